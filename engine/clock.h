@@ -1,0 +1,64 @@
+#pragma once
+
+#include <chrono>
+#include <functional>
+
+#include "engine/date_time.h"
+#include "engine/tasks.h"
+
+// The program's only source of time. A test holds a ManualClock and moves it; nothing sleeps.
+using namespace std::chrono_literals;
+using Millis = std::chrono::milliseconds;
+
+DateTime now();   // local time
+double uptime();  // milliseconds since the process began to count, for motion and measuring
+
+// A call that is yet to come, once or again and again. It is dropped with its Timer.
+class Timer {
+public:
+    Timer() = default;
+    void stop() { call_.reset(); }
+    bool isRunning() const;
+
+    struct Call;
+
+private:
+    explicit Timer(std::shared_ptr<Call> call) : call_{std::move(call)} {}
+    friend Timer after(Millis, std::function<void()>);
+    friend Timer every(Millis, std::function<void()>);
+    std::shared_ptr<Call> call_;
+};
+
+[[nodiscard]] Timer after(Millis wait, std::function<void()> call);
+[[nodiscard]] Timer every(Millis period, std::function<void()> call);
+
+Task<void> delay(Millis wait);
+
+// The task's value, or nothing when it takes longer than `limit`. The task itself goes on.
+template <class T>
+Task<std::optional<T>> within(Millis limit, Task<T> task);
+
+// While one lives, time stands still until it is advanced. Everything that falls due runs in order, and what it
+// posts to the event loop runs before the next.
+class ManualClock {
+public:
+    explicit ManualClock(DateTime start = DateTime::local(2026, 3, 2, 9, 30));
+    ~ManualClock();
+    void advance(Millis step);
+};
+
+// ---
+
+template <class T>
+Task<std::optional<T>> within(Millis limit, Task<T> task) {
+    const Answer<std::optional<T>> answer;
+    start([](Task<T> task, Answer<std::optional<T>> answer) -> Task<void> {
+        try {
+            answer.give(co_await task);
+        } catch (...) {
+            answer.fail(std::current_exception());
+        }
+    }(std::move(task), answer));
+    const Timer bound = after(limit, [answer] { answer.give(std::nullopt); });
+    co_return co_await answer;
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <nlohmann/json.hpp>
+#include <optional>
+#include <QByteArray>
+#include <QString>
+
+// JSON that keeps the order of its keys and the kind of its numbers (7 and 7.0 stay apart).
+using Json = nlohmann::ordered_json;
+
+// A text that is no JSON, or a value of another kind than the reader needs.
+struct JsonFailure : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+Json parseJson(const QByteArray& text);  // fails with JsonFailure
+std::optional<Json> tryParseJson(const QByteArray& text);
+QByteArray writeJson(const Json& value);  // compact
+
+// The value under `key`, or null when `object` is no object or lacks the key. Never fails.
+const Json& jsonAt(const Json& object, const char* key);
+
+// A string without its quotes; any other value as its compact text; null as the empty text.
+QString jsonText(const Json& value);
+
+template <>
+struct nlohmann::adl_serializer<QString> {
+    template <class AnyJson>
+    static void to_json(AnyJson& json, const QString& text) {
+        json = text.toStdString();
+    }
+    template <class AnyJson>
+    static void from_json(const AnyJson& json, QString& text) {
+        text = QString::fromStdString(json.template get_ref<const std::string&>());
+    }
+};

@@ -1,0 +1,143 @@
+#include "engine/providers.h"
+
+#include <QCoreApplication>
+#include <QDebug>
+
+ProviderNode::~ProviderNode() { release(); }
+
+void ProviderNode::refresh() {
+    if (freshness_ == Freshness::Fresh) return;
+    if (freshness_ == Freshness::Unsure && !hasNewerSource()) {
+        freshness_ = Freshness::Fresh;
+        return;
+    }
+    const auto store = store_.lock();
+    if (!store) return;
+    release();
+    freshness_ = Freshness::Fresh;
+    try {
+        make(Ref{store, shared_from_this(), build_});
+    } catch (...) {
+        freshness_ = Freshness::Stale;
+        throw;
+    }
+}
+
+bool ProviderNode::hasNewerSource() {
+    // A making may end a source's watching of its own; the copy keeps this walk safe.
+    for (const Source& source : std::vector{sources_}) {
+        source.node->refresh();
+        if (source.node->version_ != source.version) return true;
+    }
+    return false;
+}
+
+void ProviderNode::invalidate() {
+    if (freshness_ == Freshness::Stale) return;
+    becomeUnsure();
+    freshness_ = Freshness::Stale;
+}
+
+void ProviderNode::replaceMaking() {
+    if (freshness_ == Freshness::Stale) {
+        refresh();
+    }
+    ++build_;
+    freshness_ = Freshness::Fresh;
+}
+
+void ProviderNode::changed() {
+    ++version_;
+    for (ProviderNode* dependant : std::vector{dependants_}) dependant->becomeUnsure();
+    if (const auto store = store_.lock(); store && !listeners_.empty()) store->queue(shared_from_this());
+}
+
+void ProviderNode::becomeUnsure() {
+    if (freshness_ != Freshness::Fresh) return;
+    freshness_ = Freshness::Unsure;
+    for (ProviderNode* dependant : std::vector{dependants_}) dependant->becomeUnsure();
+    if (const auto store = store_.lock(); store && !listeners_.empty()) store->queue(shared_from_this());
+}
+
+void ProviderNode::watch(const std::shared_ptr<ProviderNode>& source) {
+    const auto known =
+        std::find_if(sources_.begin(), sources_.end(), [&source](const Source& each) { return each.node == source; });
+    if (known != sources_.end()) return;
+    sources_.push_back({source, source->version_});
+    source->dependants_.push_back(this);
+}
+
+void ProviderNode::release() {
+    ++build_;
+    for (const Source& source : std::exchange(sources_, {})) std::erase(source.node->dependants_, this);
+    for (const auto& close : std::exchange(closers_, {})) close();
+}
+
+Subscription ProviderNode::listen(std::function<void()> onChange) {
+    const int id = ++lastListener_;
+    listeners_[id] = {std::move(onChange), version_};
+    return Subscription{[weak = weak_from_this(), id] {
+        if (const auto node = weak.lock()) node->listeners_.erase(id);
+    }};
+}
+
+void ProviderNode::tellListeners() {
+    std::vector<int> behind;
+    for (const auto& [id, listener] : listeners_)
+        if (listener.toldVersion != version_) behind.push_back(id);
+    for (const int id : behind) {
+        const auto listener = listeners_.find(id);  // an earlier one may have ended it
+        if (listener == listeners_.end()) continue;
+        listener->second.toldVersion = version_;
+        const auto onChange = listener->second.onChange;
+        onChange();
+    }
+}
+
+void ProviderStore::queue(std::shared_ptr<ProviderNode> node) {
+    if (std::exchange(node->isQueued_, true)) return;
+    queued_.push_back(std::move(node));
+    if (queued_.size() > 1) return;
+    QMetaObject::invokeMethod(
+        qApp,
+        [weak = weak_from_this()] {
+            if (const auto store = weak.lock()) store->settle();
+        },
+        Qt::QueuedConnection);
+}
+
+void ProviderStore::settle() {
+    while (!queued_.empty()) {
+        for (const auto& node : std::exchange(queued_, {})) {
+            node->isQueued_ = false;
+            try {
+                node->refresh();
+            } catch (...) {
+                qDebug().noquote() << "Valeur non calculée : " + failureText(std::current_exception());
+                continue;
+            }
+            node->tellListeners();
+        }
+    }
+}
+
+void ProviderStore::close() {
+    queued_.clear();
+    const auto families = std::exchange(families_, {});
+}
+
+bool Ref::isCurrent() const {
+    const auto node = node_.lock();
+    return node && node->build_ == build_;
+}
+
+void Ref::onClose(std::function<void()> action) {
+    if (const auto node = node_.lock(); node && node->build_ == build_)
+        node->closers_.push_back(std::move(action));
+    else
+        action();
+}
+
+void Ref::watchNode(const std::shared_ptr<ProviderNode>& source) {
+    if (const auto node = node_.lock(); node && node->build_ == build_) node->watch(source);
+}

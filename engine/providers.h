@@ -1,0 +1,119 @@
+#pragma once
+
+#include "engine/provider_nodes.h"
+
+// Shared state. A provider says how a value is made; the value lives in `Providers`: made on first reading, kept, and
+// made again when something it watched has changed. A provider is a global constant, its address is its identity.
+//
+//     inline const Provider<ApiClient> apiClientProvider{[](Ref& ref) { return ApiClient{ref.watch(...)}; }};
+//     inline const Loader<PageModel<DetteModel>, int> debtsProvider{[](Ref ref, int page) -> Task<...> { ... }};
+
+struct NoKey {
+    bool operator==(const NoKey&) const = default;
+};
+
+template <class T, class Key = NoKey>
+struct Provider {
+    using Value = T;
+    T (*make)(Ref&, const Key&);
+};
+template <class T>
+struct Provider<T, NoKey> {
+    using Value = T;
+    T (*make)(Ref&);
+};
+
+template <class T>
+struct Loaded;
+
+// A provider whose value has to be waited for.
+template <class T, class Key = NoKey>
+struct Loader {
+    using Value = Loaded<T>;
+    Task<T> (*load)(Ref, Key);
+};
+template <class T>
+struct Loader<T, NoKey> {
+    using Value = Loaded<T>;
+    Task<T> (*load)(Ref);
+};
+
+// Loading, data or a failure. The last data stays while it loads again, and after a failure.
+template <class T>
+struct Loaded {
+    std::shared_ptr<const T> data;
+    std::exception_ptr failure;
+    bool isLoading = true;
+
+    bool hasData() const { return data != nullptr; }
+    bool hasFailed() const { return failure != nullptr; }
+    const T& operator*() const { return *data; }
+    const T* operator->() const { return data.get(); }
+    bool operator==(const Loaded&) const = default;
+};
+
+// Reads and changes shared values; copies mean the same container. What `read` gives holds until the value changes:
+// copy it before a wait.
+class Providers {
+public:
+    Providers() : store_{std::make_shared<ProviderStore>()} {}
+    explicit Providers(std::shared_ptr<ProviderStore> store) : store_{std::move(store)} {}
+
+    template <class Source, class... Key>
+    const typename Source::Value& read(const Source& source, const Key&... key) const;
+
+    // A loader's data, once it is there; its failure otherwise.
+    template <class T, class K, class... Key>
+    Task<T> load(const Loader<T, K>& loader, Key... key) const;
+
+    // Puts a value in place until the provider's sources change or it is invalidated.
+    template <class T>
+    void set(const Provider<T>& provider, std::type_identity_t<T> value) const;
+    template <class T, class... Key>
+    void setData(const Loader<T, Key...>& loader, const std::type_identity_t<Key>&... key,
+                 std::type_identity_t<T> data) const;
+
+    // The next reading makes the value anew; a loader keeps showing its last data meanwhile.
+    template <class Source, class... Key>
+    void invalidate(const Source& source, const Key&... key) const;
+
+    // Calls from the event loop after each change.
+    template <class Source, class... Key>
+    [[nodiscard]] Subscription listen(std::function<void()> onChange, const Source& source, const Key&... key) const;
+
+    // Another body for a provider, given before its first reading.
+    template <class T>
+    void replace(const Provider<T>& provider, std::type_identity_t<std::function<T(Ref&)>> make) const;
+
+    void settle() const { store_->settle(); }  // now, instead of at the next turn of the event loop
+    void close() const { store_->close(); }
+
+protected:
+    template <class Source, class... Key>
+    auto node(const Source& source, const Key&... key) const;
+
+private:
+    std::shared_ptr<ProviderStore> store_;
+};
+
+// What a provider's body sees. A loader's body takes it by value and may use it after a wait.
+class Ref : public Providers {
+public:
+    Ref(std::shared_ptr<ProviderStore> store, const std::shared_ptr<ProviderNode>& node, int build)
+        : Providers{std::move(store)}, node_{node}, build_{build} {}
+
+    // Reads, and has the own value made again when that one changes.
+    template <class Source, class... Key>
+    const typename Source::Value& watch(const Source& source, const Key&... key);
+
+    bool isCurrent() const;                      // false once the value was made anew or let go
+    void onClose(std::function<void()> action);  // when the value is made anew or let go
+
+private:
+    void watchNode(const std::shared_ptr<ProviderNode>& source);
+
+    std::weak_ptr<ProviderNode> node_;
+    int build_;
+};
+
+#include "engine/providers_impl.h"

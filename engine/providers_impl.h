@@ -1,0 +1,149 @@
+#pragma once
+
+// The template bodies of providers.h.
+
+template <class T>
+class MadeNode : public ValueNode<T> {
+public:
+    MadeNode(std::weak_ptr<ProviderStore> store, std::function<T(Ref&)> body)
+        : ValueNode<T>{std::move(store)}, body_{std::move(body)} {}
+
+private:
+    void make(Ref ref) override { this->set(body_(ref)); }
+
+    std::function<T(Ref&)> body_;
+};
+
+template <class T>
+class LoadedNode : public ValueNode<Loaded<T>> {
+public:
+    LoadedNode(std::weak_ptr<ProviderStore> store, std::function<Task<T>(Ref)> body)
+        : ValueNode<Loaded<T>>{std::move(store)}, body_{std::move(body)} {}
+
+private:
+    void make(Ref ref) override {
+        this->set({lastData(), nullptr, true});
+        start(run(std::static_pointer_cast<LoadedNode>(this->shared_from_this()), std::move(ref)));
+    }
+
+    static Task<void> run(std::shared_ptr<LoadedNode> self, Ref ref) {
+        std::shared_ptr<const T> data = self->lastData();
+        std::exception_ptr failure;
+        try {
+            T answer = co_await self->body_(ref);
+            data = unchangedOr(std::move(data), std::move(answer));
+        } catch (...) {
+            failure = std::current_exception();
+        }
+        if (ref.isCurrent()) self->set({std::move(data), failure, false});  // a late answer is dropped
+    }
+
+    // Equal data keeps its address, so that nothing is built again for it.
+    static std::shared_ptr<const T> unchangedOr(std::shared_ptr<const T> last, T answer) {
+        if constexpr (std::equality_comparable<T>) {
+            if (last && *last == answer) return last;
+        }
+        return std::make_shared<const T>(std::move(answer));
+    }
+
+    std::shared_ptr<const T> lastData() const { return this->isMade() ? this->value().data : nullptr; }
+
+    std::function<Task<T>(Ref)> body_;
+};
+
+template <class T>
+auto createNode(const std::shared_ptr<ProviderStore>& store, const Provider<T>& provider, NoKey) {
+    const auto replacement = store->replacements.find(&provider);
+    std::function<T(Ref&)> body = provider.make;
+    if (replacement != store->replacements.end())
+        body = *static_cast<const std::function<T(Ref&)>*>(replacement->second.get());
+    return std::make_shared<MadeNode<T>>(store, std::move(body));
+}
+template <class T, class Key>
+auto createNode(const std::shared_ptr<ProviderStore>& store, const Provider<T, Key>& provider, const Key& key) {
+    return std::make_shared<MadeNode<T>>(store, [&provider, key](Ref& ref) { return provider.make(ref, key); });
+}
+template <class T>
+auto createNode(const std::shared_ptr<ProviderStore>& store, const Loader<T>& loader, NoKey) {
+    return std::make_shared<LoadedNode<T>>(store, loader.load);
+}
+template <class T, class Key>
+auto createNode(const std::shared_ptr<ProviderStore>& store, const Loader<T, Key>& loader, const Key& key) {
+    return std::make_shared<LoadedNode<T>>(store, [&loader, key](Ref ref) { return loader.load(std::move(ref), key); });
+}
+
+template <class Source>
+struct KeyOfSource;
+template <template <class, class> class Source, class T, class Key>
+struct KeyOfSource<Source<T, Key>> {
+    using Type = Key;
+};
+
+template <class Source, class... Key>
+auto Providers::node(const Source& source, const Key&... key) const {
+    using FullKey = typename KeyOfSource<Source>::Type;
+    const FullKey fullKey{key...};
+    return store_->template node<ValueNode<typename Source::Value>, FullKey>(
+        &source, fullKey, [&] { return createNode(store_, source, fullKey); });
+}
+
+template <class Source, class... Key>
+const typename Source::Value& Providers::read(const Source& source, const Key&... key) const {
+    const auto read = node(source, key...);
+    read->refresh();
+    return read->value();
+}
+
+template <class T, class K, class... Key>
+Task<T> Providers::load(const Loader<T, K>& loader, Key... key) const {
+    const auto loading = node(loader, key...);
+    loading->refresh();
+    while (loading->value().isLoading) {
+        const Answer<Nothing> change;
+        const Subscription subscription = loading->listen([change] { change.give({}); });
+        co_await change;
+        loading->refresh();
+    }
+    if (loading->value().failure) std::rethrow_exception(loading->value().failure);
+    co_return *loading->value().data;
+}
+
+template <class T>
+void Providers::set(const Provider<T>& provider, std::type_identity_t<T> value) const {
+    const auto changed = node(provider);
+    changed->refresh();
+    changed->set(std::move(value));
+}
+
+template <class T, class... Key>
+void Providers::setData(const Loader<T, Key...>& loader, const std::type_identity_t<Key>&... key,
+                        std::type_identity_t<T> data) const {
+    const auto changed = node(loader, key...);
+    changed->replaceMaking();
+    changed->set({std::make_shared<const T>(std::move(data)), nullptr, false});
+}
+
+template <class Source, class... Key>
+void Providers::invalidate(const Source& source, const Key&... key) const {
+    node(source, key...)->invalidate();
+}
+
+template <class Source, class... Key>
+Subscription Providers::listen(std::function<void()> onChange, const Source& source, const Key&... key) const {
+    const auto watched = node(source, key...);
+    watched->refresh();
+    return watched->listen(std::move(onChange));
+}
+
+template <class T>
+void Providers::replace(const Provider<T>& provider, std::type_identity_t<std::function<T(Ref&)>> make) const {
+    store_->replacements[&provider] = std::make_shared<const std::function<T(Ref&)>>(std::move(make));
+}
+
+template <class Source, class... Key>
+const typename Source::Value& Ref::watch(const Source& source, const Key&... key) {
+    const auto watched = node(source, key...);
+    watched->refresh();
+    watchNode(watched);
+    return watched->value();
+}

@@ -1,0 +1,47 @@
+#include "engine/tasks.h"
+
+#include <QCoreApplication>
+#include <QDebug>
+#include <QThreadPool>
+
+namespace {
+
+Task<void> runLogged(Task<void> task, QString prefix) {
+    try {
+        co_await task;
+    } catch (...) {
+        qDebug().noquote() << prefix + failureText(std::current_exception());
+    }
+}
+
+}  // namespace
+
+void start(Task<void> task, QString prefix) { runLogged(std::move(task), std::move(prefix)); }
+
+QString failureText(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const std::exception& known) {
+        return QString::fromUtf8(known.what());
+    } catch (...) {
+        return "unknown failure";
+    }
+}
+
+Task<Json> ask(QString channel, QString method, Json arguments) {
+    const Answer<Json> answer;
+    callChannel(channel, method, arguments, [answer](Json value, std::optional<ChannelFailure> failure) {
+        if (failure)
+            answer.fail(std::make_exception_ptr(*failure));
+        else
+            answer.give(std::move(value));
+    });
+    co_return co_await answer;
+}
+
+void runOffLoop(std::function<void()> work, std::function<void()> backOnLoop) {
+    QThreadPool::globalInstance()->start([work = std::move(work), backOnLoop = std::move(backOnLoop)] {
+        work();
+        QMetaObject::invokeMethod(qApp, backOnLoop, Qt::QueuedConnection);
+    });
+}

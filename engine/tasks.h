@@ -1,0 +1,96 @@
+#pragma once
+
+#include <qcoro/qcorotask.h>
+#include <coroutine>
+#include <exception>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <QString>
+#include <vector>
+
+#include "engine/channels/channels.h"
+
+// Anything that waits returns a Task. It runs at once up to its first wait, and goes on by itself even when nobody
+// keeps the Task. Arguments are taken by value: a reference may be gone after the first wait.
+template <class T = void>
+using Task = QCoro::Task<T>;
+
+// Work that nobody waits for. A failure goes to the debug log behind `prefix`.
+void start(Task<void> task, QString prefix = "Tâche interrompue : ");
+
+// What a failure says, for the debug log.
+QString failureText(const std::exception_ptr& failure);
+
+// A value that arrives by a callback. Copies share it; any number of tasks may wait. The first answer counts.
+template <class T>
+class Answer {
+public:
+    void give(T value) const {
+        if (isGiven()) return;
+        state_->value = std::move(value);
+        resume();
+    }
+    void fail(std::exception_ptr failure) const {
+        if (isGiven()) return;
+        state_->failure = std::move(failure);
+        resume();
+    }
+    bool isGiven() const { return state_->value || state_->failure; }
+
+    bool await_ready() const { return isGiven(); }
+    void await_suspend(std::coroutine_handle<> waiter) const { state_->waiters.push_back(waiter); }
+    T await_resume() const {
+        if (state_->failure) std::rethrow_exception(state_->failure);
+        return *state_->value;
+    }
+
+private:
+    struct State {
+        std::optional<T> value;
+        std::exception_ptr failure;
+        std::vector<std::coroutine_handle<>> waiters;
+    };
+    void resume() const {
+        const auto state = state_;  // a waiter may drop the last Answer
+        for (auto waiter : std::exchange(state->waiters, {})) waiter.resume();
+    }
+    std::shared_ptr<State> state_ = std::make_shared<State>();
+};
+
+struct Nothing {
+    bool operator==(const Nothing&) const = default;
+};
+
+// Asks the platform. Fails with ChannelFailure.
+Task<Json> ask(QString channel, QString method, Json arguments = Json::object());
+
+// Runs `work` on another thread and comes back to the event loop with its result or failure.
+template <class T>
+Task<T> offLoop(std::function<T()> work);
+
+// --- how offLoop does it
+
+void runOffLoop(std::function<void()> work, std::function<void()> backOnLoop);
+
+template <class T>
+Task<T> offLoop(std::function<T()> work) {
+    struct Outcome {
+        std::optional<T> value;
+        std::exception_ptr failure;
+    };
+    const auto outcome = std::make_shared<Outcome>();
+    const Answer<Nothing> done;
+    runOffLoop(
+        [outcome, work = std::move(work)] {
+            try {
+                outcome->value = work();
+            } catch (...) {
+                outcome->failure = std::current_exception();
+            }
+        },
+        [done] { done.give({}); });
+    co_await done;
+    if (outcome->failure) std::rethrow_exception(outcome->failure);
+    co_return std::move(*outcome->value);
+}

@@ -1,0 +1,96 @@
+#include "engine/providers.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/clock.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+const Provider<int> price{[](Ref&) { return 100; }};
+const Provider<int> quantity{[](Ref&) { return 2; }};
+int timesTotalled = 0;
+const Provider<int> total{[](Ref& ref) {
+    ++timesTotalled;
+    return ref.watch(price) * ref.watch(quantity);
+}};
+const Provider<bool> isExpensive{[](Ref& ref) { return ref.watch(total) > 500; }};
+
+// Answers in the order of the waits, not of the questions.
+const Loader<QString, int> slowName{[](Ref ref, int id) -> Task<QString> {
+    const int wait = ref.watch(price);
+    co_await delay(Millis{wait});
+    if (id < 0) throw std::runtime_error{"no such name"};
+    co_return QString("name %1 at %2").arg(id).arg(wait);
+}};
+
+}  // namespace
+
+TEST(Providers, MakeAValueOnceAndAgainOnlyWhenASourceChanged) {
+    const Providers shop;
+    timesTotalled = 0;
+    EXPECT_EQ(shop.read(total), 200);
+    EXPECT_EQ(shop.read(total), 200);
+    EXPECT_EQ(timesTotalled, 1);
+
+    shop.set(quantity, 3);
+    EXPECT_EQ(timesTotalled, 1) << "made when read, not when changed";
+    EXPECT_EQ(shop.read(total), 300);
+
+    shop.set(quantity, 3);
+    EXPECT_EQ(shop.read(total), 300);
+    EXPECT_EQ(timesTotalled, 2) << "the same value changes nothing";
+}
+
+TEST(Providers, TellListenersOnceATurnAndOnlyOfAnotherValue) {
+    const Providers shop;
+    std::vector<bool> told;
+    const auto subscription = shop.listen([&] { told.push_back(shop.read(isExpensive)); }, isExpensive);
+    shop.set(quantity, 4);
+    shop.settle();
+    EXPECT_TRUE(told.empty()) << "400 is still cheap";
+    shop.set(quantity, 8);
+    shop.set(price, 200);
+    shop.settle();
+    EXPECT_THAT(told, ElementsAre(true));
+}
+
+TEST(Providers, ALoaderDropsALateAnswerAndKeepsItsLastDataMeanwhile) {
+    ManualClock clock;
+    const Providers shop;
+    shop.set(price, 300);
+    EXPECT_FALSE(shop.read(slowName, 7).hasData());
+    shop.set(price, 50);
+    shop.read(slowName, 7);
+    clock.advance(60ms);
+    EXPECT_EQ(*shop.read(slowName, 7), "name 7 at 50");
+    clock.advance(300ms);
+    EXPECT_EQ(*shop.read(slowName, 7), "name 7 at 50") << "the first answer came too late";
+
+    shop.invalidate(slowName, 7);
+    EXPECT_TRUE(shop.read(slowName, 7).isLoading);
+    EXPECT_EQ(*shop.read(slowName, 7), "name 7 at 50");
+
+    EXPECT_FALSE(shop.read(slowName, -1).hasFailed());
+    clock.advance(60ms);
+    EXPECT_TRUE(shop.read(slowName, -1).hasFailed());
+}
+
+TEST(Providers, LoadWaitsForTheDataOrTheFailure) {
+    ManualClock clock;
+    const Providers shop;
+    QString seen;
+    start([](Providers shop, QString* seen) -> Task<void> {
+        *seen = co_await shop.load(slowName, 1);
+        try {
+            co_await shop.load(slowName, -1);
+        } catch (const std::exception& failure) {
+            *seen += ", then " + QString{failure.what()};
+        }
+    }(shop, &seen));
+    clock.advance(100ms);
+    EXPECT_EQ(seen, "name 1 at 100");
+    clock.advance(100ms);
+    EXPECT_EQ(seen, "name 1 at 100, then no such name");
+}
