@@ -1,0 +1,36 @@
+#include "app/records/page.h"
+
+namespace {
+
+constexpr auto numberKeys = {"current_page", "last_page", "total"};
+
+qint64 pageNumber(const Json& meta, const char* key, qint64 whenAbsent) {
+    const Json& number = jsonAt(meta, key);
+    if (number.is_null()) return whenAbsent;
+    if (!number.is_number_integer()) throw JsonFailure{std::string{"page."} + key + ": a whole number is needed"};
+    return number.get<qint64>();
+}
+
+}  // namespace
+
+PageShape pageShape(const Json& answer) {
+    static const Json none = Json::array();
+    const Json& data = jsonAt(answer, "data");
+    const Json& meta = jsonAt(answer, "meta");
+    if (!answer.is_object() || !(data.is_null() || data.is_array()) || !(meta.is_null() || meta.is_object()))
+        throw JsonFailure{"page: a list under \"data\" is needed"};
+    return {data.is_null() ? none : data, pageNumber(meta, "current_page", 1), pageNumber(meta, "last_page", 1),
+            pageNumber(meta, "total", qint64(data.size()))};
+}
+
+Json pageEnvelope(Json answer) {
+    if (jsonAt(answer, "data").is_object()) answer = Json{std::move(answer["data"])};
+    if (!answer.is_object() || jsonAt(answer, "meta").is_object()) return answer;
+    Json meta = Json::object();
+    for (const char* key : numberKeys) {
+        const Json& number = jsonAt(answer, key);
+        meta[key] = number.is_number() ? Json(number.get<qint64>()) : number;
+    }
+    answer["meta"] = std::move(meta);
+    return answer;
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "engine/fields.h"
+
+// One page of a list that the service gives page by page.
+template <Record T>
+struct PageModel {
+    std::vector<T> elements;
+    qint64 pageCourante = 1, dernierePage = 1, total = 0;
+
+    bool isEmpty() const { return elements.empty(); }  // whatever the total says
+
+    // Other elements under the same numbers, after filtering or converting.
+    template <Record Other>
+    PageModel<Other> with(std::vector<Other> others) const {
+        return {std::move(others), pageCourante, dernierePage, total};
+    }
+
+    Fields fields() const;
+};
+
+// Reads {"data": […], "meta": {"current_page": 1, "last_page": 4, "total": 57}}; fails with JsonFailure when the
+// answer has another shape.
+template <Record T>
+PageModel<T> parsePaginatedPage(const Json& answer, T (*readElement)(const Json&) = readRecord<T>);
+
+// Some lists come one level down under "data", or with the page numbers beside the elements. This gives each of them
+// the shape above.
+Json pageEnvelope(Json answer);
+
+// ---
+
+struct PageShape {
+    const Json& elements;
+    qint64 current, last, total;
+};
+PageShape pageShape(const Json& answer);
+
+template <Record T>
+PageModel<T> parsePaginatedPage(const Json& answer, T (*readElement)(const Json&)) {
+    const PageShape shape = pageShape(answer);
+    PageModel<T> page{{}, shape.current, shape.last, shape.total};
+    for (const Json& element : shape.elements) page.elements.push_back(readElement(element));
+    return page;
+}
+
+template <Record T>
+Fields PageModel<T>::fields() const {
+    return {"PageModel<" + Fields::of<T>().name() + ">",
+            {{"elements", elements}, {"pageCourante", pageCourante}, {"dernierePage", dernierePage}, {"total", total}}};
+}

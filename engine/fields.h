@@ -1,0 +1,137 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <QStringList>
+#include <vector>
+
+#include "engine/date_time.h"
+#include "engine/json.h"
+
+// Records are plain structs read from JSON. Each has one table that says what key fills what member; reader, writer,
+// text form, equality and hash all follow it. A key that is absent or null leaves the member's first value.
+//
+//     struct LigneAchat {
+//         qint64 id = 0, quantite = 1, prixUnitaire = 0;
+//         std::optional<ProduitAchat> produit;
+//         Fields fields() const;
+//     };
+//
+//     Fields LigneAchat::fields() const {
+//         return {"LigneAchat",
+//                 {{"id", id, required}, {"quantite", quantite}, {"prix_unitaire", prixUnitaire}, {"produit",
+//                 produit}}};
+//     }
+//
+// A member is a qint64, double, bool, QString, DateTime or Json (a raw object), another record, or a std::optional,
+// std::vector or QStringList of these. A std::shared_ptr to a record is equal only to itself.
+
+class Fields;
+
+template <class T>
+concept Record = requires(const T& record) {
+    { record.fields() } -> std::same_as<Fields>;
+};
+
+// Fails with JsonFailure, whose text names the record and the key but never the value.
+template <Record T>
+T readRecord(const Json& object);
+
+template <Record T>
+Json writeRecord(const T& record);  // all keys in the table's order, null for what is absent
+
+template <Record T>
+QString textOf(const T& record);  // LigneAchat(id: 1, quantite: 2, prixUnitaire: 150000, produit: null)
+
+template <Record T>
+bool operator==(const T& a, const T& b);
+
+template <Record T>
+size_t hashOf(const T& record);
+
+// What a table's entry may say after the member, beside a function that reads the value in its own way.
+inline constexpr struct Required {
+} required;  // reading fails without it
+inline constexpr struct Secret {
+} secret;  // left out of the text form
+struct named {
+    const char* name;  // in the text form, instead of the key in camel case
+};
+
+// What a table knows of a member's type.
+struct MemberType {
+    void (*read)(const Json& json, void* member);
+    Json (*write)(const void* member);
+    QString (*text)(const void* member);
+    bool (*same)(const void* a, const void* b);
+};
+template <class T>
+const MemberType& memberType();
+
+class Field {
+public:
+    // The key may be a path: "soldes.creances" lies in the object "soldes".
+    template <class T, class... Options>
+    Field(const char* key, const T& member, const Options&... options) : Field{memberType<T>(), key, &member} {
+        (set<T>(options), ...);
+    }
+
+private:
+    friend Fields;
+    Field(const MemberType& type, const char* key, const void* member);
+
+    template <class T>
+    void set(Required) {
+        isRequired_ = true;
+    }
+    template <class T>
+    void set(Secret) {
+        isSecret_ = true;
+    }
+    template <class T>
+    void set(named option) {
+        name_ = option.name;
+    }
+    template <class T, class Value>
+    void set(Value (*read)(const Json&)) {
+        read_ = [read](const Json& json, void* member) { *static_cast<T*>(member) = read(json); };
+    }
+
+    const Json& findIn(const Json& object) const;
+    Json& placeIn(Json& object) const;
+    void* memberOf(void* record) const { return static_cast<char*>(record) + offset_; }
+    const void* memberOf(const void* record) const { return static_cast<const char*>(record) + offset_; }
+
+    std::vector<std::string> path_;
+    QString name_;
+    const char* member_;  // in the record that gave the table
+    ptrdiff_t offset_ = 0;
+    const MemberType& type_;
+    std::function<void(const Json&, void*)> read_;
+    bool isRequired_ = false, isSecret_ = false;
+};
+
+class Fields {
+public:
+    Fields(QString name, std::vector<Field> fields) : name_{std::move(name)}, fields_{std::move(fields)} {}
+
+    // The table of a record type, made once.
+    template <Record T>
+    static const Fields& of();
+
+    const QString& name() const { return name_; }
+
+    void read(const Json& object, void* record) const;
+    Json write(const void* record) const;
+    QString text(const void* record) const;
+    bool same(const void* a, const void* b) const;
+    size_t hash(const void* record) const;
+
+private:
+    Fields measuredFrom(const void* sample) &&;
+
+    QString name_;
+    std::vector<Field> fields_;
+};
+
+#include "engine/fields_impl.h"

@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include "app/records/account.h"
+
+namespace {
+
+// One value of each JSON kind, unlike the one a new record has. The objects hold what any nested record needs.
+std::vector<Json> oneOfEachKind(const Json& first) {
+    static const Json object =
+        parseJson(R"({"id":7,"boutique_id":7,"nom":"a","telephone":"a","code":"a","libelle":"a"})");
+    return {7, "2025-03-01T14:05:09.000", first != true, Json::array({"a"}), Json::array({object}), object};
+}
+
+template <class T>
+std::optional<T> tryRead(const Json& json) {
+    try {
+        return readRecord<T>(json);
+    } catch (const JsonFailure&) {
+        return std::nullopt;
+    }
+}
+
+template <class T>
+void takesOneKindOfValueUnderEachKeyAndGivesItBack() {
+    const T first;
+    const Json written = writeRecord(first);
+    ASSERT_EQ(readRecord<T>(written), first);
+    for (const auto& [key, firstValue] : written.items()) {
+        int kindsTaken = 0;
+        for (const Json& value : oneOfEachKind(firstValue)) {
+            Json changed = written;
+            changed[key] = value;
+            const auto read = tryRead<T>(changed);
+            if (!read) continue;
+            ++kindsTaken;
+            EXPECT_NE(*read, first) << key;
+            EXPECT_EQ(readRecord<T>(writeRecord(*read)), *read) << key;
+        }
+        EXPECT_EQ(kindsTaken, 1) << textOf(first).toStdString() << " " << key;
+    }
+}
+
+template <class... T>
+void eachTakesOneKindOfValueUnderEachKeyAndGivesItBack() {
+    (takesOneKindOfValueUnderEachKeyAndGivesItBack<T>(), ...);
+}
+
+TEST(Records, TakeOneKindOfValueUnderEachKeyAndGiveItBack) {
+    eachTakesOneKindOfValueUnderEachKeyAndGivesItBack<StatistiquesBoutique, BoutiqueModel, ReputationModel,
+                                                      UtilisateurModel, EspaceCompte, SessionModel, BadgeModel,
+                                                      AuteurModel, ActiviteModel>();
+}
+
+}  // namespace
