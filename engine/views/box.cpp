@@ -1,0 +1,195 @@
+#include "engine/views/box.h"
+
+#include <QPainter>
+#include <QPixmapCache>
+
+#include "engine/views/part.h"
+
+QPainterPath Corners::path(const QRectF& bounds) const {
+    const double most = std::min(bounds.width(), bounds.height()) / 2;
+    const auto radius = [most](double wanted) { return std::min(wanted, most); };
+    const double tl = radius(topLeft), tr = radius(topRight), br = radius(bottomRight), bl = radius(bottomLeft);
+    QPainterPath path;
+    path.moveTo(bounds.left() + tl, bounds.top());
+    path.lineTo(bounds.right() - tr, bounds.top());
+    if (tr > 0) path.arcTo(bounds.right() - 2 * tr, bounds.top(), 2 * tr, 2 * tr, 90, -90);
+    path.lineTo(bounds.right(), bounds.bottom() - br);
+    if (br > 0) path.arcTo(bounds.right() - 2 * br, bounds.bottom() - 2 * br, 2 * br, 2 * br, 0, -90);
+    path.lineTo(bounds.left() + bl, bounds.bottom());
+    if (bl > 0) path.arcTo(bounds.left(), bounds.bottom() - 2 * bl, 2 * bl, 2 * bl, 270, -90);
+    path.lineTo(bounds.left(), bounds.top() + tl);
+    if (tl > 0) path.arcTo(bounds.left(), bounds.top(), 2 * tl, 2 * tl, 180, -90);
+    path.closeSubpath();
+    return path;
+}
+
+namespace {
+
+// A soft shadow, drawn once per size and kept: nine parts of it are stretched over any box.
+QPixmap shadowTile(const Shadow& shadow, double radius) {
+    const int reach = int(shadow.blur), side = 2 * (2 * reach + int(radius)) + 1;
+    const QString key = QString("shadow %1 %2 %3").arg(shadow.color.rgba()).arg(reach).arg(radius);
+    QPixmap tile;
+    if (QPixmapCache::find(key, &tile)) return tile;
+    tile = QPixmap{side, side};
+    tile.fill(Qt::transparent);
+    QPainter painter{&tile};
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    // Rings from the outside in, each a little darker: close to a blurred edge and much cheaper.
+    const int rings = 2 * reach;
+    QColor ring = shadow.color;
+    double covered = 0;
+    for (int i = 0; i < rings; ++i) {
+        const double t = double(i + 1) / rings, wanted = shadow.color.alphaF() * t * t * (3 - 2 * t);
+        const double alpha = (wanted - covered) / (1 - covered);
+        covered = wanted;
+        ring.setAlphaF(float(std::clamp(alpha, 0.0, 1.0)));
+        painter.setBrush(ring);
+        const double inset = i;
+        const double corner = std::max(0.0, radius + reach - inset);
+        painter.drawRoundedRect(QRectF{0, 0, double(side), double(side)}.adjusted(inset, inset, -inset, -inset), corner,
+                                corner);
+    }
+    QPixmapCache::insert(key, tile);
+    return tile;
+}
+
+void paintShadow(QPainter& painter, const QRectF& bounds, const Shadow& shadow, double radius) {
+    const QPixmap tile = shadowTile(shadow, radius);
+    const double reach = shadow.blur, edge = (tile.width() - 1) / 2.0;
+    const QRectF outer = bounds.adjusted(-reach, -reach, reach, reach).translated(0, shadow.down);
+    const double corner = std::min({edge, outer.width() / 2, outer.height() / 2});
+    const double xs[] = {outer.left(), outer.left() + corner, outer.right() - corner, outer.right()};
+    const double ys[] = {outer.top(), outer.top() + corner, outer.bottom() - corner, outer.bottom()};
+    const double from[] = {0, edge, edge + 1, double(tile.width())};
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 3; ++column)
+            painter.drawPixmap(QRectF{QPointF{xs[column], ys[row]}, QPointF{xs[column + 1], ys[row + 1]}}, tile,
+                               QRectF{QPointF{from[column], from[row]}, QPointF{from[column + 1], from[row + 1]}});
+}
+
+}  // namespace
+
+void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const Border& border,
+              const Corners& radius) {
+    constexpr Qt::Edges allEdges = Qt::TopEdge | Qt::LeftEdge | Qt::RightEdge | Qt::BottomEdge;
+    const bool hasBorder = border.color.isValid() && border.width > 0;
+    const bool isFramed = hasBorder && border.edges == allEdges;
+    if (isFramed) {
+        const double half = border.width / 2;
+        const auto inner = [half](double corner) { return std::max(0.0, corner - half); };
+        const Corners path{inner(radius.topLeft), inner(radius.topRight), inner(radius.bottomRight),
+                           inner(radius.bottomLeft)};
+        painter.setPen(QPen{border.color, border.width});
+        painter.setBrush(fill);
+        painter.drawPath(path.path(bounds.adjusted(half, half, -half, -half)));
+        return;
+    }
+    if (fill.style() != Qt::NoBrush) {
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(fill);
+        if (radius.areSquare())
+            painter.drawRect(bounds);
+        else
+            painter.drawPath(radius.path(bounds));
+    }
+    if (!hasBorder) return;
+    const double width = border.width;
+    if (border.edges & Qt::TopEdge) painter.fillRect(QRectF{bounds.left(), bounds.top(), bounds.width(), width}, border.color);
+    if (border.edges & Qt::BottomEdge)
+        painter.fillRect(QRectF{bounds.left(), bounds.bottom() - width, bounds.width(), width}, border.color);
+    if (border.edges & Qt::LeftEdge) painter.fillRect(QRectF{bounds.left(), bounds.top(), width, bounds.height()}, border.color);
+    if (border.edges & Qt::RightEdge)
+        painter.fillRect(QRectF{bounds.right() - width, bounds.top(), width, bounds.height()}, border.color);
+}
+
+class BoxPart final : public PartOf<Box> {
+public:
+    std::optional<double> baseline() const override {
+        const auto inner = child() ? child()->baseline() : std::nullopt;
+        return inner ? std::optional{*inner + view().padding.top} : std::nullopt;
+    }
+    Flex flex() const override { return child() ? child()->flex() : Flex{}; }
+
+private:
+    void shown(const Box* previous) override {
+        if (previous && !isLaidOutLike(*previous)) layoutChanged();
+        if (previous && !looksLike(*previous)) lookChanged();
+        show(view().child);
+    }
+
+    bool isLaidOutLike(const Box& other) const {
+        const auto measures = [](const Box& box) {
+            return std::tie(box.width, box.height, box.minWidth, box.maxWidth, box.minHeight, box.maxHeight);
+        };
+        return measures(other) == measures(view()) && other.padding == view().padding;
+    }
+    bool looksLike(const Box& other) const {
+        return other.fill == view().fill && other.border == view().border && other.radius == view().radius &&
+               other.shadow == view().shadow;
+    }
+
+    QSizeF arrange(const Room& room) override {
+        const Box& box = view();
+        Room own = room;
+        const auto narrow = [](double& least, double& most, double min, double max) {
+            const double outerLeast = least, outerMost = most;
+            least = std::clamp(min, outerLeast, outerMost);
+            most = std::clamp(max, least, outerMost);
+        };
+        narrow(own.minWidth, own.maxWidth, box.width.value_or(std::max(box.minWidth, room.minWidth)),
+               box.width.value_or(box.maxWidth));
+        narrow(own.minHeight, own.maxHeight, box.height.value_or(std::max(box.minHeight, room.minHeight)),
+               box.height.value_or(box.maxHeight));
+        const double sides = box.padding.left + box.padding.right, ends = box.padding.top + box.padding.bottom;
+        QSizeF inner{0, 0};
+        if (child()) {
+            inner = child()->fit(own.inset(sides, ends));
+            child()->moveTo({box.padding.left, box.padding.top});
+        }
+        return own.clamp({inner.width() + sides, inner.height() + ends});
+    }
+
+    bool paintsItself() const override {
+        return view().fill.style() != Qt::NoBrush || view().border.color.isValid() || view().shadow.blur > 0;
+    }
+    double paintMargin() const override { return view().shadow.blur + view().shadow.down; }
+    void paint(QPainter& painter, const QRectF& bounds) const override {
+        if (view().shadow.blur > 0) paintShadow(painter, bounds, view().shadow, view().radius.topLeft);
+        paintBox(painter, bounds, view().fill, view().border, view().radius);
+    }
+    void paintChildren(QPainter& painter, const QRectF& exposed) const override {
+        if (!view().clips) return Part::paintChildren(painter, exposed);
+        painter.save();
+        painter.setClipPath(view().radius.path(boundsOnHost()), Qt::IntersectClip);
+        Part::paintChildren(painter, exposed);
+        painter.restore();
+    }
+};
+
+class PaintedPart final : public PartOf<Painted> {
+    void shown(const Painted* previous) override {
+        if (previous && previous->size != view().size) layoutChanged();
+        if (!previous || view().inputs.empty() || previous->inputs != view().inputs) lookChanged();
+        show(view().child);
+    }
+    QSizeF arrange(const Room& room) override {
+        const auto length = [](double own, double most) { return own > 0 ? own : most == unbounded ? 0 : most; };
+        QSizeF size = view().size;
+        if (child())
+            size = size.expandedTo(child()->fit(room));
+        else
+            size = {length(size.width(), room.maxWidth), length(size.height(), room.maxHeight)};
+        return size;
+    }
+    bool paintsItself() const override { return true; }
+    void paint(QPainter& painter, const QRectF& bounds) const override {
+        painter.save();
+        view().paint(painter, bounds);
+        painter.restore();
+    }
+};
+
+OpenedPart Box::open() { return std::make_unique<BoxPart>(); }
+OpenedPart Painted::open() { return std::make_unique<PaintedPart>(); }

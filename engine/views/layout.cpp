@@ -1,0 +1,376 @@
+#include "engine/views/layout.h"
+
+#include <cmath>
+#include <numeric>
+
+#include "engine/views/surface.h"
+
+namespace {
+
+double bounded(double length, double otherwise) { return length == unbounded ? otherwise : length; }
+
+// One reading of the two directions, so that rows and columns share their arithmetic.
+struct Axis {
+    bool isRow;
+
+    double along(QSizeF size) const { return isRow ? size.width() : size.height(); }
+    double across(QSizeF size) const { return isRow ? size.height() : size.width(); }
+    double maxAlong(const Room& room) const { return isRow ? room.maxWidth : room.maxHeight; }
+    double minAlong(const Room& room) const { return isRow ? room.minWidth : room.minHeight; }
+    double maxAcross(const Room& room) const { return isRow ? room.maxHeight : room.maxWidth; }
+    double minAcross(const Room& room) const { return isRow ? room.minHeight : room.minWidth; }
+    QSizeF size(double along, double across) const { return isRow ? QSizeF{along, across} : QSizeF{across, along}; }
+    QPointF point(double along, double across) const {
+        return isRow ? QPointF{along, across} : QPointF{across, along};
+    }
+    Room room(double minAlong, double maxAlong, double minAcross, double maxAcross) const {
+        return isRow ? Room{minAlong, maxAlong, minAcross, maxAcross} : Room{minAcross, maxAcross, minAlong, maxAlong};
+    }
+};
+
+template <class Described>
+class FlexPart : public PartOf<Described> {
+public:
+    std::optional<double> baseline() const override {
+        for (const Part* child : this->children())
+            if (const auto inner = child->baseline()) return child->place().y() + *inner;
+        return std::nullopt;
+    }
+
+protected:
+    void shown(const Described* previous) override {
+        const Described& now = this->view();
+        if (previous && (previous->gap != now.gap || previous->along != now.along || previous->across != now.across))
+            this->layoutChanged();
+        this->show(now.children);
+    }
+
+    QSizeF arrange(const Room& room) override {
+        const auto& children = this->children();
+        if (children.empty()) return {};
+        const double gaps = this->view().gap * double(children.size() - 1);
+        std::vector<Room> rooms = shareOut(room, std::max(0.0, axis.maxAlong(room) - gaps));
+        if (this->view().across == Across::Stretch) stretch(room, rooms);
+
+        double widest = 0, used = gaps;
+        for (size_t i = 0; i < children.size(); ++i) {
+            const QSizeF size = children[i]->fit(rooms[i]);
+            widest = std::max(widest, axis.across(size));
+            used += axis.along(size);
+        }
+        return place(room, used, widest);
+    }
+
+private:
+    static constexpr Axis axis{std::is_same_v<Described, Row>};
+
+    // Rigid children take what they want, then those that shrink, then those that fill what is left.
+    std::vector<Room> shareOut(const Room& room, double available) {
+        const auto& children = this->children();
+        const double maxAcross = axis.maxAcross(room);
+        std::vector<Room> rooms(children.size());
+        std::vector<size_t> shrinking;
+        double left = available, shares = 0;
+        for (size_t i = 0; i < children.size(); ++i) {
+            const Flex flex = children[i]->flex();
+            if (flex.kind == Flex::Kind::Shrinks) shrinking.push_back(i);
+            if (flex.kind == Flex::Kind::Fills) shares += flex.share;
+            if (flex.kind != Flex::Kind::Rigid) continue;
+            rooms[i] = axis.room(0, left, 0, maxAcross);
+            left = std::max(0.0, left - axis.along(children[i]->measure(rooms[i])));
+        }
+        if (!shrinking.empty()) left -= shareAmongShrinking(shrinking, left, maxAcross, rooms);
+        for (size_t i = 0; i < children.size(); ++i) {
+            const Flex flex = children[i]->flex();
+            if (flex.kind != Flex::Kind::Fills) continue;
+            const double length = left == unbounded ? unbounded : left * flex.share / shares;
+            rooms[i] = axis.room(length == unbounded ? 0 : length, length, 0, maxAcross);
+        }
+        return rooms;
+    }
+
+    // The highest priority takes what it wants; equals that can't all have it get an equal share at the most.
+    double shareAmongShrinking(std::vector<size_t> order, double available, double maxAcross,
+                               std::vector<Room>& rooms) {
+        const auto& children = this->children();
+        std::vector<double> wanted(children.size());
+        for (const size_t i : order)
+            wanted[i] = std::ceil(axis.along(children[i]->measure(axis.room(0, unbounded, 0, maxAcross))));
+        const auto priority = [&](size_t i) { return children[i]->flex().priority; };
+        std::ranges::sort(order, [&](size_t a, size_t b) {
+            return std::pair{-priority(a), wanted[a]} < std::pair{-priority(b), wanted[b]};
+        });
+        double left = available;
+        for (size_t next = 0; next < order.size(); ++next) {
+            const auto equals = std::ranges::count_if(order.begin() + next, order.end(), [&](size_t i) {
+                return priority(i) == priority(order[next]);
+            });
+            const double length = std::min(wanted[order[next]], left / double(equals));
+            rooms[order[next]] = axis.room(0, length, 0, maxAcross);
+            left -= length;
+        }
+        return available - left;
+    }
+
+    // All children the same size in the other direction: what the place dictates, or the largest of them.
+    void stretch(const Room& room, std::vector<Room>& rooms) {
+        double common = axis.maxAcross(room);
+        const bool isDictated = axis.minAcross(room) == common || (!axis.isRow && common != unbounded);
+        if (!isDictated) {
+            common = axis.minAcross(room);
+            for (size_t i = 0; i < rooms.size(); ++i)
+                common = std::max(common, axis.across(this->children()[i]->measure(rooms[i])));
+        }
+        for (Room& own : rooms) own = axis.room(axis.minAlong(own), axis.maxAlong(own), common, common);
+    }
+
+    QSizeF place(const Room& room, double used, double widest) {
+        const auto& children = this->children();
+        const Described& view = this->view();
+        const bool takesAll = view.along != Along::Start && axis.maxAlong(room) != unbounded;
+        const double length = std::max(takesAll ? axis.maxAlong(room) : used, axis.minAlong(room));
+        const double free = std::max(0.0, length - used);
+        double across = std::max(widest, axis.minAcross(room));
+
+        double at = view.along == Along::End ? free : view.along == Along::Center ? free / 2 : 0;
+        double gap = view.gap;
+        if (view.along == Along::Spread && children.size() > 1) gap += free / double(children.size() - 1);
+
+        double deepest = 0;
+        if (view.across == Across::Baseline)
+            for (const Part* child : children) deepest = std::max(deepest, child->baseline().value_or(0));
+        for (Part* child : children) {
+            const double slack = across - axis.across(child->size());
+            double aside = 0;
+            if (view.across == Across::Center) aside = slack / 2;
+            if (view.across == Across::End) aside = slack;
+            if (view.across == Across::Baseline) aside = deepest - child->baseline().value_or(0);
+            child->moveTo(axis.point(at, aside));
+            at += axis.along(child->size()) + gap;
+        }
+        if (view.across == Across::Baseline)
+            for (const Part* child : children)
+                across = std::max(across, child->place().y() + child->size().height());
+        return axis.size(length, across);
+    }
+};
+
+}  // namespace
+
+class RowPart final : public FlexPart<Row> {};
+class ColumnPart final : public FlexPart<Column> {};
+
+class ExpandedPart final : public WrappingPart<Expanded> {
+public:
+    Flex flex() const override { return {Flex::Kind::Fills, view().share, 0}; }
+
+private:
+    void shown(const Expanded* previous) override {
+        if (previous && previous->share != view().share) layoutChanged();
+        show(view().child);
+    }
+};
+
+class ShrinkingPart final : public WrappingPart<Shrinking> {
+public:
+    Flex flex() const override { return {Flex::Kind::Shrinks, 1, view().priority}; }
+
+private:
+    void shown(const Shrinking* previous) override {
+        if (previous && previous->priority != view().priority) layoutChanged();
+        show(view().child);
+    }
+};
+
+class WrapPart final : public PartOf<Wrap> {
+    void shown(const Wrap* previous) override {
+        if (previous) layoutChanged();
+        show(view().children);
+    }
+
+    QSizeF arrange(const Room& room) override {
+        double top = 0, widest = 0;
+        for (size_t first = 0; first < children().size();) {
+            size_t end = first;
+            double used = 0, height = 0;
+            for (; end < children().size(); ++end) {
+                const QSizeF size = children()[end]->fit({0, room.maxWidth, 0, unbounded});
+                const double wider = used + (end > first ? view().gap : 0) + size.width();
+                if (end > first && wider > room.maxWidth) break;
+                used = wider;
+                height = std::max(height, size.height());
+            }
+            placeLine(first, end, top, height, bounded(room.maxWidth, used) - used);
+            widest = std::max(widest, used);
+            top += height + view().rowGap;
+            first = end;
+        }
+        const bool takesAll = view().along != Along::Start && room.maxWidth != unbounded;
+        return {takesAll ? room.maxWidth : widest, std::max(0.0, top - view().rowGap)};
+    }
+
+    void placeLine(size_t first, size_t end, double top, double height, double free) {
+        double x = view().along == Along::End ? free : view().along == Along::Center ? free / 2 : 0;
+        for (size_t i = first; i < end; ++i) {
+            Part* child = children()[i];
+            const double slack = height - child->size().height();
+            const double down = view().across == Across::Center ? slack / 2 : view().across == Across::End ? slack : 0;
+            child->moveTo({x, top + down});
+            x += child->size().width() + view().gap;
+        }
+    }
+};
+
+class GridPart final : public PartOf<Grid> {
+    void shown(const Grid* previous) override {
+        if (previous) layoutChanged();
+        show(view().children);
+    }
+
+    QSizeF arrange(const Room& room) override {
+        const double width = bounded(room.maxWidth, view().tileWidth * double(children().size()));
+        const int fitting = view().tileWidth > 0 ? int((width + view().gap) / (view().tileWidth + view().gap)) : 1;
+        const size_t columns = std::max(1, view().columns > 0 ? view().columns : fitting);
+        const double tile = std::max(0.0, (width - view().gap * double(columns - 1)) / double(columns));
+        double top = 0;
+        for (size_t first = 0; first < children().size(); first += columns) {
+            const size_t end = std::min(first + columns, children().size());
+            double height = 0;
+            for (size_t i = first; i < end; ++i)
+                height = std::max(height, children()[i]->measure({tile, tile, 0, unbounded}).height());
+            for (size_t i = first; i < end; ++i) {
+                children()[i]->fit({tile, tile, height, height});
+                children()[i]->moveTo({double(i - first) * (tile + view().gap), top});
+            }
+            top += height + view().rowGap;
+        }
+        return {width, std::max(0.0, top - view().rowGap)};
+    }
+};
+
+class PinnedPart final : public WrappingPart<Pinned> {
+public:
+    const Pinned& edges() const { return view(); }
+
+private:
+    void shown(const Pinned* previous) override {
+        const Pinned& now = view();
+        if (previous && std::tie(previous->left, previous->top, previous->right, previous->bottom) !=
+                            std::tie(now.left, now.top, now.right, now.bottom))
+            layoutChanged();
+        show(now.child);
+    }
+};
+
+class LayersPart final : public PartOf<Layers> {
+    void shown(const Layers*) override { show(view().children); }
+
+    QSizeF arrange(const Room& room) override {
+        QSizeF size{room.minWidth, room.minHeight};
+        for (Part* child : children())
+            if (!dynamic_cast<PinnedPart*>(child)) size = size.expandedTo(child->fit(room));
+        for (Part* child : children()) {
+            if (const auto* pinned = dynamic_cast<PinnedPart*>(child)) placePinned(*child, pinned->edges(), size);
+        }
+        return size;
+    }
+
+    static void placePinned(Part& child, const Pinned& edges, QSizeF size) {
+        Room room{0, size.width(), 0, size.height()};
+        if (edges.left && edges.right) room.minWidth = room.maxWidth = size.width() - *edges.left - *edges.right;
+        if (edges.top && edges.bottom) room.minHeight = room.maxHeight = size.height() - *edges.top - *edges.bottom;
+        const QSizeF own = child.fit(room);
+        child.moveTo({edges.left    ? *edges.left
+                      : edges.right ? size.width() - own.width() - *edges.right
+                                    : 0,
+                      edges.top      ? *edges.top
+                      : edges.bottom ? size.height() - own.height() - *edges.bottom
+                                     : 0});
+    }
+
+    // Later layers stand above the widgets of earlier ones.
+    void settled() override {
+        for (Part* child : children()) raiseWidgets(*child);
+    }
+    static void raiseWidgets(Part& part) {
+        if (part.widget())
+            part.widget()->raise();
+        else
+            for (Part* child : part.children()) raiseWidgets(*child);
+    }
+};
+
+class PlacedPart final : public WrappingPart<Placed> {
+    void shown(const Placed* previous) override {
+        if (previous && (previous->x != view().x || previous->y != view().y)) layoutChanged();
+        show(view().child);
+    }
+
+    QSizeF arrange(const Room& room) override {
+        const QSizeF own = child() ? child()->fit(room.loose()) : QSizeF{};
+        const QSizeF size = room.clamp({bounded(room.maxWidth, own.width()), bounded(room.maxHeight, own.height())});
+        if (child())
+            child()->moveTo({(size.width() - own.width()) * view().x, (size.height() - own.height()) * view().y});
+        return size;
+    }
+};
+
+class ProportionedPart final : public WrappingPart<Proportioned> {
+    void shown(const Proportioned* previous) override {
+        if (previous && previous->ratio != view().ratio) layoutChanged();
+        show(view().child);
+    }
+
+    QSizeF arrange(const Room& room) override {
+        const double ratio = view().ratio;
+        double width = bounded(room.maxWidth, bounded(room.maxHeight, 0) * ratio);
+        if (width / ratio > room.maxHeight) width = room.maxHeight * ratio;
+        const QSizeF size = room.clamp({width, width / ratio});
+        if (child()) child()->fit(Room::exactly(size));
+        return size;
+    }
+};
+
+class MeasuredPart final : public WrappingPart<Measured> {
+    void shown(const Measured*) override { buildAgain(); }
+    void buildAgain() override {
+        builtFor_.reset();
+        layoutChanged();
+    }
+
+    QSizeF arrange(const Room& room) override {
+        const QSizeF most{room.maxWidth, room.maxHeight};
+        if (builtFor_ != most) {
+            builtFor_ = most;
+            buildWhileArranging([&](Context& context) { return view().build(context, most); });
+        }
+        return WrappingPart::arrange(room);
+    }
+
+    std::optional<QSizeF> builtFor_;
+};
+
+class KeptPart final : public WidgetPart<Kept, Surface<QWidget>> {
+    Surface<QWidget>* makeWidget(QWidget* parent) override { return new Surface<QWidget>{*this, parent}; }
+    bool showsWidget() const override { return !view().isHidden; }
+    void shown(const Kept* previous) override {
+        if (previous && previous->isHidden != view().isHidden) layoutChanged();
+        show(view().child);
+    }
+    QSizeF arrange(const Room& room) override {
+        return view().isHidden || !child() ? QSizeF{} : child()->fit(room);
+    }
+};
+
+OpenedPart Row::open() { return std::make_unique<RowPart>(); }
+OpenedPart Column::open() { return std::make_unique<ColumnPart>(); }
+OpenedPart Expanded::open() { return std::make_unique<ExpandedPart>(); }
+OpenedPart Shrinking::open() { return std::make_unique<ShrinkingPart>(); }
+OpenedPart Wrap::open() { return std::make_unique<WrapPart>(); }
+OpenedPart Grid::open() { return std::make_unique<GridPart>(); }
+OpenedPart Pinned::open() { return std::make_unique<PinnedPart>(); }
+OpenedPart Layers::open() { return std::make_unique<LayersPart>(); }
+OpenedPart Placed::open() { return std::make_unique<PlacedPart>(); }
+OpenedPart Proportioned::open() { return std::make_unique<ProportionedPart>(); }
+OpenedPart Measured::open() { return std::make_unique<MeasuredPart>(); }
+OpenedPart Kept::open() { return std::make_unique<KeptPart>(); }

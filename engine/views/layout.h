@@ -1,0 +1,101 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// How parts share room. None of these is a widget. Sizes are logical pixels.
+
+enum class Along { Start, Center, End, Spread };               // what a row or column does with room left over
+enum class Across { Start, Center, End, Stretch, Baseline };   // and with children of different sizes
+
+// Side by side. It is as wide as its children need, or as wide as it can when it spreads them or one of them expands.
+// Stretch makes all as tall as the tallest.
+struct Row {
+    double gap = 0;
+    Along along = Along::Start;
+    Across across = Across::Center;
+    std::vector<View> children;
+    static OpenedPart open();
+};
+
+// One below the other. Stretch makes all as wide as the column can be.
+struct Column {
+    double gap = 0;
+    Along along = Along::Start;
+    Across across = Across::Start;
+    std::vector<View> children;
+    static OpenedPart open();
+};
+
+// In a row or column: takes its share of what the others leave.
+struct Expanded {
+    View child;
+    double share = 1;
+    static OpenedPart open();
+};
+
+// In a row or column: gives way when there isn't room for all, the lowest priority first. Texts end with "…" then.
+struct Shrinking {
+    View child;
+    int priority = 0;
+    static OpenedPart open();
+};
+
+// Fills a row and begins another.
+struct Wrap {
+    double gap = 0;
+    double rowGap = 0;
+    Along along = Along::Start;
+    Across across = Across::Center;
+    std::vector<View> children;
+    static OpenedPart open();
+};
+
+// Equal columns: as many as fit with `tileWidth` each, or a fixed number. All tiles of a row are as tall as its tallest.
+struct Grid {
+    double tileWidth = 0;
+    int columns = 0;
+    double gap = 0;
+    double rowGap = 0;
+    std::vector<View> children;
+    static OpenedPart open();
+};
+
+// One above the other, later ones on top. It is as large as its largest child that isn't pinned.
+struct Layers {
+    std::vector<View> children;
+    static OpenedPart open();
+};
+
+// In Layers: keeps its distance from the edges named; negative distances hang outside.
+struct Pinned {
+    std::optional<double> left = {}, top = {}, right = {}, bottom = {};
+    View child;
+    static OpenedPart open();
+};
+
+// Stands somewhere within all the room there is: 0 is the left or top edge, 1 the right or bottom.
+struct Placed {
+    double x = 0.5, y = 0.5;
+    View child;
+    static OpenedPart open();
+};
+
+// As wide as it can be, `ratio` times as wide as high.
+struct Proportioned {
+    double ratio = 1;
+    View child;
+    static OpenedPart open();
+};
+
+// Asks for the room it got before it says what it shows.
+struct Measured {
+    std::function<View(Context&, QSizeF room)> build;
+    static OpenedPart open();
+};
+
+// Keeps its widgets and state, but shows nothing and takes no room while it is hidden.
+struct Kept {
+    bool isHidden = false;
+    View child;
+    static OpenedPart open();
+};

@@ -1,0 +1,279 @@
+#include "engine/views/part.h"
+
+#include <QDebug>
+#include <QPainter>
+#include <cmath>
+#include <unordered_map>
+
+#include "engine/views/stage.h"
+
+Room Room::inset(double horizontal, double vertical) const {
+    return {std::max(0.0, minWidth - horizontal), std::max(0.0, maxWidth - horizontal),
+            std::max(0.0, minHeight - vertical), std::max(0.0, maxHeight - vertical)};
+}
+
+QSizeF Room::clamp(QSizeF size) const {
+    return {std::max(minWidth, std::min(maxWidth, size.width())),
+            std::max(minHeight, std::min(maxHeight, size.height()))};
+}
+
+// --- the tree
+
+View keyed(quint64 id, View view) {
+    view.key_ = id + 1;
+    return view;
+}
+
+View keyed(const QString& id, View view) { return keyed(qHash(id, 0x70176c5), std::move(view)); }
+
+Part::~Part() {
+    closeContext();
+    if (buildDue_) stage_->forget(*this);
+    // Children go before what they stand on is torn down further.
+    present_.clear();
+    slots_.clear();
+}
+
+void Part::openAsRoot(Stage& stage) {
+    stage_ = &stage;
+    host_ = childHost_ = &stage;
+}
+
+std::unique_ptr<Part> Part::open(const View& view, Part& parent) {
+    if (!view.blueprint_) return nullptr;
+    auto part = view.blueprint_->open();
+    part->parent_ = &parent;
+    part->stage_ = parent.stage_;
+    part->depth_ = parent.depth_ + 1;
+    part->host_ = part->childHost_ = parent.childHost_;
+    part->scope_ = parent.scope_;
+    part->attached();
+    part->shown_ = view;
+    part->take(nullptr);
+    return part;
+}
+
+bool Part::matches(const View& view) const {
+    return view.blueprint_ && view.key_ == shown_.key_ && view.blueprint_->type() == shown_.blueprint_->type();
+}
+
+void Part::update(const View& view) {
+    if (view.blueprint_ == shown_.blueprint_ || view.blueprint_->equals(*shown_.blueprint_)) return;
+    const View previous = std::exchange(shown_, view);
+    take(previous.blueprint_.get());
+}
+
+void Part::show(std::span<const View> views) {
+    auto old = std::exchange(slots_, {});
+    slots_.reserve(views.size());
+    std::vector<Part*> present;
+    present.reserve(views.size());
+
+    // Most often every child has its old place; keys are looked up from the first that has not.
+    std::unordered_map<quint64, size_t> keyedPlaces;
+    const auto findKeyed = [&](quint64 key) {
+        if (keyedPlaces.empty())
+            for (size_t i = 0; i < old.size(); ++i)
+                if (old[i] && old[i]->shown_.key_) keyedPlaces.emplace(old[i]->shown_.key_, i);
+        const auto place = keyedPlaces.find(key);
+        return place == keyedPlaces.end() ? old.size() : place->second;
+    };
+    for (size_t i = 0; i < views.size(); ++i) {
+        size_t from = i;
+        if (views[i].key_ && !(i < old.size() && old[i] && old[i]->matches(views[i]))) from = findKeyed(views[i].key_);
+        if (from < old.size() && old[from] && old[from]->matches(views[i])) {
+            slots_.push_back(std::move(old[from]));
+            slots_.back()->update(views[i]);
+        } else {
+            slots_.push_back(open(views[i], *this));
+        }
+        if (slots_.back()) present.push_back(slots_.back().get());
+    }
+
+    if (present == present_) return;
+    for (const auto& gone : old)
+        if (gone) gone->erase();
+    present_ = std::move(present);
+    layoutChanged();
+}
+
+// Its place on the host has to be painted over.
+void Part::erase() const {
+    if (host_ && !painted_.isEmpty()) host_->update(painted_.toAlignedRect());
+    if (widget()) return;
+    for (const Part* child : present_) child->erase();
+}
+
+void Part::showBuilt(const std::function<View(Context&)>& build) {
+    // Whatever the last build watched is let go only after this one has watched again.
+    if (std::exchange(buildDue_, false)) stage_->forget(*this);
+    ++stage_->builds_;
+    Context& context = this->context();
+    const auto watchedBefore = std::exchange(context.anchor_->watched, {});
+    inheritedTypes_.clear();
+    View built;
+    try {
+        built = build(context);
+    } catch (...) {
+        qWarning().noquote() << "Affichage interrompu : " + failureText(std::current_exception());
+    }
+    show(built);
+}
+
+void Part::buildWhileArranging(const std::function<View(Context&)>& build) {
+    layoutDue_ = true;  // keeps the change from marking everything above, which is being arranged anyway
+    showBuilt(build);
+    layoutDue_ = false;
+}
+
+void Part::buildLater() { stage_->buildLater(*this); }
+
+// --- context
+
+Context& Part::context() {
+    if (!context_.anchor_)
+        context_.anchor_ = std::make_shared<Context::Anchor>(Context::Anchor{this, stage_->providers(), {}});
+    return context_;
+}
+
+void Part::closeContext() {
+    if (!context_.anchor_) return;
+    context_.anchor_->part = nullptr;
+    context_.anchor_->watched.clear();
+}
+
+bool Context::isShown() const { return anchor_ && anchor_->part; }
+
+Part* Context::part() const { return anchor_ ? anchor_->part : nullptr; }
+
+const Providers& Context::providers() const { return anchor_->providers; }
+
+QRectF Context::bounds() const { return isShown() ? anchor_->part->boundsInWindow() : QRectF{}; }
+
+std::function<void()> Context::Anchor::rebuild() const {
+    return [part = part] { part->buildLater(); };
+}
+
+const void* inheritedValue(const Context& context, const std::type_info& type) {
+    return context.isShown() ? context.part()->providedValue(type) : nullptr;
+}
+
+const void* Part::providedValue(const std::type_info& type) {
+    if (!usesInherited(type)) inheritedTypes_.push_back(&type);
+    for (const Part* scope = parent_ ? parent_->scope_ : nullptr; scope;
+         scope = scope->parent_ ? scope->parent_->scope_ : nullptr)
+        if (const void* value = scope->provides(type)) return value;
+    return nullptr;
+}
+
+void Part::tellInheritedChange(const std::type_info& type) {
+    for (Part* child : present_) {
+        if (child->provides(type)) continue;  // hands down a value of its own
+        if (child->usesInherited(type)) child->inheritedChanged();
+        child->tellInheritedChange(type);
+    }
+}
+
+bool Part::usesInherited(const std::type_info& type) const {
+    return std::ranges::any_of(inheritedTypes_, [&type](const std::type_info* used) { return *used == type; });
+}
+
+void Part::inheritedChanged() { buildLater(); }
+
+void AnyViewState::rebuild() {
+    if (isShown()) context_.part()->buildLater();
+}
+
+namespace {
+
+Task<void> keepUntilDone(std::shared_ptr<AnyViewState> /*state*/, Task<void> task) { co_await task; }
+
+}  // namespace
+
+void AnyViewState::start(Task<void> task, QString prefix) {
+    ::start(keepUntilDone(shared_from_this(), std::move(task)), std::move(prefix));
+}
+
+// --- layout
+
+void Part::layoutChanged() {
+    for (Part* part = this; part && !part->layoutDue_; part = part->parent_) part->layoutDue_ = true;
+    if (stage_) stage_->requestFrame();
+}
+
+QSizeF Part::measure(const Room& room) {
+    if (!layoutDue_ && arrangedIn_ == room) return size_;
+    if (!layoutDue_ && measured_ && measured_->room == room) return measured_->size;
+    const QSizeF size = arrangeIn(room);
+    measured_ = Trial{room, size};
+    return size;
+}
+
+QSizeF Part::fit(const Room& room) {
+    if (layoutDue_ || !(arrangedIn_ == room)) arrangeIn(room);
+    return size_;
+}
+
+QSizeF Part::arrangeIn(const Room& room) {
+    if (std::exchange(layoutDue_, false)) measured_.reset();
+    arrangedIn_ = room;
+    settleDue_ = true;
+    size_ = room.clamp(arrange(room));
+    return size_;
+}
+
+std::optional<double> Part::baseline() const { return std::nullopt; }
+
+void Part::settle(QPointF at) {
+    const bool isMoved = at != settledAt_;
+    settledAt_ = at;
+    updatePainted(std::exchange(paintDue_, false));
+    if (!std::exchange(settleDue_, false) && !isMoved) return;
+
+    QPointF origin = at;
+    if (QWidget* own = widget()) {
+        const QRect bounds{at.toPoint(), QSize{int(std::ceil(size_.width())), int(std::ceil(size_.height()))}};
+        if (own->geometry() != bounds) own->setGeometry(bounds);
+        if (own->isHidden() == showsWidget()) own->setVisible(showsWidget());
+        origin = {0, 0};
+    }
+    for (Part* child : present_) child->settle(origin + child->place_);
+    settled();
+}
+
+QRectF Part::boundsInWindow() const {
+    if (!host_) return QRectF{{0, 0}, size_};
+    return QRectF{host_->mapTo(stage_, settledAt_.toPoint()), size_};
+}
+
+// --- look
+
+void Part::lookChanged() {
+    if (layoutDue_ || settleDue_)
+        paintDue_ = true;  // painted when it has its place
+    else
+        updatePainted(true);
+}
+
+// Has the area painted over that it covers now and covered before.
+void Part::updatePainted(bool isLookNew) {
+    QRectF bounds;
+    if (paintsItself()) {
+        const double margin = paintMargin();
+        bounds = boundsOnHost().adjusted(-margin, -margin, margin, margin);
+    }
+    if (!isLookNew && bounds == painted_) return;
+    const QRectF both = painted_ | bounds;
+    painted_ = bounds;
+    if (!both.isEmpty()) host_->update(both.toAlignedRect());
+}
+
+void Part::paintTree(QPainter& painter, const QRectF& exposed) const {
+    if (widget()) return;  // paints itself
+    if (paintsItself() && painted_.intersects(exposed)) paint(painter, boundsOnHost());
+    paintChildren(painter, exposed);
+}
+
+void Part::paintChildren(QPainter& painter, const QRectF& exposed) const {
+    for (const Part* child : present_) child->paintTree(painter, exposed);
+}

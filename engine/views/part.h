@@ -1,0 +1,156 @@
+#pragma once
+
+#include <QPointF>
+#include <QRectF>
+#include <QWidget>
+#include <limits>
+#include <span>
+
+#include "engine/views/view.h"
+
+// The live side of a description, for those who extend the engine. A part lays itself out within a Room, paints on the
+// nearest widget above it, and may own a widget itself.
+
+class Stage;
+
+inline constexpr double unbounded = std::numeric_limits<double>::infinity();
+
+// How small and how large a part may be.
+struct Room {
+    double minWidth = 0, maxWidth = unbounded, minHeight = 0, maxHeight = unbounded;
+
+    static Room exactly(QSizeF size) { return {size.width(), size.width(), size.height(), size.height()}; }
+    Room loose() const { return {0, maxWidth, 0, maxHeight}; }
+    Room inset(double horizontal, double vertical) const;
+    QSizeF clamp(QSizeF size) const;
+    bool isTight() const { return minWidth == maxWidth && minHeight == maxHeight; }
+    bool operator==(const Room&) const = default;
+};
+
+// What a row or column may do with a child.
+struct Flex {
+    enum class Kind { Rigid, Shrinks, Fills } kind = Kind::Rigid;
+    double share = 1;  // Fills: its part of what is left
+    int priority = 0;  // Shrinks: lower ones give way first
+};
+
+class Part {
+public:
+    Part() = default;
+    Part(const Part&) = delete;
+    virtual ~Part();
+
+    Part* parent() const { return parent_; }
+    const std::vector<Part*>& children() const { return present_; }
+    Stage& stage() const { return *stage_; }
+    QWidget* host() const { return host_; }  // the widget it paints on
+
+    // --- layout
+    QSizeF measure(const Room& room);  // the size it would take
+    QSizeF fit(const Room& room);      // takes it
+    void moveTo(QPointF place) { place_ = place; }
+    QSizeF size() const { return size_; }
+    QPointF place() const { return place_; }  // within the parent
+    virtual std::optional<double> baseline() const;
+    virtual Flex flex() const { return {}; }
+    void layoutChanged();  // its size or the places of its children may be others now
+
+    // --- look
+    void lookChanged();
+    void paintTree(QPainter& painter, const QRectF& exposed) const;
+    QRectF boundsOnHost() const { return QRectF{settledAt_, size_}; }
+    QRectF boundsInWindow() const;
+
+    virtual QWidget* widget() const { return nullptr; }  // its own, if it has one
+
+    // --- keys nobody nearer wanted
+    virtual bool takesKey(QKeyCombination) { return false; }
+    virtual bool blocksKeysBelow() const { return false; }  // what lies under this part hears none
+
+    // --- what it says, to screen readers and tests
+    virtual QString spokenText() const { return {}; }  // of itself, without its children
+    virtual bool hidesChildText() const { return false; }
+
+    void settle(QPointF at);  // brings widgets and painted areas to their places after a layout
+    Context& context();
+    void buildLater();  // before the next frame
+    const void* providedValue(const std::type_info& type);  // the nearest above; this part is told when it changes
+    template <class T>
+    const T& inherited();
+
+protected:
+    // --- for the kinds of parts
+    virtual void attached() {}                       // has its place in the tree, not yet its description
+    virtual void take(const Blueprint* previous) = 0;  // `blueprint()` is new
+    virtual QSizeF arrange(const Room& room) = 0;
+    virtual void paint(QPainter&, const QRectF& /*bounds*/) const {}
+    virtual void paintChildren(QPainter& painter, const QRectF& exposed) const;
+    virtual bool paintsItself() const { return false; }
+    virtual double paintMargin() const { return 0; }  // how far it paints beyond its bounds
+    virtual bool showsWidget() const { return true; }
+    virtual void settled() {}  // its widget and children are in their places
+    virtual void buildAgain() {}
+    virtual void inheritedChanged();  // a value it used from above is another one
+    virtual const void* provides(const std::type_info&) const { return nullptr; }
+
+    const Blueprint* blueprint() const { return shown_.blueprint_.get(); }
+    void show(std::span<const View> children);
+    void show(const View& child) { show(std::span{&child, 1}); }
+    void showBuilt(const std::function<View(Context&)>& build);
+    void buildWhileArranging(const std::function<View(Context&)>& build);
+    Part* child() const { return present_.empty() ? nullptr : present_.front(); }
+    void setInheritanceScope() { scope_ = this; }
+    void tellInheritedChange(const std::type_info& type);
+    void closeContext();
+    void openAsRoot(Stage& stage);
+    bool isLayoutDue() const { return layoutDue_; }
+    void setChildHost(QWidget* widget) { childHost_ = widget; }
+
+private:
+    friend Stage;
+    friend Context;
+    struct Trial {
+        Room room;
+        QSizeF size;
+    };
+
+    static std::unique_ptr<Part> open(const View& view, Part& parent);
+    bool matches(const View& view) const;
+    void update(const View& view);
+    void erase() const;
+    void updatePainted(bool isLookNew);
+    bool usesInherited(const std::type_info& type) const;
+    QSizeF arrangeIn(const Room& room);
+
+    Part* parent_ = nullptr;
+    Stage* stage_ = nullptr;
+    QWidget* host_ = nullptr;       // painted on
+    QWidget* childHost_ = nullptr;  // its children are painted on
+    Part* scope_ = nullptr;         // nearest that hands values down
+    View shown_;
+    std::vector<std::unique_ptr<Part>> slots_;  // one a described child; none where the description was nothing
+    std::vector<Part*> present_;
+    std::vector<const std::type_info*> inheritedTypes_;
+    Context context_;
+
+    QPointF place_, settledAt_;
+    QSizeF size_;
+    QRectF painted_;
+    Room arrangedIn_;
+    std::optional<Trial> measured_;
+    int depth_ = 0;
+    bool layoutDue_ = true, settleDue_ = true, paintDue_ = true, buildDue_ = false;
+};
+
+// A part that shows descriptions of one kind.
+template <class Described>
+class PartOf : public Part {
+protected:
+    const Described& view() const;
+    virtual void shown(const Described* previous) = 0;  // `view()` is new; none before the first
+
+private:
+    void take(const Blueprint* previous) final;
+};
+
+#include "engine/views/part_impl.h"

@@ -1,0 +1,136 @@
+#include "engine/views/stage.h"
+
+#include <QCoreApplication>
+#include <QDebug>
+#include <QKeyEvent>
+#include <QPaintEvent>
+#include <QPainter>
+
+namespace {
+
+const QEvent::Type frameEvent = QEvent::Type(QEvent::registerEventType());
+
+// Widgets that take the keyboard, in the order they are read.
+void collectFocusable(const Part& part, std::vector<QWidget*>& found) {
+    for (Part* child : part.children()) {
+        if (QWidget* widget = child->widget()) {
+            if (!widget->isVisible() || !widget->isEnabled()) continue;
+            if (widget->focusPolicy() & Qt::TabFocus) found.push_back(widget);
+        }
+        collectFocusable(*child, found);
+    }
+}
+
+enum class KeyAnswer { Unheard, Taken, Blocked };
+
+// What lies on top hears a key first, and inner parts before outer ones.
+KeyAnswer offerKey(Part& part, QKeyCombination key) {
+    if (part.widget() && part.widget()->isHidden()) return KeyAnswer::Unheard;
+    for (auto child = part.children().rbegin(); child != part.children().rend(); ++child)
+        if (const KeyAnswer answer = offerKey(**child, key); answer != KeyAnswer::Unheard) return answer;
+    if (part.takesKey(key)) return KeyAnswer::Taken;
+    return part.blocksKeysBelow() ? KeyAnswer::Blocked : KeyAnswer::Unheard;
+}
+
+}  // namespace
+
+class Stage::Root final : public Part {
+public:
+    Root(Stage& stage) { openAsRoot(stage); }
+    void take(const Blueprint*) override {}
+    void show(View view) { Part::show(view); }
+
+private:
+    QSizeF arrange(const Room& room) override {
+        for (Part* child : children()) child->fit(room);
+        return {room.maxWidth, room.maxHeight};
+    }
+};
+
+Stage::Stage(Providers providers, QWidget* parent)
+    : QWidget{parent}, providers_{std::move(providers)}, root_{std::make_unique<Root>(*this)} {
+    setFocusPolicy(Qt::ClickFocus);
+}
+
+Stage::~Stage() { root_.reset(); }
+
+Part& Stage::root() const { return *root_; }
+
+void Stage::show(View root) {
+    root_->show(std::move(root));
+    requestFrame();
+}
+
+void Stage::requestFrame() {
+    if (std::exchange(isFrameDue_, true)) return;
+    QCoreApplication::postEvent(this, new QEvent{frameEvent}, Qt::HighEventPriority);
+}
+
+void Stage::frame() {
+    providers_.settle();
+    // Laying out may show new parts that ask for another build at once.
+    for (int round = 0; round < 8; ++round) {
+        isFrameDue_ = true;  // no further event for what this frame handles itself
+        buildMarked();
+        root_->fit(Room::exactly(size()));
+        root_->settle({0, 0});
+        if (marked_.empty() && !root_->isLayoutDue()) break;
+    }
+    isFrameDue_ = false;
+    for (const auto& action : std::exchange(afterFrame_, {})) callSafely(action);
+}
+
+void Stage::buildMarked() {
+    // Building an outer part may already update or remove the inner ones.
+    while (!marked_.empty()) marked_.begin()->second->buildAgain();
+}
+
+void Stage::buildLater(Part& part) {
+    if (std::exchange(part.buildDue_, true)) return;
+    marked_.emplace(part.depth_, &part);
+    requestFrame();
+}
+
+void Stage::forget(Part& part) { marked_.erase({part.depth_, &part}); }
+
+void Stage::afterFrame(std::function<void()> action) {
+    afterFrame_.push_back(std::move(action));
+    requestFrame();
+}
+
+bool Stage::event(QEvent* event) {
+    if (event->type() != frameEvent) return QWidget::event(event);
+    if (isFrameDue_) frame();
+    return true;
+}
+
+void Stage::paintEvent(QPaintEvent* event) {
+    QPainter painter{this};
+    painter.setRenderHint(QPainter::Antialiasing);
+    root_->paintTree(painter, event->rect());
+}
+
+void Stage::resizeEvent(QResizeEvent*) {
+    root_->layoutChanged();
+    frame();
+}
+
+void Stage::keyPressEvent(QKeyEvent* event) {
+    if (offerKey(*root_, event->keyCombination()) != KeyAnswer::Taken) QWidget::keyPressEvent(event);
+}
+
+bool Stage::focusNextPrevChild(bool next) {
+    std::vector<QWidget*> focusable;
+    collectFocusable(*root_, focusable);
+    if (focusable.empty()) return false;
+    const auto current = std::ranges::find(focusable, focusWidget());
+    const size_t count = focusable.size();
+    size_t target = next ? 0 : count - 1;
+    if (current != focusable.end()) target = (current - focusable.begin() + (next ? 1 : count - 1)) % count;
+    focusable[target]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return true;
+}
+
+void logHandlerFailure() {
+    qWarning().noquote() << "Action interrompue : " + failureText(std::current_exception());
+}

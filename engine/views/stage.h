@@ -1,0 +1,64 @@
+#pragma once
+
+#include <set>
+
+#include "engine/views/part.h"
+
+// The widget that shows a tree of views and keeps it up to date: parts marked since the last frame are built together,
+// then laid out, then painted.
+class Stage : public QWidget {
+public:
+    explicit Stage(Providers providers = {}, QWidget* parent = nullptr);
+    ~Stage() override;
+
+    void show(View root);
+    using QWidget::show;
+
+    const Providers& providers() const { return providers_; }
+    Part& root() const;
+
+    void requestFrame();
+    void frame();                                    // now, instead of at the next turn of the event loop
+    void afterFrame(std::function<void()> action);   // once, when the next frame stands
+    int builds() const { return builds_; }           // parts built so far
+
+protected:
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
+
+private:
+    friend Part;
+    class Root;
+    void buildLater(Part& part);
+    void forget(Part& part);
+    void buildMarked();
+
+    Providers providers_;
+    std::unique_ptr<Root> root_;
+    std::set<std::pair<int, Part*>> marked_;  // by depth: outer parts first
+    std::vector<std::function<void()>> afterFrame_;
+    int builds_ = 0;
+    bool isFrameDue_ = false;
+};
+
+// Calls that come from the event loop: a failure goes to the debug log instead of ending the program.
+template <class... Arguments>
+void callSafely(const std::function<void(Arguments...)>& call, std::type_identity_t<Arguments>... arguments);
+
+// ---
+
+void logHandlerFailure();
+
+template <class... Arguments>
+void callSafely(const std::function<void(Arguments...)>& call, std::type_identity_t<Arguments>... arguments) {
+    if (!call) return;
+    const auto kept = call;  // the part that holds it may go away meanwhile
+    try {
+        kept(std::forward<Arguments>(arguments)...);
+    } catch (...) {
+        logHandlerFailure();
+    }
+}

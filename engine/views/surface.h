@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QPainter>
+#include <QPointer>
+
+#include "engine/views/part.h"
+
+// A widget that paints what stands within its part: base class for tappable parts, scrolled content and layers.
+template <class Widget>
+class Surface : public Widget {
+public:
+    Surface(const Part& part, QWidget* parent) : Widget{parent}, part_{part} {}
+
+protected:
+    void paintEvent(QPaintEvent* event) override {
+        QPainter painter{this};
+        painter.setRenderHint(QPainter::Antialiasing);
+        paintContent(painter, event->rect());
+    }
+    void paintContent(QPainter& painter, const QRectF& exposed) const {
+        for (const Part* child : part_.children()) child->paintTree(painter, exposed);
+    }
+
+private:
+    const Part& part_;
+};
+
+// A part that owns a widget, which goes with it.
+template <class Described, class Widget>
+class WidgetPart : public PartOf<Described> {
+public:
+    ~WidgetPart() override { delete widget_; }
+    QWidget* widget() const override { return widget_; }
+
+protected:
+    virtual Widget* makeWidget(QWidget* parent) = 0;
+    void attached() override {
+        widget_ = makeWidget(this->host());
+        this->setChildHost(widget_);
+    }
+    Widget* own() const { return widget_; }
+
+private:
+    QPointer<Widget> widget_;  // goes earlier when a widget above it goes
+};

@@ -1,0 +1,185 @@
+#include "engine/views/tap.h"
+
+#include <QAbstractButton>
+#include <QKeyEvent>
+
+#include "engine/clock.h"
+#include "engine/views/stage.h"
+#include "engine/views/surface.h"
+
+namespace {
+
+constexpr Millis longPressTime = 500ms;
+
+// Without a platform style of its own: the part paints all of it.
+class TapButton final : public Surface<QAbstractButton> {
+public:
+    struct Look {
+        QColor hoverTint, pressTint;
+        Corners radius;
+        FocusLine focusLine;
+    };
+
+    using Surface::Surface;
+    TapState state() const { return {underMouse(), isDown(), isFocusShown_ && hasFocus(), isEnabled()}; }
+
+    Look look;
+    std::function<void()> onStateChange, onLongPress, onDoubleTap;
+
+protected:
+    void paintEvent(QPaintEvent* event) override {
+        QPainter painter{this};
+        painter.setRenderHint(QPainter::Antialiasing);
+        const TapState now = state();
+        const QColor& tint = now.isPressed && look.pressTint.isValid() ? look.pressTint : look.hoverTint;
+        if ((now.isHovered || now.isPressed) && now.isEnabled && tint.isValid())
+            paintBox(painter, rect(), tint, {}, look.radius);
+        paintContent(painter, event->rect());
+        if (now.isFocused) paintBox(painter, rect(), {}, {look.focusLine.color, look.focusLine.width}, look.radius);
+    }
+
+    bool event(QEvent* event) override {
+        switch (event->type()) {
+            case QEvent::MouseButtonPress:
+            case QEvent::MouseButtonRelease:
+            case QEvent::MouseButtonDblClick:
+                // A disabled button must not hand its clicks to the card it lies on.
+                if (!isEnabled()) return event->accept(), true;
+                break;
+            case QEvent::Enter:
+            case QEvent::Leave:
+            case QEvent::EnabledChange:
+                stateChanged();
+                break;
+            default:
+                break;
+        }
+        return QAbstractButton::event(event);
+    }
+    void focusInEvent(QFocusEvent* event) override {
+        isFocusShown_ = event->reason() != Qt::MouseFocusReason && event->reason() != Qt::ActiveWindowFocusReason;
+        QAbstractButton::focusInEvent(event);
+        stateChanged();
+    }
+    void focusOutEvent(QFocusEvent* event) override {
+        QAbstractButton::focusOutEvent(event);
+        stateChanged();
+    }
+    void keyPressEvent(QKeyEvent* event) override {
+        const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        if (isEnter && !event->isAutoRepeat())
+            click();
+        else if (event->key() == Qt::Key_Space)
+            QAbstractButton::keyPressEvent(event);
+        else
+            event->ignore();  // arrows and the like belong to whoever is above
+    }
+    void mousePressEvent(QMouseEvent* event) override {
+        QAbstractButton::mousePressEvent(event);
+        stateChanged();
+        if (onLongPress && event->button() == Qt::LeftButton)
+            longPress_ = after(longPressTime, [this] {
+                setDown(false);
+                callSafely(onLongPress);
+            });
+    }
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        longPress_.stop();
+        QAbstractButton::mouseReleaseEvent(event);
+        stateChanged();
+    }
+    void mouseDoubleClickEvent(QMouseEvent* event) override {
+        if (onDoubleTap)
+            callSafely(onDoubleTap);
+        else
+            mousePressEvent(event);  // two quick taps are two taps
+    }
+
+private:
+    void stateChanged() {
+        update();
+        if (onStateChange) onStateChange();
+    }
+
+    Timer longPress_;
+    bool isFocusShown_ = false;
+};
+
+}  // namespace
+
+class TapPart final : public WidgetPart<Tap, TapButton> {
+public:
+    QString spokenText() const override { return view().spokenLabel; }
+    bool hidesChildText() const override { return view().hidesChildText; }
+
+private:
+    TapButton* makeWidget(QWidget* parent) override {
+        auto* button = new TapButton{*this, parent};
+        QObject::connect(button, &QAbstractButton::clicked, [this] { callSafely(view().onTap); });
+        return button;
+    }
+
+    void shown(const Tap*) override {
+        const Tap& now = view();
+        TapButton& button = *own();
+        const bool isEnabled = now.onTap || now.onLongPress || now.onDoubleTap;
+        button.onStateChange = nullptr;
+        button.setEnabled(isEnabled);
+        button.setFocusPolicy(now.takesFocus ? Qt::TabFocus : Qt::NoFocus);
+        button.setCursor(isEnabled ? Qt::PointingHandCursor : Qt::ArrowCursor);
+        button.setAccessibleName(now.spokenLabel);
+        if (button.toolTip() != now.tooltip) button.setToolTip(now.tooltip);
+        button.look = {now.hoverTint, now.pressTint, now.radius, inherited<FocusLine>()};
+        button.onLongPress = now.onLongPress;
+        button.onDoubleTap = now.onDoubleTap;
+        if (now.look) button.onStateChange = [this] { stateChanged(); };
+        button.update();
+        showContent();
+    }
+    void inheritedChanged() override {
+        own()->look.focusLine = inherited<FocusLine>();
+        own()->update();
+    }
+
+    void stateChanged() {
+        if (shownState_ != own()->state()) buildLater();
+    }
+    void buildAgain() override { showContent(); }
+    void showContent() {
+        if (!view().look) return show(view().child);
+        shownState_ = own()->state();
+        show(view().look(*shownState_));
+    }
+
+    QSizeF arrange(const Room& room) override { return child() ? child()->fit(room) : QSizeF{}; }
+
+    std::optional<TapState> shownState_;
+};
+
+class ShortcutsPart final : public WrappingPart<Shortcuts> {
+public:
+    bool takesKey(QKeyCombination key) override {
+        for (const auto& entry : view().entries) {
+            if (entry.keys != QKeySequence{key} || !entry.action) continue;
+            callSafely(entry.action);
+            return true;
+        }
+        return false;
+    }
+
+private:
+    void shown(const Shortcuts*) override { show(view().child); }
+};
+
+class SpokenPart final : public WrappingPart<Spoken> {
+public:
+    QString spokenText() const override { return view().label; }
+    bool hidesChildText() const override { return view().hidesChildText; }
+
+private:
+    void shown(const Spoken*) override { show(view().child); }
+};
+
+OpenedPart Tap::open() { return std::make_unique<TapPart>(); }
+OpenedPart Shortcuts::open() { return std::make_unique<ShortcutsPart>(); }
+OpenedPart Spoken::open() { return std::make_unique<SpokenPart>(); }

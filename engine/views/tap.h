@@ -1,0 +1,58 @@
+#pragma once
+
+#include <QKeySequence>
+
+#include "engine/views/box.h"
+
+enum class Role { Button, Link, Tab, CheckBox, Switch, Radio, MenuItem, ListItem };
+
+// How a tappable part looks at this moment.
+struct TapState {
+    bool isHovered = false, isPressed = false, isFocused = false, isEnabled = true;
+    bool operator==(const TapState&) const = default;
+};
+
+// Anything that can be tapped: with the mouse, or with Enter or Space when it has the keyboard. Without an action it
+// is shown as disabled.
+struct Tap {
+    std::function<void()> onTap;
+    std::function<void()> onLongPress = {};
+    std::function<void()> onDoubleTap = {};
+    QString spokenLabel = {};  // its own text when empty
+    Role role = Role::Button;
+    bool isSelected = false;      // or checked
+    bool hidesChildText = false;  // only the label is spoken
+    bool takesFocus = true;
+    QString tooltip = {};
+    QColor hoverTint = {}, pressTint = {};  // laid under the child
+    Corners radius = {};                    // of the tints and of the focus line
+    View child = {};
+    std::function<View(const TapState&)> look = {};  // instead of a child, when the look depends on more
+    static OpenedPart open();
+};
+
+// The focus line around whatever has the keyboard.
+struct FocusLine {
+    QColor color = {0, 120, 215};
+    double width = 2;
+    bool operator==(const FocusLine&) const = default;
+};
+
+// Keys that act wherever the keyboard is within this part, the innermost first.
+struct Shortcuts {
+    struct Entry {
+        QKeySequence keys;
+        std::function<void()> action;
+    };
+    std::vector<Entry> entries;
+    View child;
+    static OpenedPart open();
+};
+
+// What a part says of itself when its texts don't: for pictures and painted parts, or to replace what is within.
+struct Spoken {
+    QString label;
+    bool hidesChildText = false;
+    View child;
+    static OpenedPart open();
+};

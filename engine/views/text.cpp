@@ -1,0 +1,246 @@
+#include "engine/views/text.h"
+
+#include <QTextLayout>
+#include <cmath>
+
+#include "engine/views/part.h"
+#include "engine/views/tap.h"
+#include "engine/views/text_shaping.h"
+
+namespace {
+
+struct LaidOutText {
+    std::vector<std::shared_ptr<const ShapedLine>> lines;
+    double width = 0, lineHeight = 0, scale = 1;
+
+    QSizeF size() const { return {std::ceil(width), std::ceil(lineHeight * double(lines.size()))}; }
+};
+
+// Where a text breaks within a width.
+std::vector<QString> breakLines(const QString& text, const QFont& font, double width, int maxLines) {
+    QString shown = text;
+    shown.replace('\n', QChar::LineSeparator);
+    QTextLayout layout{shown, font};
+    QTextOption option;
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    layout.setTextOption(option);
+    layout.beginLayout();
+    std::vector<QString> lines;
+    while (true) {
+        QTextLine line = layout.createLine();
+        if (!line.isValid()) break;
+        line.setLineWidth(width);
+        if (int(lines.size()) + 1 == maxLines) {
+            lines.push_back(shown.mid(line.textStart()).section(QChar::LineSeparator, 0, 0));
+            const bool isCut = line.textStart() + line.textLength() < shown.size();
+            if (isCut && lines.back().size() <= line.textLength()) lines.back() += u'…';
+            break;
+        }
+        QString part = shown.mid(line.textStart(), line.textLength());
+        while (part.endsWith(' ') || part.endsWith(QChar::LineSeparator)) part.chop(1);
+        lines.push_back(part);
+    }
+    layout.endLayout();
+    return lines;
+}
+
+LaidOutText layOut(const QString& text, const TextStyle& style, const TextDefaults& defaults, double width) {
+    const FontFace& face = fontFace(style, defaults);
+    LaidOutText result;
+    result.lineHeight = face.size * (style.lineHeight > 0 ? style.lineHeight : defaults.lineHeight);
+    const auto add = [&](const QString& line) {
+        result.lines.push_back(shapedLine(line, face, style.equalFigures));
+        result.width = std::max(result.width, result.lines.back()->width());
+    };
+    constexpr double tolerance = 0.6;  // widths are rounded up on the way
+    const bool isOneLine = !text.contains('\n');
+    if (isOneLine) {
+        add(text);
+        if (result.width <= width + tolerance) return result;
+        if (style.shrinks) {
+            result.scale = std::max(0.1, width / result.width);
+            result.width = width;
+            return result;
+        }
+        result.lines.clear();
+        result.width = 0;
+    }
+    const auto fitting = [&](const QString& line) {
+        return shapedLine(line, face, style.equalFigures)->width() <= width + tolerance
+                   ? line
+                   : face.metrics.elidedText(line, Qt::ElideRight, width);
+    };
+    if (isOneLine && style.maxLines == 1) {
+        add(fitting(text));
+        return result;
+    }
+    const auto lines = breakLines(text, face.font, std::max(1.0, width), style.maxLines);
+    for (const QString& line : lines) add(&line == &lines.back() ? fitting(line) : line);
+    return result;
+}
+
+}  // namespace
+
+QSizeF measureText(const QString& text, const TextStyle& style, const TextDefaults& defaults, double width) {
+    return layOut(text, style, defaults, width).size();
+}
+
+class TextPart final : public PartOf<Text> {
+public:
+    QString spokenText() const override { return view().text; }
+    std::optional<double> baseline() const override {
+        const auto& metrics = fontFace(view().style, defaults_).metrics;
+        return (laidOut_.lineHeight - metrics.height()) / 2 + metrics.ascent();
+    }
+
+private:
+    void shown(const Text* previous) override {
+        defaults_ = inherited<TextDefaults>();
+        if (!previous) return;
+        if (previous->text != view().text || !(withoutColor(previous->style) == withoutColor(view().style)))
+            layoutChanged();
+        lookChanged();
+    }
+    void inheritedChanged() override {
+        const TextDefaults before = std::exchange(defaults_, inherited<TextDefaults>());
+        if (before.family != defaults_.family || before.size != defaults_.size) layoutChanged();
+        lookChanged();
+    }
+    static TextStyle withoutColor(TextStyle style) {
+        style.color = {};
+        return style;
+    }
+
+    QSizeF arrange(const Room& room) override {
+        laidOut_ = layOut(view().text, view().style, defaults_, room.maxWidth == unbounded ? 1e9 : room.maxWidth);
+        return laidOut_.size();
+    }
+
+    bool paintsItself() const override { return !view().text.isEmpty(); }
+    void paint(QPainter& painter, const QRectF& bounds) const override {
+        const TextStyle& style = view().style;
+        const QColor color = style.color.isValid() ? style.color : defaults_.color;
+        const double inner = fontFace(style, defaults_).metrics.height();
+        painter.setPen(color);
+        double top = bounds.top();
+        for (const auto& line : laidOut_.lines) {
+            const double slack = bounds.width() - line->width() * laidOut_.scale;
+            const double x = bounds.left() + (style.align == TextAlign::Start ? 0 : style.align == TextAlign::End ? slack : slack / 2);
+            const double down = (laidOut_.lineHeight - inner * laidOut_.scale) / 2;
+            if (laidOut_.scale == 1) {
+                line->draw(painter, {x, top + down});
+            } else {
+                painter.save();
+                painter.translate(x, top + down);
+                painter.scale(laidOut_.scale, laidOut_.scale);
+                line->draw(painter, {0, 0});
+                painter.restore();
+            }
+            paintRules(painter, {x, top, line->width() * laidOut_.scale, laidOut_.lineHeight}, color);
+            top += laidOut_.lineHeight;
+        }
+    }
+    void paintRules(QPainter& painter, const QRectF& line, const QColor& color) const {
+        const double size = fontFace(view().style, defaults_).size, thickness = std::max(1.0, size / 14);
+        const double baseline = line.top() + *this->baseline();
+        if (view().style.isStruck) painter.fillRect(QRectF{line.left(), baseline - size * 0.28, line.width(), thickness}, color);
+        if (view().style.isUnderlined) painter.fillRect(QRectF{line.left(), baseline + size * 0.12, line.width(), thickness}, color);
+    }
+
+    TextDefaults defaults_;
+    LaidOutText laidOut_;
+};
+
+// Links are tappable parts without a look of their own, laid over the words.
+class ParagraphPart final : public PartOf<Paragraph> {
+public:
+    QString spokenText() const override {
+        QString all;
+        for (const TextRun& run : view().runs) all += run.text;
+        return all;
+    }
+
+private:
+    void shown(const Paragraph* previous) override {
+        defaults_ = inherited<TextDefaults>();
+        if (previous) layoutChanged();
+        lookChanged();
+        std::vector<View> links;
+        for (const TextRun& run : view().runs)
+            if (run.onTap) links.push_back(Tap{.onTap = run.onTap, .spokenLabel = run.text, .role = Role::Link, .radius = 4});
+        show(links);
+    }
+    void inheritedChanged() override {
+        defaults_ = inherited<TextDefaults>();
+        layoutChanged();
+        lookChanged();
+    }
+
+    QSizeF arrange(const Room& room) override {
+        QString text;
+        QList<QTextLayout::FormatRange> formats;
+        std::vector<std::pair<int, int>> links;
+        for (const TextRun& run : view().runs) {
+            const TextStyle style = resolved(run.style);
+            QTextCharFormat format;
+            format.setFont(fontFace(style, defaults_).font);
+            format.setForeground(style.color.isValid() ? style.color : defaults_.color);
+            format.setFontUnderline(style.isUnderlined);
+            format.setFontStrikeOut(style.isStruck);
+            formats.push_back({int(text.size()), int(run.text.size()), format});
+            if (run.onTap) links.emplace_back(text.size(), run.text.size());
+            text += run.text;
+        }
+        const FontFace& face = fontFace(view().style, defaults_);
+        layout_ = std::make_unique<QTextLayout>(text, face.font);
+        layout_->setFormats(formats);
+        layout_->setCacheEnabled(true);
+        const bool fills = view().style.align != TextAlign::Start && room.maxWidth != unbounded;
+        layout_->setTextOption(QTextOption{!fills                                    ? Qt::AlignLeft
+                                           : view().style.align == TextAlign::Center ? Qt::AlignHCenter
+                                                                                     : Qt::AlignRight});
+        const double lineHeight = face.size * (view().style.lineHeight > 0 ? view().style.lineHeight : defaults_.lineHeight);
+        const double width = room.maxWidth == unbounded ? 1e6 : room.maxWidth;
+        double top = 0, widest = 0;
+        layout_->beginLayout();
+        for (QTextLine line = layout_->createLine(); line.isValid(); line = layout_->createLine()) {
+            line.setLineWidth(width);
+            line.setPosition({0, top + (lineHeight - line.height()) / 2});
+            widest = std::max(widest, line.naturalTextWidth());
+            top += lineHeight;
+        }
+        layout_->endLayout();
+        placeLinks(links, lineHeight);
+        return {fills ? width : std::ceil(widest), std::ceil(top)};
+    }
+
+    void placeLinks(const std::vector<std::pair<int, int>>& links, double lineHeight) {
+        for (size_t i = 0; i < links.size(); ++i) {
+            const auto [start, length] = links[i];
+            const QTextLine line = layout_->lineForTextPosition(start);
+            const double from = line.cursorToX(start);
+            const double to = line.cursorToX(std::min(start + length, line.textStart() + line.textLength()));
+            Part* link = children()[i];
+            link->fit(Room::exactly({to - from, lineHeight}));
+            link->moveTo({from, line.y() + (line.height() - lineHeight) / 2});
+        }
+    }
+
+    TextStyle resolved(TextStyle style) const {
+        const TextStyle& common = view().style;
+        if (style.size == 0) style.size = common.size;
+        if (style.weight == 0) style.weight = common.weight;
+        if (!style.color.isValid()) style.color = common.color;
+        if (style.family.isEmpty()) style.family = common.family;
+        return style;
+    }
+
+    bool paintsItself() const override { return true; }
+    void paint(QPainter& painter, const QRectF& bounds) const override { layout_->draw(&painter, bounds.topLeft()); }
+
+    TextDefaults defaults_;
+    std::unique_ptr<QTextLayout> layout_;
+};
+
+OpenedPart Text::open() { return std::make_unique<TextPart>(); }
+OpenedPart Paragraph::open() { return std::make_unique<ParagraphPart>(); }

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QFont>
+#include <QFontMetricsF>
+#include <QGlyphRun>
+#include <QPainter>
+
+#include "engine/views/text.h"
+
+// Fonts and shaped lines, kept: the same names and amounts are measured and drawn again and again.
+
+struct FontFace {
+    QFont font;
+    QFontMetricsF metrics;
+    double size;         // logical pixels
+    double figureWidth;  // of the widest figure
+};
+
+const FontFace& fontFace(const TextStyle& style, const TextDefaults& defaults);
+
+// One line, ready to draw. The glyphs are worked out when it is first drawn.
+class ShapedLine {
+public:
+    ShapedLine(QString text, const FontFace& face, bool hasEqualFigures);
+
+    double width() const { return width_; }
+    void draw(QPainter& painter, QPointF topLeft) const;  // in the painter's pen
+
+private:
+    struct Piece {
+        double x;
+        QString text;
+        bool isFigure;
+    };
+    const FontFace& face_;
+    std::vector<Piece> pieces_;
+    double width_ = 0;
+    mutable std::vector<std::pair<double, QGlyphRun>> glyphs_;
+};
+
+std::shared_ptr<const ShapedLine> shapedLine(const QString& text, const FontFace& face, bool hasEqualFigures = false);

@@ -1,0 +1,49 @@
+#pragma once
+
+// The template bodies of view.h and the parts behind views that are built of other views.
+
+class Blueprint {
+public:
+    virtual ~Blueprint() = default;
+    virtual OpenedPart open() const = 0;
+    virtual const std::type_info& type() const = 0;
+    virtual bool equals(const Blueprint& sameType) const = 0;  // false when it can't be told
+};
+
+template <class T>
+class BlueprintOf final : public Blueprint {
+public:
+    explicit BlueprintOf(T description) : description{std::move(description)} {}
+    OpenedPart open() const override;
+    const std::type_info& type() const override { return typeid(T); }
+    bool equals(const Blueprint& sameType) const override;
+
+    const T description;
+};
+
+template <Description T>
+View::View(T description) : blueprint_{std::make_shared<const BlueprintOf<T>>(std::move(description))} {}
+
+struct Context::Anchor {
+    Part* part;
+    Providers providers;
+    std::vector<Subscription> watched;
+
+    void watch(Subscription subscription) { watched.push_back(std::move(subscription)); }
+    std::function<void()> rebuild() const;
+};
+
+template <class Source, class... Key>
+const typename Source::Value& Context::watch(const Source& source, const Key&... key) const {
+    if (isShown()) anchor_->watch(providers().listen(anchor_->rebuild(), source, key...));
+    return providers().read(source, key...);
+}
+
+const void* inheritedValue(const Context& context, const std::type_info& type);
+
+template <class T>
+const T& Context::find() const {
+    if (const void* value = inheritedValue(*this, typeid(T))) return *static_cast<const T*>(value);
+    static const T unset{};
+    return unset;
+}
