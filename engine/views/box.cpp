@@ -96,10 +96,12 @@ void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const
     }
     if (!hasBorder) return;
     const double width = border.width;
-    if (border.edges & Qt::TopEdge) painter.fillRect(QRectF{bounds.left(), bounds.top(), bounds.width(), width}, border.color);
+    if (border.edges & Qt::TopEdge)
+        painter.fillRect(QRectF{bounds.left(), bounds.top(), bounds.width(), width}, border.color);
     if (border.edges & Qt::BottomEdge)
         painter.fillRect(QRectF{bounds.left(), bounds.bottom() - width, bounds.width(), width}, border.color);
-    if (border.edges & Qt::LeftEdge) painter.fillRect(QRectF{bounds.left(), bounds.top(), width, bounds.height()}, border.color);
+    if (border.edges & Qt::LeftEdge)
+        painter.fillRect(QRectF{bounds.left(), bounds.top(), width, bounds.height()}, border.color);
     if (border.edges & Qt::RightEdge)
         painter.fillRect(QRectF{bounds.right() - width, bounds.top(), width, bounds.height()}, border.color);
 }

@@ -1,9 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <QBrush>
 #include <QPainterPath>
 #include <QVariant>
-#include <optional>
 
 #include "engine/views/view.h"
 

@@ -20,9 +20,7 @@ struct Axis {
     double maxAcross(const Room& room) const { return isRow ? room.maxHeight : room.maxWidth; }
     double minAcross(const Room& room) const { return isRow ? room.minHeight : room.minWidth; }
     QSizeF size(double along, double across) const { return isRow ? QSizeF{along, across} : QSizeF{across, along}; }
-    QPointF point(double along, double across) const {
-        return isRow ? QPointF{along, across} : QPointF{across, along};
-    }
+    QPointF point(double along, double across) const { return isRow ? QPointF{along, across} : QPointF{across, along}; }
     Room room(double minAlong, double maxAlong, double minAcross, double maxAcross) const {
         return isRow ? Room{minAlong, maxAlong, minAcross, maxAcross} : Room{minAcross, maxAcross, minAlong, maxAlong};
     }
@@ -102,9 +100,8 @@ private:
         });
         double left = available;
         for (size_t next = 0; next < order.size(); ++next) {
-            const auto equals = std::ranges::count_if(order.begin() + next, order.end(), [&](size_t i) {
-                return priority(i) == priority(order[next]);
-            });
+            const auto equals = std::ranges::count_if(order.begin() + next, order.end(),
+                                                      [&](size_t i) { return priority(i) == priority(order[next]); });
             const double length = std::min(wanted[order[next]], left / double(equals));
             rooms[order[next]] = axis.room(0, length, 0, maxAcross);
             left -= length;
@@ -149,8 +146,7 @@ private:
             at += axis.along(child->size()) + gap;
         }
         if (view.across == Across::Baseline)
-            for (const Part* child : children)
-                across = std::max(across, child->place().y() + child->size().height());
+            for (const Part* child : children) across = std::max(across, child->place().y() + child->size().height());
         return axis.size(length, across);
     }
 };
@@ -342,7 +338,7 @@ class MeasuredPart final : public WrappingPart<Measured> {
         const QSizeF most{room.maxWidth, room.maxHeight};
         if (builtFor_ != most) {
             builtFor_ = most;
-            buildWhileArranging([&](Context& context) { return view().build(context, most); });
+            whileArranging([&] { showBuilt([&](Context& context) { return view().build(context, most); }); });
         }
         return WrappingPart::arrange(room);
     }
@@ -357,9 +353,7 @@ class KeptPart final : public WidgetPart<Kept, Surface<QWidget>> {
         if (previous && previous->isHidden != view().isHidden) layoutChanged();
         show(view().child);
     }
-    QSizeF arrange(const Room& room) override {
-        return view().isHidden || !child() ? QSizeF{} : child()->fit(room);
-    }
+    QSizeF arrange(const Room& room) override { return view().isHidden || !child() ? QSizeF{} : child()->fit(room); }
 };
 
 OpenedPart Row::open() { return std::make_unique<RowPart>(); }

@@ -4,8 +4,8 @@
 
 // How parts share room. None of these is a widget. Sizes are logical pixels.
 
-enum class Along { Start, Center, End, Spread };               // what a row or column does with room left over
-enum class Across { Start, Center, End, Stretch, Baseline };   // and with children of different sizes
+enum class Along { Start, Center, End, Spread };              // what a row or column does with room left over
+enum class Across { Start, Center, End, Stretch, Baseline };  // and with children of different sizes
 
 // Side by side. It is as wide as its children need, or as wide as it can when it spreads them or one of them expands.
 // Stretch makes all as tall as the tallest.
@@ -50,7 +50,8 @@ struct Wrap {
     static OpenedPart open();
 };
 
-// Equal columns: as many as fit with `tileWidth` each, or a fixed number. All tiles of a row are as tall as its tallest.
+// Equal columns: as many as fit with `tileWidth` each, or a fixed number. All tiles of a row are as tall as its
+// tallest.
 struct Grid {
     double tileWidth = 0;
     int columns = 0;

@@ -1,8 +1,8 @@
 #include "engine/views/part.h"
 
+#include <cmath>
 #include <QDebug>
 #include <QPainter>
-#include <cmath>
 #include <unordered_map>
 
 #include "engine/views/stage.h"
@@ -120,9 +120,9 @@ void Part::showBuilt(const std::function<View(Context&)>& build) {
     show(built);
 }
 
-void Part::buildWhileArranging(const std::function<View(Context&)>& build) {
+void Part::whileArranging(const std::function<void()>& showChildren) {
     layoutDue_ = true;  // keeps the change from marking everything above, which is being arranged anyway
-    showBuilt(build);
+    showChildren();
     layoutDue_ = false;
 }
 

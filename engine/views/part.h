@@ -1,9 +1,9 @@
 #pragma once
 
+#include <limits>
 #include <QPointF>
 #include <QRectF>
 #include <QWidget>
-#include <limits>
 #include <span>
 
 #include "engine/views/view.h"
@@ -73,14 +73,14 @@ public:
 
     void settle(QPointF at);  // brings widgets and painted areas to their places after a layout
     Context& context();
-    void buildLater();  // before the next frame
+    void buildLater();                                      // before the next frame
     const void* providedValue(const std::type_info& type);  // the nearest above; this part is told when it changes
     template <class T>
     const T& inherited();
 
 protected:
     // --- for the kinds of parts
-    virtual void attached() {}                       // has its place in the tree, not yet its description
+    virtual void attached() {}                         // has its place in the tree, not yet its description
     virtual void take(const Blueprint* previous) = 0;  // `blueprint()` is new
     virtual QSizeF arrange(const Room& room) = 0;
     virtual void paint(QPainter&, const QRectF& /*bounds*/) const {}
@@ -97,7 +97,7 @@ protected:
     void show(std::span<const View> children);
     void show(const View& child) { show(std::span{&child, 1}); }
     void showBuilt(const std::function<View(Context&)>& build);
-    void buildWhileArranging(const std::function<View(Context&)>& build);
+    void whileArranging(const std::function<void()>& showChildren);  // its children change in the middle of a layout
     Part* child() const { return present_.empty() ? nullptr : present_.front(); }
     void setInheritanceScope() { scope_ = this; }
     void tellInheritedChange(const std::type_info& type);

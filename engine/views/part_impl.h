@@ -23,9 +23,7 @@ void PartOf<Described>::take(const Blueprint* previous) {
 template <class Described>
 class WrappingPart : public PartOf<Described> {
 public:
-    std::optional<double> baseline() const override {
-        return this->child() ? this->child()->baseline() : std::nullopt;
-    }
+    std::optional<double> baseline() const override { return this->child() ? this->child()->baseline() : std::nullopt; }
     Flex flex() const override { return this->child() ? this->child()->flex() : Flex{}; }
 
 protected:

@@ -3,8 +3,10 @@
 #include <QCoreApplication>
 #include <QDebug>
 #include <QKeyEvent>
-#include <QPaintEvent>
 #include <QPainter>
+#include <QPaintEvent>
+
+#include "engine/views/scroll.h"
 
 namespace {
 
@@ -67,6 +69,7 @@ void Stage::requestFrame() {
 }
 
 void Stage::frame() {
+    if (std::exchange(isInFrame_, true)) return;
     providers_.settle();
     // Laying out may show new parts that ask for another build at once.
     for (int round = 0; round < 8; ++round) {
@@ -76,7 +79,7 @@ void Stage::frame() {
         root_->settle({0, 0});
         if (marked_.empty() && !root_->isLayoutDue()) break;
     }
-    isFrameDue_ = false;
+    isFrameDue_ = isInFrame_ = false;
     for (const auto& action : std::exchange(afterFrame_, {})) callSafely(action);
 }
 
@@ -128,9 +131,8 @@ bool Stage::focusNextPrevChild(bool next) {
     size_t target = next ? 0 : count - 1;
     if (current != focusable.end()) target = (current - focusable.begin() + (next ? 1 : count - 1)) % count;
     focusable[target]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    revealWidget(*focusable[target]);
     return true;
 }
 
-void logHandlerFailure() {
-    qWarning().noquote() << "Action interrompue : " + failureText(std::current_exception());
-}
+void logHandlerFailure() { qWarning().noquote() << "Action interrompue : " + failureText(std::current_exception()); }

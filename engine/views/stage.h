@@ -18,9 +18,10 @@ public:
     Part& root() const;
 
     void requestFrame();
-    void frame();                                    // now, instead of at the next turn of the event loop
-    void afterFrame(std::function<void()> action);   // once, when the next frame stands
-    int builds() const { return builds_; }           // parts built so far
+    void frame();                                   // now, instead of at the next turn of the event loop
+    void afterFrame(std::function<void()> action);  // once, when the next frame stands
+    bool isInFrame() const { return isInFrame_; }
+    int builds() const { return builds_; }  // parts built so far
 
 protected:
     bool event(QEvent* event) override;
@@ -41,7 +42,7 @@ private:
     std::set<std::pair<int, Part*>> marked_;  // by depth: outer parts first
     std::vector<std::function<void()>> afterFrame_;
     int builds_ = 0;
-    bool isFrameDue_ = false;
+    bool isFrameDue_ = false, isInFrame_ = false;
 };
 
 // Calls that come from the event loop: a failure goes to the debug log instead of ending the program.

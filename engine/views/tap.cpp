@@ -48,11 +48,8 @@ protected:
                 break;
             case QEvent::Enter:
             case QEvent::Leave:
-            case QEvent::EnabledChange:
-                stateChanged();
-                break;
-            default:
-                break;
+            case QEvent::EnabledChange: stateChanged(); break;
+            default: break;
         }
         return QAbstractButton::event(event);
     }

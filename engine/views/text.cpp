@@ -1,7 +1,7 @@
 #include "engine/views/text.h"
 
-#include <QTextLayout>
 #include <cmath>
+#include <QTextLayout>
 
 #include "engine/views/part.h"
 #include "engine/views/tap.h"
@@ -125,7 +125,9 @@ private:
         double top = bounds.top();
         for (const auto& line : laidOut_.lines) {
             const double slack = bounds.width() - line->width() * laidOut_.scale;
-            const double x = bounds.left() + (style.align == TextAlign::Start ? 0 : style.align == TextAlign::End ? slack : slack / 2);
+            const double x = bounds.left() + (style.align == TextAlign::Start ? 0
+                                              : style.align == TextAlign::End ? slack
+                                                                              : slack / 2);
             const double down = (laidOut_.lineHeight - inner * laidOut_.scale) / 2;
             if (laidOut_.scale == 1) {
                 line->draw(painter, {x, top + down});
@@ -143,8 +145,10 @@ private:
     void paintRules(QPainter& painter, const QRectF& line, const QColor& color) const {
         const double size = fontFace(view().style, defaults_).size, thickness = std::max(1.0, size / 14);
         const double baseline = line.top() + *this->baseline();
-        if (view().style.isStruck) painter.fillRect(QRectF{line.left(), baseline - size * 0.28, line.width(), thickness}, color);
-        if (view().style.isUnderlined) painter.fillRect(QRectF{line.left(), baseline + size * 0.12, line.width(), thickness}, color);
+        if (view().style.isStruck)
+            painter.fillRect(QRectF{line.left(), baseline - size * 0.28, line.width(), thickness}, color);
+        if (view().style.isUnderlined)
+            painter.fillRect(QRectF{line.left(), baseline + size * 0.12, line.width(), thickness}, color);
     }
 
     TextDefaults defaults_;
@@ -167,7 +171,8 @@ private:
         lookChanged();
         std::vector<View> links;
         for (const TextRun& run : view().runs)
-            if (run.onTap) links.push_back(Tap{.onTap = run.onTap, .spokenLabel = run.text, .role = Role::Link, .radius = 4});
+            if (run.onTap)
+                links.push_back(Tap{.onTap = run.onTap, .spokenLabel = run.text, .role = Role::Link, .radius = 4});
         show(links);
     }
     void inheritedChanged() override {
@@ -199,7 +204,8 @@ private:
         layout_->setTextOption(QTextOption{!fills                                    ? Qt::AlignLeft
                                            : view().style.align == TextAlign::Center ? Qt::AlignHCenter
                                                                                      : Qt::AlignRight});
-        const double lineHeight = face.size * (view().style.lineHeight > 0 ? view().style.lineHeight : defaults_.lineHeight);
+        const double lineHeight =
+            face.size * (view().style.lineHeight > 0 ? view().style.lineHeight : defaults_.lineHeight);
         const double width = room.maxWidth == unbounded ? 1e6 : room.maxWidth;
         double top = 0, widest = 0;
         layout_->beginLayout();

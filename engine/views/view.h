@@ -30,6 +30,7 @@ public:
     View(T description);
 
     explicit operator bool() const { return blueprint_ != nullptr; }
+    bool isKeyed() const { return key_ != 0; }
 
 private:
     friend Part;
@@ -92,7 +93,7 @@ public:
 protected:
     Context& context() { return context_; }
     const Providers& providers() const { return context_.providers(); }
-    void rebuild();                                                // this part only, before the next frame
+    void rebuild();                                                        // this part only, before the next frame
     void start(Task<void> task, QString prefix = "Tâche interrompue : ");  // keeps this state until the task has ended
 
 private:

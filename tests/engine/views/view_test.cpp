@@ -4,6 +4,7 @@
 
 #include "engine/views/box.h"
 #include "engine/views/layout.h"
+#include "engine/views/scroll.h"
 #include "engine/views/stage.h"
 #include "engine/views/tap.h"
 #include "engine/views/text.h"
@@ -58,4 +59,82 @@ TEST(Views, AChangeBuildsItsPartOnlyAndKeyedPartsKeepTheirState) {
 
     showInOrder({2, 1});
     EXPECT_EQ(textsOf(stage.root()), (QStringList{"c0", "b1"}));
+}
+
+namespace {
+
+// A block of a known size that says where it came to stand.
+View block(double width, double height = 10) { return Box{.width = width, .height = height}; }
+
+struct LayoutCase {
+    const char* name;
+    View view;
+    std::vector<QRectF> places;  // of the blocks, in order, within a room of 200 by 100
+};
+
+void collectPlaces(const Part& part, std::vector<QRectF>& places) {
+    if (part.children().empty()) places.push_back(part.boundsOnHost());
+    for (const Part* child : part.children()) collectPlaces(*child, places);
+}
+
+}  // namespace
+
+TEST(Views, ShareRoom) {
+    const LayoutCase cases[] = {
+        {"expanded ones share what is left",
+         Row{.gap = 10, .children = {block(30), Expanded{block(1), 1}, Expanded{block(1), 3}}},
+         {{0, 0, 30, 10}, {40, 0, 37.5, 10}, {87.5, 0, 112.5, 10}}},
+        {"the lower priority gives way first",
+         Row{.children = {Shrinking{block(150), 1}, Shrinking{block(150), 0}}},
+         {{0, 0, 150, 10}, {150, 0, 50, 10}}},
+        {"all as tall as the tallest",
+         Row{.across = Across::Stretch, .children = {block(20), Box{.width = 20, .minHeight = 40}, Box{.width = 20}}},
+         {{0, 0, 20, 40}, {20, 0, 20, 40}, {40, 0, 20, 40}}},
+        {"nothing takes no gap",
+         Row{.gap = 10, .children = {block(20), nullptr, block(20)}},
+         {{0, 0, 20, 10}, {30, 0, 20, 10}}},
+        {"what doesn't fit begins another line",
+         Wrap{.gap = 10, .rowGap = 5, .children = {block(90), block(90), block(90)}},
+         {{0, 0, 90, 10}, {100, 0, 90, 10}, {0, 15, 90, 10}}},
+        {"as many tiles as fit, equally wide",
+         Grid{.tileWidth = 60, .gap = 10, .children = {block(1), block(1), block(1), block(1)}},
+         {{0, 0, 60, 10}, {70, 0, 60, 10}, {140, 0, 60, 10}, {0, 10, 60, 10}}},
+        {"pinned ones hang where they are told",
+         Layers{.children = {block(50, 50), Pinned{.top = -5, .right = -5, .child = block(12, 12)}}},
+         {{0, 0, 50, 50}, {43, -5, 12, 12}}},
+    };
+    for (const LayoutCase& each : cases) {
+        SCOPED_TRACE(each.name);
+        Stage stage;
+        stage.resize(200, 100);
+        stage.show(Placed{0, 0, each.view});
+        stage.frame();
+        std::vector<QRectF> places;
+        collectPlaces(stage.root(), places);
+        EXPECT_EQ(places, each.places);
+    }
+}
+
+TEST(Views, OnlyRowsInSightAreBuiltAndScrollingBuildsTheNext) {
+    Stage stage;
+    stage.resize(200, 100);
+    const ScrollControl control;
+    int nearEnd = 0;
+    stage.show(Scroll{.control = control,
+                      .onNearEnd = [&] { ++nearEnd; },
+                      .nearEnd = 100,
+                      .child = Rows{.count = 1000, .row = [](int i) -> View {
+                                        return Box{.height = 20, .child = Text{QString::number(i)}};
+                                    }}});
+    stage.frame();
+    EXPECT_LT(textsOf(stage.root()).size(), 40);
+    EXPECT_EQ(control.end(), 19900);
+
+    control.jumpTo(10000);
+    EXPECT_TRUE(textsOf(stage.root()).contains("500"));
+    EXPECT_LT(textsOf(stage.root()).size(), 40);
+    EXPECT_EQ(nearEnd, 0);
+    control.jumpTo(19850);
+    stage.frame();
+    EXPECT_EQ(nearEnd, 1);
 }

@@ -1,0 +1,332 @@
+#include "engine/views/scroll.h"
+
+#include <cmath>
+#include <QMouseEvent>
+#include <QScreen>
+#include <QWheelEvent>
+
+#include "engine/views/box.h"
+#include "engine/views/stage.h"
+#include "engine/views/surface.h"
+
+namespace {
+
+constexpr double barThickness = 8, shortestBar = 32, wheelStep = 60;
+
+class ScrollBar final : public QWidget {
+public:
+    ScrollBar(ScrollPart& scroll, QWidget* parent) : QWidget{parent}, scroll_{scroll} { setCursor(Qt::ArrowCursor); }
+    QColor color;
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter{this};
+        painter.setRenderHint(QPainter::Antialiasing);
+        QColor shown = color;
+        if (underMouse() || isDragged_) shown.setAlpha(std::min(255, shown.alpha() * 2));
+        paintBox(painter, QRectF{rect()}.adjusted(2, 2, -2, -2), shown, {}, barThickness);
+    }
+    void enterEvent(QEnterEvent*) override { update(); }
+    void leaveEvent(QEvent*) override { update(); }
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent*) override { isDragged_ = false, update(); }
+
+private:
+    ScrollPart& scroll_;
+    QPointF grabbedAt_;
+    double grabbedOffset_ = 0;
+    bool isDragged_ = false;
+};
+
+// Clips what is scrolled.
+class Viewport final : public QWidget {
+public:
+    Viewport(ScrollPart& scroll, QWidget* parent) : QWidget{parent}, scroll{scroll} {}
+    ScrollPart& scroll;
+
+protected:
+    void wheelEvent(QWheelEvent* event) override;
+};
+
+}  // namespace
+
+class ScrollPart final : public WidgetPart<Scroll, Viewport> {
+public:
+    ~ScrollPart() override {
+        if (view().control && *view().control->part_ == this) *view().control->part_ = nullptr;
+    }
+
+    double offset() const { return offset_; }
+    double end() const { return std::max(0.0, contentLength() - windowLength()); }
+    double windowLength() const { return along(size()); }
+    bool isVertical() const { return view().direction == Qt::Vertical; }
+    double along(QSizeF size) const { return isVertical() ? size.height() : size.width(); }
+
+    void scrollTo(double offset) {
+        glide_.stop();
+        moveTo(offset);
+    }
+
+    void glideTo(double offset, Millis time) {
+        const double from = offset_, start = uptime(), span = double(time.count());
+        glide_ = every(8ms, [=, this] {
+            const double t = std::min(1.0, (uptime() - start) / span);
+            moveTo(from + (std::clamp(offset, 0.0, end()) - from) * (1 - std::pow(1 - t, 3)));
+            if (t >= 1) glide_.stop();
+        });
+    }
+
+    // As little as it takes to bring an area of the content into sight.
+    double offsetToShow(const QRectF& area) const {
+        const double margin = 16, from = (isVertical() ? area.top() : area.left()) - margin;
+        const double to = (isVertical() ? area.bottom() : area.right()) + margin;
+        if (from < offset_) return from;
+        if (to > offset_ + windowLength()) return std::min(from, to - windowLength());
+        return offset_;
+    }
+    const QWidget* content() const { return content_; }
+
+    bool takesKey(QKeyCombination key) override {
+        if (!isVertical() || end() == 0 || key.keyboardModifiers() != Qt::NoModifier) return false;
+        const double page = windowLength() - wheelStep;
+        switch (key.key()) {
+            case Qt::Key_PageDown: scrollTo(offset_ + page); return true;
+            case Qt::Key_PageUp: scrollTo(offset_ - page); return true;
+            case Qt::Key_Down: scrollTo(offset_ + wheelStep); return true;
+            case Qt::Key_Up: scrollTo(offset_ - wheelStep); return true;
+            case Qt::Key_Home: scrollTo(0); return true;
+            case Qt::Key_End: scrollTo(end()); return true;
+            default: return false;
+        }
+    }
+
+private:
+    Viewport* makeWidget(QWidget* parent) override { return new Viewport{*this, parent}; }
+    void attached() override {
+        WidgetPart::attached();
+        content_ = new Surface<QWidget>{*this, own()};
+        bar_ = new ScrollBar{*this, own()};
+        setChildHost(content_);
+    }
+    void shown(const Scroll*) override {
+        if (view().control) *view().control->part_ = this;
+        bar_->color = inherited<ScrollBarLook>().color;
+        show(view().child);
+    }
+    void inheritedChanged() override { bar_->color = inherited<ScrollBarLook>().color, bar_->update(); }
+
+    QSizeF arrange(const Room& room) override {
+        if (!child()) return {};
+        const QSizeF content = child()->fit(isVertical() ? Room{room.minWidth, room.maxWidth, 0, unbounded}
+                                                         : Room{0, unbounded, room.minHeight, room.maxHeight});
+        return {std::min(content.width(), room.maxWidth), std::min(content.height(), room.maxHeight)};
+    }
+
+    // Its children stand on the content, which stands in the viewport at the offset.
+    void settled() override {
+        const bool wasAtEnd = offset_ >= knownEnd_ - 1;
+        content_->resize(QSizeF{child() ? child()->size() : QSizeF{}}.toSize().expandedTo(own()->size()));
+        if (content_->isHidden()) content_->show();
+        const bool followsEnd = view().startsAtEnd && wasAtEnd;
+        knownEnd_ = end();
+        moveTo(followsEnd ? knownEnd_ : offset_);
+    }
+
+    double contentLength() const { return child() ? along(child()->size()) : 0; }
+
+    void moveTo(double offset) {
+        const double before = std::exchange(offset_, std::clamp(offset, 0.0, end()));
+        const int shift = -qRound(offset_);
+        content_->move(isVertical() ? QPoint{0, shift} : QPoint{shift, 0});
+        placeBar();
+        if (before != offset_) {
+            callSafely(view().onScroll, offset_);
+            tellRows(*this);
+            if (!stage().isInFrame()) stage().frame();
+        }
+        callNearEnd();
+    }
+    static void tellRows(Part& part);
+
+    void placeBar() {
+        const double window = windowLength(), content = contentLength();
+        bar_->setVisible(content > window + 1);
+        if (content <= window + 1) return;
+        const double length = std::max(shortestBar, window * window / content);
+        const double at = end() > 0 ? (window - length) * offset_ / end() : 0;
+        bar_->setGeometry(isVertical() ? QRectF{size().width() - barThickness, at, barThickness, length}.toRect()
+                                       : QRectF{at, size().height() - barThickness, length, barThickness}.toRect());
+        bar_->raise();
+    }
+
+    void callNearEnd() {
+        if (!view().onNearEnd || end() - offset_ >= view().nearEnd || calledAtLength_ == contentLength()) return;
+        calledAtLength_ = contentLength();
+        stage().afterFrame([context = context()] {
+            if (context.isShown()) callSafely(static_cast<ScrollPart*>(context.part())->view().onNearEnd);
+        });
+    }
+
+    QPointer<Surface<QWidget>> content_;
+    QPointer<ScrollBar> bar_;
+    Timer glide_;
+    double offset_ = 0, knownEnd_ = 0, calledAtLength_ = -1;
+};
+
+namespace {
+
+void ScrollBar::mousePressEvent(QMouseEvent* event) {
+    grabbedAt_ = event->globalPosition();
+    grabbedOffset_ = scroll_.offset();
+    isDragged_ = true;
+}
+
+void ScrollBar::mouseMoveEvent(QMouseEvent* event) {
+    if (!isDragged_) return;
+    const QPointF moved = event->globalPosition() - grabbedAt_;
+    const double length = scroll_.isVertical() ? height() : width();
+    const double track = std::max(1.0, scroll_.windowLength() - length);
+    scroll_.scrollTo(grabbedOffset_ + (scroll_.isVertical() ? moved.y() : moved.x()) / track * scroll_.end());
+}
+
+void Viewport::wheelEvent(QWheelEvent* event) {
+    const QPointF pixels = event->pixelDelta(), steps = QPointF{event->angleDelta()} / 120 * wheelStep;
+    const QPointF move = pixels.isNull() ? steps : pixels;
+    const bool isSideways = event->modifiers() & Qt::ShiftModifier;
+    const double wanted = scroll.isVertical() ? move.y() : (isSideways ? move.y() : 0) + move.x();
+    const double before = scroll.offset();
+    if (wanted != 0) scroll.scrollTo(before - wanted);
+    event->setAccepted(scroll.offset() != before);  // at its end, what lies around it scrolls
+}
+
+}  // namespace
+
+class RowsPart final : public PartOf<Rows> {
+public:
+    // Rows have come into sight that aren't built.
+    void sightChanged() {
+        const auto [first, end] = rangeInSight(0);
+        if (first < first_ || end > end_) layoutChanged();
+    }
+
+private:
+    void shown(const Rows* previous) override {
+        if (previous && previous->gap != view().gap) layoutChanged();
+        heights_.resize(view().count, 0);
+        first_ = std::min(first_, view().count);
+        end_ = std::min(end_, view().count);
+        showRange();
+        if (previous && previous->count != view().count) layoutChanged();
+    }
+
+    void showRange() {
+        std::vector<View> rows;
+        rows.reserve(end_ - first_);
+        for (int i = first_; i < end_; ++i) {
+            View row = view().row(i);
+            rows.push_back(row.isKeyed() ? row : keyed(i, row));
+        }
+        show(rows);
+    }
+
+    QSizeF arrange(const Room& room) override {
+        if (arrangedWidth_ != room.maxWidth) std::ranges::fill(heights_, 0);
+        arrangedWidth_ = room.maxWidth;
+        // Measured rows may turn out shorter than expected, so that more of them are in sight.
+        for (int round = 0; round < 4; ++round) {
+            const auto [first, end] = rangeInSight(ahead);
+            if (first == first_ && end == end_ && round > 0) break;
+            first_ = first, end_ = end;
+            buildRangeWhileArranging();
+            for (int i = 0; i < int(children().size()); ++i)
+                heights_[first_ + i] = children()[i]->fit({room.minWidth, room.maxWidth, 0, unbounded}).height();
+        }
+        double top = topOf(first_), widest = 0;
+        for (int i = 0; i < int(children().size()); ++i) {
+            children()[i]->moveTo({0, top});
+            top += heights_[first_ + i] + view().gap;
+            widest = std::max(widest, children()[i]->size().width());
+        }
+        return {room.maxWidth == unbounded ? widest : room.maxWidth, std::max(0.0, topOf(view().count) - view().gap)};
+    }
+    void buildRangeWhileArranging();
+
+    double usualHeight() const {
+        double sum = 0;
+        int known = 0;
+        for (const double height : heights_)
+            if (height > 0) sum += height, ++known;
+        return known ? sum / known : view().usualHeight;
+    }
+    double topOf(int index) const {
+        const double usual = usualHeight();
+        double top = 0;
+        for (int i = 0; i < index; ++i) top += (heights_[i] > 0 ? heights_[i] : usual) + view().gap;
+        return top;
+    }
+
+    // Indexes of the rows within the nearest scrolled window, and `margin` pixels around it.
+    std::pair<int, int> rangeInSight(double margin) {
+        const QRectF sight = areaInSight().adjusted(0, -margin, 0, margin);
+        const double usual = usualHeight();
+        int first = 0;
+        double top = 0;
+        const auto step = [&](int i) { return (heights_[i] > 0 ? heights_[i] : usual) + view().gap; };
+        while (first < view().count && top + step(first) <= sight.top()) top += step(first++);
+        int end = first;
+        while (end < view().count && top < sight.bottom()) top += step(end++);
+        return {first, end};
+    }
+
+    QRectF areaInSight() const {
+        for (const Part* above = parent(); above; above = above->parent())
+            if (const auto* scroll = dynamic_cast<const ScrollPart*>(above)) {
+                const double window = scroll->windowLength() > 0 ? scroll->windowLength() : stage().height();
+                return {0, scroll->offset() - boundsOnHost().top(), 1, window};
+            }
+        return {0, 0, 1, double(stage().height())};
+    }
+
+    static constexpr double ahead = 240;  // built beyond the edges, so that a small step builds nothing
+    std::vector<double> heights_;         // 0: not measured yet
+    int first_ = 0, end_ = 0;
+    double arrangedWidth_ = -1;
+};
+
+void RowsPart::buildRangeWhileArranging() {
+    whileArranging([this] { showRange(); });
+}
+
+void ScrollPart::tellRows(Part& part) {
+    for (Part* child : part.children()) {
+        if (auto* rows = dynamic_cast<RowsPart*>(child)) rows->sightChanged();
+        if (!dynamic_cast<ScrollPart*>(child)) tellRows(*child);
+    }
+}
+
+double ScrollControl::offset() const { return *part_ ? (*part_)->offset() : 0; }
+double ScrollControl::end() const { return *part_ ? (*part_)->end() : 0; }
+void ScrollControl::jumpTo(double offset) const {
+    if (*part_) (*part_)->scrollTo(offset);
+}
+void ScrollControl::glideTo(double offset, Millis time) const {
+    if (*part_) (*part_)->glideTo(offset, time);
+}
+void ScrollControl::show(const Context& part) const {
+    if (!*part_ || !part.isShown()) return;
+    const QPoint inContent = (*part_)->content()->mapFrom(&(*part_)->stage(), part.bounds().topLeft().toPoint());
+    glideTo((*part_)->offsetToShow({inContent, part.bounds().size()}));
+}
+
+void revealWidget(QWidget& widget) {
+    for (QWidget* above = widget.parentWidget(); above; above = above->parentWidget()) {
+        const auto* viewport = dynamic_cast<Viewport*>(above);
+        if (!viewport) continue;
+        ScrollPart& scroll = viewport->scroll;
+        scroll.scrollTo(scroll.offsetToShow({widget.mapTo(scroll.content(), QPoint{}), widget.size()}));
+    }
+}
+
+OpenedPart Scroll::open() { return std::make_unique<ScrollPart>(); }
+OpenedPart Rows::open() { return std::make_unique<RowsPart>(); }

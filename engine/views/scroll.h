@@ -1,0 +1,50 @@
+#pragma once
+
+#include "engine/clock.h"
+#include "engine/views/view.h"
+
+class ScrollPart;
+
+// Where a scrolled part stands. Kept by a state that wants to read or move it.
+class ScrollControl {
+public:
+    double offset() const;
+    double end() const;  // the largest offset
+    void jumpTo(double offset) const;
+    void glideTo(double offset, Millis time = 350ms) const;
+    void show(const Context& part) const;  // glides until the part is in sight
+
+private:
+    friend ScrollPart;
+    std::shared_ptr<ScrollPart*> part_ = std::make_shared<ScrollPart*>(nullptr);
+};
+
+// A window onto a child that is longer than the room there is.
+struct Scroll {
+    Qt::Orientation direction = Qt::Vertical;
+    std::optional<ScrollControl> control = {};
+    std::function<void()> onNearEnd = {};  // less than `nearEnd` is left to scroll; again after the content has grown
+    double nearEnd = 600;
+    std::function<void(double offset)> onScroll = {};
+    bool startsAtEnd = false;  // and stays there while it is at the end
+    View child;
+    static OpenedPart open();
+};
+
+// A column of many rows, within a Scroll: only those in sight are built. Rows keep their state by index, or by their
+// own key.
+struct Rows {
+    int count = 0;
+    double gap = 0;
+    double usualHeight = 48;  // until a row has been measured
+    std::function<View(int index)> row;
+    static OpenedPart open();
+};
+
+struct ScrollBarLook {
+    QColor color = {0, 0, 0, 60};
+    bool operator==(const ScrollBarLook&) const = default;
+};
+
+// Scrolls whatever lies around a widget until it is in sight.
+void revealWidget(QWidget& widget);
