@@ -1,0 +1,197 @@
+#include "tests/service/local_service.h"
+
+#include <QAbstractHttpServer>
+#include <QHttpServerRequest>
+#include <QMetaEnum>
+#include <QPointer>
+#include <QTcpSocket>
+
+#include "tests/service/control.h"
+#include "tests/service/router.h"
+#include "tests/service/sample.h"
+#include "tests/service/wire.h"
+
+namespace {
+
+struct Trouble {
+    enum Kind { Slow, Status, Silence, Drop, Cut, Instead } kind;
+    QString line;
+    int times;
+    Millis wait{0};
+    int status = 200;
+    QByteArray text;
+};
+
+struct HttpReply {
+    int status = 200;
+    QByteArray body;
+    QByteArray type = "application/json";
+    bool isCut = false;
+};
+
+void send(QTcpSocket& socket, const HttpReply& reply) {
+    socket.write("HTTP/1.1 " + QByteArray::number(reply.status) + " -\r\nContent-Type: " + reply.type +
+                 "\r\nContent-Length: " + QByteArray::number(reply.body.size()) + "\r\n\r\n");
+    socket.write(reply.isCut ? reply.body.first(reply.body.size() / 2) : reply.body);
+    if (reply.isCut) socket.disconnectFromHost();
+}
+
+ReceivedRequest read(const QHttpServerRequest& request) {
+    ReceivedRequest received;
+    received.method = QMetaEnum::fromType<QHttpServerRequest::Method>().valueToKey(int(request.method()));
+    received.method = received.method.toUpper();
+    received.path = request.url().path();
+    received.query = readQuery(request.url());
+    for (const auto& [name, value] : request.headers()) received.headers[name.toLower()] = QString::fromUtf8(value);
+    return received;
+}
+
+}  // namespace
+
+class LocalService::Listener : public QAbstractHttpServer {
+public:
+    explicit Listener(LocalService& service) : service_{service} {}
+
+    server::World world = server::sampleWorld();
+    std::deque<ReceivedRequest> requests;
+    std::vector<Trouble> troubles;
+
+protected:
+    bool handleRequest(const QHttpServerRequest& request, QTcpSocket* socket) override;
+    void missingHandler(const QHttpServerRequest&, QTcpSocket*) override {}
+
+private:
+    void answer(const ReceivedRequest& request, QTcpSocket* socket);
+    HttpReply usualReply(const ReceivedRequest& request);
+    std::vector<Trouble> troublesOf(const ReceivedRequest& request);
+
+    LocalService& service_;
+    std::vector<Timer> waits_;
+};
+
+bool LocalService::Listener::handleRequest(const QHttpServerRequest& request, QTcpSocket* socket) {
+    ReceivedRequest received = read(request);
+    const bool isReadable = readBody(request.body(), received);
+    if (received.path.startsWith("/storage/")) {
+        const QByteArray file = world.files.value(received.path);
+        send(*socket, {file.isEmpty() ? 404 : 200, file, "image/jpeg"});
+    } else if (received.path == "/controle") {
+        send(*socket, {200, writeJson(control(service_, received))});
+    } else if (!received.path.startsWith("/api/") || !isReadable) {
+        send(*socket, {400, writeJson({{"message", "Cette demande est illisible."}})});
+    } else {
+        received.path = received.path.mid(int(strlen("/api")));
+        requests.push_back(received);
+        answer(received, socket);
+    }
+    return true;
+}
+
+void LocalService::Listener::answer(const ReceivedRequest& request, QTcpSocket* socket) {
+    Millis wait{0};
+    std::optional<Trouble> trouble;
+    for (const Trouble& found : troublesOf(request)) {
+        if (found.kind == Trouble::Slow)
+            wait += found.wait;
+        else
+            trouble = found;
+    }
+    const auto kind = trouble ? trouble->kind : Trouble::Slow;
+    if (kind == Trouble::Silence) return;
+    if (kind == Trouble::Drop) return socket->abort();
+
+    HttpReply reply;
+    if (kind == Trouble::Status)
+        reply = {trouble->status, trouble->text};
+    else if (kind == Trouble::Instead)
+        reply = {200, trouble->text};
+    else
+        reply = usualReply(request);
+    reply.isCut = kind == Trouble::Cut;
+    if (wait == Millis{0}) return send(*socket, reply);
+    std::erase_if(waits_, [](const Timer& timer) { return !timer.isRunning(); });
+    waits_.push_back(after(wait, [reply, socket = QPointer{socket}] {
+        if (socket) send(*socket, reply);
+    }));
+}
+
+HttpReply LocalService::Listener::usualReply(const ReceivedRequest& request) {
+    const server::Answer answer = server::answer(world, request);
+    return {answer.status, writeJson(answer.body)};
+}
+
+// Each counts as having happened once more.
+std::vector<Trouble> LocalService::Listener::troublesOf(const ReceivedRequest& request) {
+    std::vector<Trouble> found;
+    for (Trouble& trouble : troubles) {
+        if (trouble.times == 0 || !request.line().startsWith(trouble.line)) continue;
+        if (trouble.times > 0) --trouble.times;
+        found.push_back(trouble);
+    }
+    return found;
+}
+
+LocalService::LocalService(quint16 port) : listener_{std::make_unique<Listener>(*this)} {
+    if (!listener_->listen(QHostAddress::LocalHost, port))
+        throw std::runtime_error{"the local service cannot listen on port " + std::to_string(port)};
+}
+
+LocalService::~LocalService() = default;
+
+QString LocalService::url() const { return QString("http://127.0.0.1:%1/api").arg(listener_->serverPorts().first()); }
+
+Json LocalService::signIn(const Login& login) {
+    return server::sessionJson(world(), *world().accountCalled(login.phone));
+}
+
+void LocalService::endAllSessions() { world().tokens.clear(); }
+
+const std::deque<ReceivedRequest>& LocalService::requests() const { return listener_->requests; }
+
+const ReceivedRequest& LocalService::lastRequest(const QString& line) const {
+    for (auto request = requests().rbegin(); request != requests().rend(); ++request)
+        if (request->line().startsWith(line)) return *request;
+    std::string failure = "no request begins with \"" + line.toStdString() + "\" among these:";
+    for (const ReceivedRequest& request : requests()) failure += "\n  " + request.line().toStdString();
+    throw std::runtime_error{failure};
+}
+
+int LocalService::countRequests(const QString& line) const {
+    return int(std::count_if(requests().begin(), requests().end(),
+                             [&](const ReceivedRequest& request) { return request.line().startsWith(line); }));
+}
+
+void LocalService::forgetRequests() { listener_->requests.clear(); }
+
+void LocalService::answerSlowly(Millis wait, const QString& line, int times) {
+    listener_->troubles.push_back({.kind = Trouble::Slow, .line = line, .times = times, .wait = wait});
+}
+
+void LocalService::failWith(int status, const QString& line, int times) {
+    const QByteArray text =
+        writeJson({{"message", status < 500 ? "Cette demande est refusée." : "Le serveur a un problème."}});
+    listener_->troubles.push_back(
+        {.kind = Trouble::Status, .line = line, .times = times, .status = status, .text = text});
+}
+
+void LocalService::refuseToken(const QString& line, int times) { failWith(401, line, times); }
+
+void LocalService::neverAnswer(const QString& line, int times) {
+    listener_->troubles.push_back({.kind = Trouble::Silence, .line = line, .times = times});
+}
+
+void LocalService::dropConnection(const QString& line, int times) {
+    listener_->troubles.push_back({.kind = Trouble::Drop, .line = line, .times = times});
+}
+
+void LocalService::cutAnswer(const QString& line, int times) {
+    listener_->troubles.push_back({.kind = Trouble::Cut, .line = line, .times = times});
+}
+
+void LocalService::answerInstead(const QByteArray& text, const QString& line, int times) {
+    listener_->troubles.push_back({.kind = Trouble::Instead, .line = line, .times = times, .text = text});
+}
+
+void LocalService::behave() { listener_->troubles.clear(); }
+
+server::World& LocalService::world() { return listener_->world; }

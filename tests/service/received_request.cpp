@@ -1,0 +1,66 @@
+#include "tests/service/received_request.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+QString decoded(QByteArray text) { return QString::fromUtf8(QByteArray::fromPercentEncoding(text.replace('+', ' '))); }
+
+QString parameterOf(const QString& header, const QString& name) {
+    return QRegularExpression("\\b" + name + "=\"?([^\";]*)").match(header).captured(1);
+}
+
+void readPart(const QByteArray& part, ReceivedRequest& request) {
+    const qsizetype blankLine = part.indexOf("\r\n\r\n");
+    if (blankLine < 0) return;
+    const QString head = QString::fromUtf8(part.first(blankLine));
+    const QByteArray content = part.mid(blankLine + 4);
+    const QString field = parameterOf(head, "name"), fileName = parameterOf(head, "filename");
+    if (fileName.isEmpty()) {
+        request.body[field.toStdString()] = QString::fromUtf8(content);
+        return;
+    }
+    static const QRegularExpression type{"content-type: *([^\\r\\n]+)", QRegularExpression::CaseInsensitiveOption};
+    request.body[field.toStdString()] = {
+        {"nom", fileName}, {"type", type.match(head).captured(1)}, {"taille", content.size()}};
+    request.files[field] = content;
+}
+
+}  // namespace
+
+Json readQuery(const QUrl& url) {
+    Json query = Json::object();
+    for (const QByteArray& pair : url.query(QUrl::FullyEncoded).toLatin1().split('&')) {
+        if (pair.isEmpty()) continue;
+        const qsizetype sign = pair.indexOf('=');
+        const std::string key = decoded(sign < 0 ? pair : pair.first(sign)).toStdString();
+        const QString value = sign < 0 ? QString() : decoded(pair.mid(sign + 1));
+        if (key.ends_with("[]"))
+            query[key].push_back(value);
+        else
+            query[key] = value;
+    }
+    return query;
+}
+
+bool readBody(const QByteArray& text, ReceivedRequest& request) {
+    if (text.isEmpty()) return true;
+    const QString type = request.header("Content-Type");
+    if (!type.startsWith("multipart/form-data")) {
+        const std::optional<Json> body = tryParseJson(text);
+        request.body = body.value_or(Json());
+        return body.has_value();
+    }
+    const QByteArray boundary = "\r\n--" + parameterOf(type, "boundary").toUtf8();
+    const QByteArray parts = "\r\n" + text;
+    request.body = Json::object();
+    qsizetype begin = parts.indexOf(boundary);
+    while (begin >= 0) {
+        begin += boundary.size();
+        const qsizetype end = parts.indexOf(boundary, begin);
+        if (end < 0) break;
+        readPart(parts.mid(begin, end - begin), request);
+        begin = end;
+    }
+    return true;
+}

@@ -1,0 +1,107 @@
+#include "tests/service/route.h"
+
+namespace server {
+
+namespace {
+
+// "Économie " and "economie" are the same to a search; a phone number is, with or without blanks.
+QString searchForm(const QString& text) {
+    QString form;
+    for (const QChar character : text.normalized(QString::NormalizationForm_D))
+        if (character.isLetterOrNumber()) form += character.toLower();
+    return form;
+}
+
+}  // namespace
+
+Json Page::withMeta() const {
+    return {{"data", rows},
+            {"meta", {{"current_page", number}, {"last_page", last}, {"per_page", size}, {"total", total}}}};
+}
+
+Json Page::flat() const {
+    return {{"current_page", number}, {"data", rows}, {"last_page", last}, {"per_page", size}, {"total", total}};
+}
+
+Page pageNumbers(const Call& call, size_t total, int size) {
+    const qint64 asked = call.query("par_page").toInt();
+    const qint64 perPage = asked > 0 ? std::min<qint64>(asked, 100) : size;
+    return {.number = std::max<qint64>(call.query("page").toInt(), 1),
+            .last = std::max<qint64>((qint64(total) + perPage - 1) / perPage, 1),
+            .total = qint64(total),
+            .size = perPage};
+}
+
+bool isFound(const QString& search, std::initializer_list<QString> texts) {
+    const QString wanted = searchForm(search);
+    return std::any_of(texts.begin(), texts.end(),
+                       [&](const QString& text) { return searchForm(text).contains(wanted); });
+}
+
+QString Form::text(const char* field, int longest) {
+    const Json& value = jsonAt(body_, field);
+    if (value.is_null()) return {};
+    if (!value.is_string()) refuse(field, "Ce champ doit être un texte.");
+    const QString text = jsonText(value).trimmed();
+    if (text.size() > longest) refuse(field, QString("Pas plus de %1 caractères.").arg(longest));
+    return text;
+}
+
+QString Form::requiredText(const char* field, int longest) {
+    const QString text = this->text(field, longest);
+    if (text.isEmpty()) refuse(field, "Ce champ est obligatoire.");
+    return text;
+}
+
+QString Form::choice(const char* field, const QStringList& choices) {
+    const QString text = requiredText(field);
+    if (!text.isEmpty() && !choices.contains(text)) refuse(field, "Ce choix n'existe pas.");
+    return text;
+}
+
+Francs Form::amount(const char* field, Francs least) {
+    const Json& value = jsonAt(body_, field);
+    if (value.is_null())
+        refuse(field, "Ce champ est obligatoire.");
+    else if (!value.is_number_integer())
+        refuse(field, "Indiquez un montant en francs, sans décimales.");
+    else if (value.get<Francs>() < least)
+        refuse(field, QString("Le montant doit être d'au moins %1 F.").arg(least));
+    else
+        return value.get<Francs>();
+    return 0;
+}
+
+MaybeId Form::id(const char* field) {
+    const Json& value = jsonAt(body_, field);
+    if (value.is_null()) return std::nullopt;
+    if (value.is_number_integer()) return value.get<Id>();
+    refuse(field, "Ce choix n'existe pas.");
+    return std::nullopt;
+}
+
+std::optional<QDate> Form::date(const char* field) {
+    const Json& value = jsonAt(body_, field);
+    if (value.is_null()) return std::nullopt;
+    const QDate date = QDate::fromString(jsonText(value), "yyyy-MM-dd");
+    if (date.isValid()) return date;
+    refuse(field, "Cette date n'est pas valide.");
+    return std::nullopt;
+}
+
+std::optional<bool> Form::truth(const char* field) {
+    const Json& value = jsonAt(body_, field);
+    if (value.is_null()) return std::nullopt;
+    if (value.is_boolean()) return value.get<bool>();
+    if (value == "1" || value == "0") return value == "1";  // how a form with files says it
+    refuse(field, "Répondez par oui ou par non.");
+    return std::nullopt;
+}
+
+void Form::refuse(const char* field, const QString& message) { errors_[field].push_back(message); }
+
+void Form::finish() const {
+    if (!errors_.empty()) throw Refusal{422, "Les données envoyées ne sont pas valides.", errors_};
+}
+
+}  // namespace server

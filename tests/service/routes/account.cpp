@@ -1,0 +1,70 @@
+#include "tests/service/route.h"
+#include "tests/service/wire.h"
+
+// The signed-in person: profile, shops, habits; and the program's own version.
+namespace server {
+
+namespace {
+
+Answer saveProfile(Call& call) {
+    Account& account = *call.account;
+    Form form{call};
+    if (form.has("token_fcm")) {
+        account.pushToken = form.requiredText("token_fcm", 4000);
+        form.finish();
+        return data(accountJson(call.world, account));
+    }
+    Account changed = account;
+    changed.name = form.requiredText("nom");
+    changed.phone = form.requiredText("telephone", 30);
+    changed.email = form.text("email");
+    changed.town = form.text("ville");
+    changed.district = form.text("quartier");
+    changed.description = form.text("description", 1000);
+    changed.showsViews = form.truth("afficher_vues").value_or(account.showsViews);
+    const Account* other = call.world.accountCalled(changed.phone);
+    if (localDigits(changed.phone).size() != 9)
+        form.refuse("telephone", "Ce numéro n'est pas valide.");
+    else if (other && other != &account)
+        form.refuse("telephone", "Ce numéro a déjà un compte.");
+    if (!changed.email.isEmpty() && !changed.email.contains('@'))
+        form.refuse("email", "Cette adresse n'est pas valide.");
+    form.finish();
+    account = changed;
+    return data(accountJson(call.world, account));
+}
+
+Answer listMyShops(Call& call) { return data(accountJson(call.world, *call.account)["boutiques"]); }
+
+Answer checkVersion(Call&) { return data({{"disponible", false}}); }
+
+Answer noteScreenViews(Call& call) {
+    const Json& events = jsonAt(call.request.body, "evenements");
+    if (!events.is_array() || events.empty()) throw Refusal{422, "Aucun évènement."};
+    for (const Json& event : events) ++call.account->screenViews[jsonText(jsonAt(event, "ecran"))];
+    return done("Merci.");
+}
+
+// The most opened first.
+Answer listHabits(Call& call) {
+    const auto& views = call.account->screenViews;
+    QStringList screens = views.keys();
+    std::stable_sort(screens.begin(), screens.end(),
+                     [&](const QString& a, const QString& b) { return views[a] > views[b]; });
+    Json habits = Json::array();
+    for (const QString& screen : screens.first(std::min<qsizetype>(screens.size(), 8)))
+        habits.push_back({{"ecran", screen}, {"vues", views[screen]}});
+    return data(habits);
+}
+
+}  // namespace
+
+const Routes accountRoutes{
+    {"PUT /profil", saveProfile, Access::SignedIn},
+    {"GET /boutiques/miennes", listMyShops, Access::SignedIn},
+    {"GET /application/version", checkVersion, Access::Anybody},
+    {"POST /usage", noteScreenViews, Access::SignedIn},
+    {"GET /usage/habitudes", listHabits, Access::SignedIn},
+};
+
+}  // namespace server

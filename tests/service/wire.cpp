@@ -1,0 +1,195 @@
+#include "tests/service/wire.h"
+
+namespace server {
+
+namespace {
+
+Json person(const Client* client) {
+    if (!client) return {};
+    return {{"id", client->id}, {"nom", client->name}, {"telephone", orNull(client->phone)}};
+}
+
+Json saleLineJson(const Shop& shop, const SaleLine& line) {
+    return {{"id", line.id},
+            {"quantite", line.quantity},
+            {"prix_achat_unitaire", line.cost},
+            {"prix_vente_unitaire", line.price},
+            {"marge_unitaire", line.price - line.cost},
+            {"total", line.quantity * line.price},
+            {"produit", productJson(shop, line.product)},
+            {"hors_stock", false},
+            {"fournisseur_nom", nullptr},
+            {"imeis", line.imeis}};
+}
+
+}  // namespace
+
+Json moment(const DateTime& time) { return time.toUtc().qt().toString("yyyy-MM-ddTHH:mm:ss.zzz000Z"); }
+
+Json day(const std::optional<QDate>& date) { return date ? Json(isoDate(*date)) : Json(); }
+
+Json orNull(const MaybeId& id) { return id ? Json(*id) : Json(); }
+
+Json orNull(const QString& text) { return text.isEmpty() ? Json() : Json(text); }
+
+Json accountJson(const World& world, const Account& account) {
+    Json ownShops = Json::array();
+    for (const Membership& membership : account.memberships)
+        if (membership.role == "proprietaire") ownShops.push_back(shopJson(*find(world.shops, membership.shop)));
+    return {{"id", account.id},
+            {"nom", account.name},
+            {"telephone", account.phone},
+            {"email", orNull(account.email)},
+            {"photo", orNull(account.photo)},
+            {"ville", orNull(account.town)},
+            {"quartier", orNull(account.district)},
+            {"description", orNull(account.description)},
+            {"est_verifie", !ownShops.empty()},
+            {"role", account.role},
+            {"mot_de_passe_provisoire", account.mustChangeSecret},
+            {"connexion_sociale", orNull(account.socialProvider)},
+            {"boutiques", ownShops},
+            {"reputation",
+             {{"note_moyenne", 4.6}, {"nombre_avis", 38}, {"nombre_ventes", 412}, {"volume_ventes", 61'800'000}}},
+            {"vues_profil", 124},
+            {"afficher_vues", account.showsViews},
+            {"badges", {{{"code", "vendeur_fiable"}, {"libelle", "Vendeur fiable"}}}}};
+}
+
+Json shopJson(const Shop& shop) {
+    return {{"id", shop.id},
+            {"nom", shop.name},
+            {"ville", orNull(shop.town)},
+            {"quartier", orNull(shop.district)},
+            {"adresse", orNull(shop.address)},
+            {"telephone", orNull(shop.phone)},
+            {"logo", nullptr},
+            {"couverture", nullptr},
+            {"couleur_marque", orNull(shop.brandColour)},
+            {"modele_facture", shop.invoiceTemplate},
+            {"est_verifiee", true},
+            {"stock_visible", shop.isStockVisible},
+            {"statistiques",
+             {{"note_moyenne", 4.6},
+              {"nombre_avis", 38},
+              {"nombre_ventes", shop.sales.size()},
+              {"nombre_abonnes", 57},
+              {"nombre_publications", 0},
+              {"nombre_transactions", 12},
+              {"nombre_avis_verifies", 31},
+              {"pct_produits_conformes", 97},
+              {"pct_engagements_respectes", 94},
+              {"pct_reponses_rapides", nullptr}}}};
+}
+
+Json membershipJson(const World& world, const Account& account, Id shop) {
+    Json spaces = Json::array();
+    for (const Membership& membership : account.memberships)
+        spaces.push_back({{"boutique_id", membership.shop},
+                          {"nom", find(world.shops, membership.shop)->name},
+                          {"logo", nullptr},
+                          {"role", membership.role}});
+    Json told = {{"espaces", spaces}, {"boutique_active", nullptr}};
+    const Membership* active = world.membership(account, shop);
+    if (!active) return told;
+    told["boutique_active"] = shop;
+    told["role_equipe"] = active->role;
+    if (active->access) told["acces"] = *active->access;
+    return told;
+}
+
+Json sessionJson(World& world, const Account& account) {
+    Json session = {{"utilisateur", accountJson(world, account)}, {"token", world.newToken(account)}};
+    session.update(membershipJson(world, account, account.memberships.empty() ? 0 : account.memberships.front().shop));
+    return session;
+}
+
+Json productJson(const Shop& shop, Id id) {
+    const Product& product = *find(shop.products, id);
+    const Brand* brand = find(shop.brands, product.brand);
+    const Category* category = find(shop.categories, product.category);
+    Json told = {{"id", product.id},
+                 {"nom", product.name},
+                 {"modele", orNull(product.model)},
+                 {"stockage", product.storage ? Json(*product.storage) : Json()},
+                 {"unite_stockage", product.storage ? Json("Go") : Json()},
+                 {"couleur", nullptr},
+                 {"couleurs", product.colours},
+                 {"suivi_imei", product.hasImei},
+                 {"marque", nullptr},
+                 {"categorie", nullptr}};
+    if (brand) told["marque"] = {{"id", brand->id}, {"nom", brand->name}, {"logo", nullptr}};
+    if (category) told["categorie"] = {{"id", category->id}, {"nom", category->name}, {"slug", category->slug}};
+    return told;
+}
+
+Json clientJson(const Shop& shop, const Client& client) {
+    return {{"id", client.id},
+            {"nom", client.name},
+            {"telephone", orNull(client.phone)},
+            {"email", orNull(client.email)},
+            {"ville", orNull(client.town)},
+            {"adresse", orNull(client.address)},
+            {"notes", orNull(client.notes)},
+            {"total_achete", QString("%1.00").arg(shop.bought(client))}};  // a decimal column comes as text
+}
+
+Json saleJson(const Shop& shop, const Sale& sale) {
+    Json lines = Json::array();
+    for (const SaleLine& line : sale.lines) lines.push_back(saleLineJson(shop, line));
+    return {{"id", sale.id},
+            {"numero", sale.number},
+            {"statut", sale.isCancelled ? "annulee" : "terminee"},
+            {"total_achat", sale.cost()},
+            {"total_vente", sale.total()},
+            {"sous_total", sale.subtotal()},
+            {"remise", sale.discount},
+            {"taux_tva", sale.taxRate > 0 ? Json(sale.taxRate) : Json()},
+            {"montant_tva", sale.tax()},
+            {"marge", sale.margin()},
+            {"montant_paye", shop.paid(sale)},
+            {"reste_a_payer", shop.rest(sale)},
+            {"date_vente", moment(sale.date)},
+            {"notes", orNull(sale.notes)},
+            {"client", person(find(shop.clients, sale.client))},
+            {"acheteur", nullptr},
+            {"articles", lines}};
+}
+
+Json debtJson(const Shop& shop, const Debt& debt) {
+    const Client* client = find(shop.clients, debt.client);
+    return {{"id", debt.id},
+            {"type", debt.isOwedToShop ? "creance" : "dette"},
+            {"montant", debt.amount},
+            {"montant_paye", shop.paid(debt)},
+            {"reste_a_payer", shop.rest(debt)},
+            {"statut", shop.state(debt)},
+            {"echue", shop.isLate(debt)},
+            {"date_dette", day(debt.date)},
+            {"date_echeance", day(debt.due)},
+            {"tiers", client ? Json(client->name) : orNull(debt.party)},
+            {"client_id", orNull(debt.client)},
+            {"telephone", orNull(client ? client->phone : debt.phone)},
+            {"notes", orNull(debt.notes)},
+            {"vente_id", orNull(debt.sale)},
+            {"achat_id", orNull(debt.purchase)}};
+}
+
+Json paymentJson(const Shop& shop, const Payment& payment) {
+    const Client* client = find(shop.clients, payment.client);
+    return {{"id", payment.id},
+            {"sens", payment.isIncoming ? "entrant" : "sortant"},
+            {"montant", payment.amount},
+            {"mode", payment.method},
+            {"statut", payment.isCancelled ? "annule" : "valide"},
+            {"reference", orNull(payment.reference)},
+            {"date_paiement", moment(payment.date)},
+            {"notes", orNull(payment.notes)},
+            {"client", client ? Json{{"id", client->id}, {"nom", client->name}} : Json()},
+            {"vente_id", orNull(payment.sale)},
+            {"achat_id", orNull(payment.purchase)},
+            {"dette_id", orNull(payment.debt)},
+            {"commande_id", nullptr}};
+}
+
+}  // namespace server

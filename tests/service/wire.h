@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/json.h"
+#include "tests/service/world.h"
+
+// Records as the service tells them.
+namespace server {
+
+Json moment(const DateTime& time);  // 2026-03-02T09:30:00.000000Z
+Json day(const std::optional<QDate>& date);
+Json orNull(const QString& text);
+Json orNull(const MaybeId& id);
+
+Json accountJson(const World& world, const Account& account);
+Json shopJson(const Shop& shop);
+Json membershipJson(const World& world, const Account& account, Id shop);  // the spaces, and the rights in `shop`
+Json sessionJson(World& world, const Account& account);                    // a new one, with its token
+
+Json productJson(const Shop& shop, Id product);
+Json clientJson(const Shop& shop, const Client& client);
+Json saleJson(const Shop& shop, const Sale& sale);
+Json debtJson(const Shop& shop, const Debt& debt);
+Json paymentJson(const Shop& shop, const Payment& payment);
+
+}  // namespace server
