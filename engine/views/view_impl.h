@@ -47,3 +47,5 @@ const T& Context::find() const {
     static const T unset{};
     return unset;
 }
+
+#include "engine/views/part.h"

@@ -1,0 +1,28 @@
+#include "app/kit/theme.h"
+
+#include <gmock/gmock.h>
+
+TEST(Theme, ABrandColourIsReadExactlyOrNotAtAll) {
+    EXPECT_EQ(parseBrandColor("#1a2B3c"), QColor(0x1a, 0x2b, 0x3c));
+    for (const char* text : {"1A2B3C", "#1A2B3", "#1A2B3C4", " #1A2B3C", "#1A2B3C\n", "", "red"})
+        EXPECT_FALSE(parseBrandColor(text)) << text;
+}
+
+TEST(Theme, ABrandColourBecomesReadableOnItsBackground) {
+    struct Case {
+        const char *color, *background, *accent, *onAccent;  // an accent left out is worked out, not kept
+    };
+    const Case cases[] = {
+        {"#004400", "#FCFCFC", "#004400", "#FFFFFF"},
+        {"#FFFF00", "#121212", "#FFFF00", "#111111"},
+        {"#FFFF00", "#FCFCFC", nullptr, "#FFFFFF"},
+        {"#000080", "#121212", nullptr, nullptr},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.color);
+        const AccessibleAccent picked = pickAccessibleAccent(each.color, each.background);
+        EXPECT_GE(contrastRatio(picked.accent, each.background), 4.5);
+        if (each.accent) EXPECT_EQ(picked.accent, QColor(each.accent));
+        if (each.onAccent) EXPECT_EQ(picked.onAccent, QColor(each.onAccent));
+    }
+}
