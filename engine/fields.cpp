@@ -149,7 +149,8 @@ void Fields::read(const Json& object, void* record) const {
 
 Json Fields::write(const void* record) const {
     Json object = Json::object();
-    for (const Field& field : fields_) field.placeIn(object) = field.type_.write(field.memberOf(record));
+    for (const Field& field : fields_)
+        if (field.isWritten_) field.placeIn(object) = field.type_.write(field.memberOf(record));
     return object;
 }
 

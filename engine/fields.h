@@ -49,11 +49,14 @@ bool operator==(const T& a, const T& b);
 template <Record T>
 size_t hashOf(const T& record);
 
-// What a table's entry may say after the member, beside a function that reads the value in its own way.
+// What a table's entry may say after the member. A function T(const Json&) reads the value in its own way; one that
+// gives an empty std::optional leaves the member's first value.
 inline constexpr struct Required {
 } required;  // reading fails without it
 inline constexpr struct Secret {
 } secret;  // left out of the text form
+inline constexpr struct Unwritten {
+} unwritten;
 struct named {
     const char* name;  // in the text form, instead of the key in camel case
 };
@@ -89,12 +92,19 @@ private:
         isSecret_ = true;
     }
     template <class T>
+    void set(Unwritten) {
+        isWritten_ = false;
+    }
+    template <class T>
     void set(named option) {
         name_ = option.name;
     }
     template <class T, class Value>
     void set(Value (*read)(const Json&)) {
-        read_ = [read](const Json& json, void* member) { *static_cast<T*>(member) = read(json); };
+        read_ = [read](const Json& json, void* member) {
+            if constexpr (std::is_assignable_v<T&, Value>) *static_cast<T*>(member) = read(json);
+            else if (const auto value = read(json)) *static_cast<T*>(member) = *value;
+        };
     }
 
     const Json& findIn(const Json& object) const;
@@ -108,7 +118,7 @@ private:
     ptrdiff_t offset_ = 0;
     const MemberType& type_;
     std::function<void(const Json&, void*)> read_;
-    bool isRequired_ = false, isSecret_ = false;
+    bool isRequired_ = false, isSecret_ = false, isWritten_ = true;
 };
 
 class Fields {

@@ -1,13 +1,14 @@
 #include <gtest/gtest.h>
 
 #include "app/records/account.h"
+#include "app/records/parties.h"
 
 namespace {
 
 // One value of each JSON kind, unlike the one a new record has. The objects hold what any nested record needs.
 std::vector<Json> oneOfEachKind(const Json& first) {
     static const Json object =
-        parseJson(R"({"id":7,"boutique_id":7,"nom":"a","telephone":"a","code":"a","libelle":"a"})");
+        parseJson(R"({"id":7,"boutique_id":7,"nom":"a","telephone":"a","code":"a","libelle":"a","quantite":3})");
     return {7, "2025-03-01T14:05:09.000", first != true, Json::array({"a"}), Json::array({object}), object};
 }
 
@@ -33,10 +34,10 @@ void takesOneKindOfValueUnderEachKeyAndGivesItBack() {
             const auto read = tryRead<T>(changed);
             if (!read) continue;
             ++kindsTaken;
-            EXPECT_NE(*read, first) << key;
-            EXPECT_EQ(readRecord<T>(writeRecord(*read)), *read) << key;
+            EXPECT_FALSE(*read == first) << textOf(*read).toStdString();
+            EXPECT_TRUE(readRecord<T>(writeRecord(*read)) == *read) << textOf(*read).toStdString();
         }
-        EXPECT_EQ(kindsTaken, 1) << textOf(first).toStdString() << " " << key;
+        EXPECT_EQ(kindsTaken, 1) << key << " of " << textOf(first).toStdString();
     }
 }
 
@@ -46,9 +47,16 @@ void eachTakesOneKindOfValueUnderEachKeyAndGivesItBack() {
 }
 
 TEST(Records, TakeOneKindOfValueUnderEachKeyAndGiveItBack) {
-    eachTakesOneKindOfValueUnderEachKeyAndGivesItBack<StatistiquesBoutique, BoutiqueModel, ReputationModel,
-                                                      UtilisateurModel, EspaceCompte, SessionModel, BadgeModel,
-                                                      AuteurModel, ActiviteModel>();
+    eachTakesOneKindOfValueUnderEachKeyAndGivesItBack<
+        // account
+        StatistiquesBoutique, BoutiqueModel, ReputationModel, UtilisateurModel, EspaceCompte, SessionModel, BadgeModel,
+        AuteurModel, ActiviteModel,
+        // stock
+        MarqueProduitModel, CategorieProduitModel, ProduitModel, StockModel, ArticleStockModel, AppareilModel, LotModel,
+        ResumeArticleModel, DetailArticleModel, MouvementStockModel,
+        // sales and parties
+        ClientVente, ArticleVente, VenteModel, ProduitAchat, LigneAchat, AchatModel, DetteModel, SoldesDettes,
+        ClientPaiement, PaiementModel>();
 }
 
 }  // namespace

@@ -1,0 +1,64 @@
+#include "app/records/sales.h"
+
+Fields ClientVente::fields() const {
+    return {"ClientVente", {{"id", id, required}, {"nom", nom, required}, {"telephone", telephone}}};
+}
+
+Fields ArticleVente::fields() const {
+    return {"ArticleVente",
+            {{"id", id, required},
+             {"quantite", quantite},
+             {"prix_achat_unitaire", prixAchatUnitaire},
+             {"prix_vente_unitaire", prixVenteUnitaire},
+             {"marge_unitaire", margeUnitaire},
+             {"total", total},
+             {"produit", produit},
+             {"hors_stock", horsStock},
+             {"fournisseur_nom", fournisseurNom},
+             {"imeis", imeis}}};
+}
+
+Fields VenteModel::fields() const {
+    return {"VenteModel",
+            {{"id", id, required},
+             {"numero", numero, required},
+             {"statut", statut, required},
+             {"total_achat", totalAchat},
+             {"total_vente", totalVente},
+             {"sous_total", sousTotal},
+             {"remise", remise},
+             {"taux_tva", tauxTva},
+             {"montant_tva", montantTva},
+             {"marge", marge},
+             {"montant_paye", montantPaye},
+             {"reste_a_payer", resteAPayer},
+             {"date_vente", dateVente},
+             {"notes", notes},
+             {"client", client},
+             {"acheteur", acheteur},
+             {"articles", articles}}};
+}
+
+Fields ProduitAchat::fields() const {
+    return {"ProduitAchat",
+            {{"id", id, required}, {"nom", nom, required}, {"modele", modele}, {"suivi_imei", suiviImei}}};
+}
+
+Fields LigneAchat::fields() const {
+    return {"LigneAchat",
+            {{"id", id, required}, {"quantite", quantite}, {"prix_unitaire", prixUnitaire}, {"produit", produit}}};
+}
+
+Fields AchatModel::fields() const {
+    return {"AchatModel",
+            {{"id", id, required},
+             {"numero", numero, required},
+             {"statut", statut, required},
+             {"total", total},
+             {"montant_paye", montantPaye},
+             {"reste_a_payer", resteAPayer},
+             {"fournisseur", fournisseur},
+             {"date_achat", dateAchat},
+             {"notes", notes},
+             {"articles", articles}}};
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "app/records/stock.h"
+
+// What the shop sells, and what it buys from suppliers.
+
+struct ClientVente {
+    qint64 id = 0;
+    QString nom;
+    std::optional<QString> telephone;
+
+    Fields fields() const;
+};
+
+struct ArticleVente {
+    qint64 id = 0, quantite = 1, prixAchatUnitaire = 0, prixVenteUnitaire = 0, margeUnitaire = 0, total = 0;
+    std::optional<ProduitModel> produit;
+    bool horsStock = false;
+    std::optional<QString> fournisseurNom;
+    QStringList imeis;
+
+    Fields fields() const;
+};
+
+struct VenteModel {
+    qint64 id = 0;
+    QString numero, statut;
+    qint64 totalAchat = 0, totalVente = 0;
+    std::optional<qint64> sousTotal;
+    qint64 remise = 0;
+    std::optional<double> tauxTva;
+    qint64 montantTva = 0, marge = 0, montantPaye = 0, resteAPayer = 0;
+    std::optional<QString> dateVente, notes;
+    std::optional<ClientVente> client, acheteur;
+    std::vector<ArticleVente> articles;
+
+    bool isCancelled() const { return statut == u"annulee"; }
+    std::optional<DateTime> saleDate() const { return dateIn(dateVente); }
+    Fields fields() const;
+};
+
+struct ProduitAchat {
+    qint64 id = 0;
+    QString nom;
+    std::optional<QString> modele;
+    bool suiviImei = false;
+
+    Fields fields() const;
+};
+
+struct LigneAchat {
+    qint64 id = 0, quantite = 1, prixUnitaire = 0;
+    std::optional<ProduitAchat> produit;
+
+    Fields fields() const;
+};
+
+struct AchatModel {
+    qint64 id = 0;
+    QString numero, statut;
+    qint64 total = 0, montantPaye = 0, resteAPayer = 0;
+    std::optional<QString> fournisseur, dateAchat, notes;
+    std::vector<LigneAchat> articles;
+
+    bool isValidated() const { return statut == u"valide"; }
+    bool isPending() const { return !isValidated() && statut != u"annule"; }
+    std::optional<DateTime> purchaseDate() const { return dateIn(dateAchat); }
+    Fields fields() const;
+};
