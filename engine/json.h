@@ -34,3 +34,17 @@ struct nlohmann::adl_serializer<QString> {
         text = QString::fromStdString(json.template get_ref<const std::string&>());
     }
 };
+
+// Bytes are a binary value: for channels, never for JSON text.
+template <>
+struct nlohmann::adl_serializer<QByteArray> {
+    template <class AnyJson>
+    static void to_json(AnyJson& json, const QByteArray& bytes) {
+        json = AnyJson::binary({bytes.begin(), bytes.end()});
+    }
+    template <class AnyJson>
+    static void from_json(const AnyJson& json, QByteArray& bytes) {
+        const auto& binary = json.get_binary();
+        bytes = {reinterpret_cast<const char*>(binary.data()), static_cast<qsizetype>(binary.size())};
+    }
+};

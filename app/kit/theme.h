@@ -25,9 +25,8 @@ struct Theme {
     QColor muted, mutedText;
     QColor destructive, onDestructive;
     QColor card;
-    QColor border;                // around fields, between areas
-    QColor hairline;              // around cards, between rows
-    QColor hoverTint, pressTint;  // over whatever can be tapped
+    QColor border;    // around fields, between areas
+    QColor hairline;  // around cards, between rows
     AccentPalette accents;
 
     QString family;

@@ -21,7 +21,7 @@ struct Reply::Pending {
     ~Pending() { finish(nullptr, ChannelFailure{notAvailable, "no answer"}); }
 };
 
-Reply::Reply(Done done) : pending_{std::make_shared<Pending>(Pending{std::move(done)})} {}
+Reply::Reply(Done done) : pending_{std::make_shared<Pending>()} { pending_->done = std::move(done); }
 
 void Reply::success(Json value) const { pending_->finish(std::move(value), std::nullopt); }
 

@@ -1,0 +1,86 @@
+#pragma once
+
+// What the platform answers, and what it tells. Arguments stand in braces, the answer after the arrow; a call without
+// one answers null. `bytes` are a QByteArray, put in and taken out like any value. What the platform lacks fails with
+// `notAvailable`.
+
+// The main window. It stays hidden until the first frame, then shows once, maximised and active: `show` and `focus`
+// before that change nothing.
+//   prepare, waitUntilReady
+//   setTitleBarStyle {titleBarStyle: "hidden" or "normal"}
+//   isFullScreen -> bool             setFullScreen {isFullScreen}
+//   isMaximised -> bool              maximise, unmaximise
+//   isMinimised -> bool              minimise, restore
+//   setMinimumSize {width, height}   in logical pixels
+//   setTitle {title}
+//   show, focus, close
+//   startDragging                    with a button down: the window follows the pointer until it is let go
+//   isSystemDark -> bool or null     null: the system has no such setting, or has not told it yet
+inline constexpr auto windowChannel = "window";
+
+// Answered by the application.
+//   stateChanged {isMaximised, isMinimised, isFullScreen, isActive}
+//   systemThemeChanged {isDark}
+inline constexpr auto windowEventsChannel = "window/events";
+
+// Texts in the system's key store.
+//   read {key} -> text or null
+//   write {key, value}
+//   delete {key}
+inline constexpr auto keyStoreChannel = "key_store";
+
+// Answered by the application.
+//   keptForThisRunOnly   told once, when there is no key store: what is written is gone with the program
+inline constexpr auto keyStoreEventsChannel = "key_store/events";
+
+// File dialogs. `filters` is a list of {name, extensions: ["pdf", ...]}.
+//   open {title, filters, several: bool} -> list of paths, empty when cancelled
+//   save {title, filters, name} -> path, null when cancelled
+inline constexpr auto filesChannel = "files";
+
+// PDF documents.
+//   print {name, document: bytes} -> bool, false when cancelled
+//   draw {document: bytes, page, width} -> {pages, width, height, pixels: bytes}
+//       One page, counted from 0, at that width in pixels; the pixels are those of QImage::Format_RGB32.
+inline constexpr auto printingChannel = "printing";
+
+// The microphone. A recorder bears a name of its caller's choice and lives from its start to `stop` or `cancel`.
+//   hasPermission -> bool
+//   start {recorder, path, sampleRate, channels, bitRate}   AAC-LC in an MPEG-4 file
+//   startStream {recorder, sampleRate, channels}            16-bit PCM, told as it comes
+//   pause {recorder}, resume {recorder}
+//   stop {recorder} -> the file's path, null for a stream
+//   cancel {recorder}                                       the file is deleted
+inline constexpr auto recordingChannel = "recording";
+
+// Answered by the application.
+//   levelChanged {recorder, decibels}   every 100 ms, 0 for the loudest
+//   received {recorder, samples: bytes}
+inline constexpr auto recordingEventsChannel = "recording/events";
+
+// Sound files. A player bears a name of its caller's choice and lives from `open` to `close`.
+//   open {player, path} -> the duration in milliseconds
+//   play {player}, pause {player}
+//   seek {player, position}             in milliseconds
+//   setSpeed {player, speed}
+//   close {player}
+inline constexpr auto playingChannel = "playing";
+
+// Answered by the application.
+//   changed {player, isPlaying, isFinished, position}
+inline constexpr auto playingEventsChannel = "playing/events";
+
+// The screen that the window is on, in logical pixels.
+//   current -> {width, height, scale}
+inline constexpr auto screenChannel = "screen";
+
+// Hands a text, files or both to other programs.
+//   share {text, files: [{name, content: bytes}]} -> bool, false when the user chose nothing
+inline constexpr auto sharingChannel = "sharing";
+
+// Opens an address of the web, a telephone number or a mail in the program that handles it.
+//   open {address} -> bool
+inline constexpr auto linksChannel = "links";
+
+// Push messages. No desktop has them: every call fails with `notAvailable`.
+inline constexpr auto pushChannel = "push";

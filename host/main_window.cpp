@@ -1,0 +1,71 @@
+#include "host/main_window.h"
+
+#include <QEvent>
+
+#include "engine/channels/channel_names.h"
+#include "host/platform.h"
+#include "host/plugins/channel_methods.h"
+
+QRect onMonitor(QRect place, double dpi) {
+    const auto scaled = [scale = dpi / 96.0](int length) { return static_cast<int>(length * scale); };
+    return {scaled(place.x()), scaled(place.y()), scaled(place.width()), scaled(place.height())};
+}
+
+MainWindow::MainWindow(Platform& platform) {
+    setWindowTitle("Tolvi");
+    const QRect place{10, 10, 1280, 720};
+    const QRect pixels = onMonitor(place, platform.dpiAt(place.topLeft()));
+    const auto ownPixels = devicePixelRatio();  // the share of the scale that Qt adds by itself
+    setGeometry(
+        QRectF{pixels.x() / ownPixels, pixels.y() / ownPixels, pixels.width() / ownPixels, pixels.height() / ownPixels}
+            .toRect());
+    platform.followTheme(this, [this](bool isDark) {
+        isSystemDark_ = isDark;
+        tellApplication(windowEventsChannel, "systemThemeChanged", {{"isDark", isDark}});
+    });
+}
+
+void MainWindow::host(QWidget* view) {
+    view_ = view;
+    view_->setParent(this);
+    view_->setGeometry(rect());
+    view_->show();
+    view_->setFocus();
+}
+
+void MainWindow::showFirstFrame() {
+    if (std::exchange(hasShownFrame_, true)) return;
+    showMaximized();
+    activateWindow();
+}
+
+void MainWindow::setTitleBarVisible(bool isVisible) {
+    const bool wasShown = this->isVisible();
+    setWindowFlag(Qt::FramelessWindowHint, !isVisible);  // hides the window
+    if (wasShown) show();
+}
+
+bool MainWindow::event(QEvent* event) {
+    const bool isHandled = QWidget::event(event);
+    switch (event->type()) {
+        case QEvent::Resize:
+            if (view_) view_->setGeometry(rect());
+            break;
+        case QEvent::WindowActivate:
+            if (view_ && !focusWidget()) view_->setFocus();
+            [[fallthrough]];
+        case QEvent::WindowDeactivate:
+        case QEvent::WindowStateChange:
+            tellApplication(windowEventsChannel, "stateChanged",
+                            {{"isMaximised", isMaximized()},
+                             {"isMinimised", isMinimized()},
+                             {"isFullScreen", isFullScreen()},
+                             {"isActive", isActiveWindow()}});
+            break;
+        case QEvent::Close:
+            if (onClosed) onClosed();
+            break;
+        default: break;
+    }
+    return isHandled;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <QWidget>
+
+class Platform;
+
+// The one top-level window. It hosts the application's view, stays hidden until the first frame stands, and tells the
+// application on `windowEventsChannel` when its own state or the system's theme changes.
+class MainWindow : public QWidget {
+public:
+    explicit MainWindow(Platform& platform);
+
+    void host(QWidget* view);
+    void showFirstFrame();
+    bool hasShownFrame() const { return hasShownFrame_; }
+
+    void setTitleBarVisible(bool isVisible);
+    std::optional<bool> isSystemDark() const { return isSystemDark_; }
+
+    std::function<void()> onClosed;
+
+protected:
+    bool event(QEvent*) override;
+
+private:
+    QWidget* view_ = nullptr;
+    std::optional<bool> isSystemDark_;
+    bool hasShownFrame_ = false;
+};
+
+// A place given in logical pixels, in the pixels of a monitor with that many dots per inch. Fractions are cut off.
+QRect onMonitor(QRect place, double dpi);

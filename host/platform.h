@@ -1,0 +1,26 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <QByteArrayList>
+#include <QPoint>
+
+// What the program asks of the system before and around its window. The windows themselves are Qt's.
+class Platform {
+public:
+    virtual ~Platform() = default;
+
+    virtual bool attachToParentConsole() = 0;
+    virtual bool isDebugged() const = 0;
+    virtual void openConsole() = 0;
+
+    // Once, before the first window.
+    virtual void startWindowing() = 0;
+    virtual QByteArrayList commandLine() const = 0;  // the program's name first
+    virtual double dpiAt(QPoint point) const = 0;    // of the monitor nearest to the point
+
+    // Tells whether the system asks programs to be dark: once it is known, and whenever it changes. Never calls on a
+    // system without such a setting, nor once the follower is gone.
+    virtual void followTheme(QObject* follower, std::function<void(bool isDark)> changed) = 0;
+};

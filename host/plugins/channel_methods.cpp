@@ -1,0 +1,21 @@
+#include "host/plugins/channel_methods.h"
+
+void answerMethods(const QString& channel, QHash<QString, Method> methods) {
+    answerChannel(channel, [channel, methods = std::move(methods)](const QString& method, const Json& arguments,
+                                                                   const Reply& reply) {
+        const auto found = methods.find(method);
+        if (found == methods.end()) return reply.failure(notAvailable, channel + " has no method " + method);
+        try {
+            (*found)(arguments, reply);
+        } catch (const std::exception& failure) {
+            reply.failure(failed, QString::fromUtf8(failure.what()));
+        }
+    });
+}
+
+void tellApplication(const QString& channel, const QString& event, const Json& arguments,
+                     std::function<void(bool)> done) {
+    callChannel(channel, event, arguments, [done = std::move(done)](const Json&, const auto& failure) {
+        if (done) done(!failure);
+    });
+}

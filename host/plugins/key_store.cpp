@@ -1,0 +1,77 @@
+#include <qt6keychain/keychain.h>
+
+#include "engine/channels/channel_names.h"
+#include "host/plugins/channel_methods.h"
+#include "host/plugins/plugins.h"
+
+namespace {
+
+constexpr auto service = "Tolvi";
+
+// The system's key store, with what this run has read and written kept in memory. When the store is missing, stays
+// locked or fails, the run goes on with the memory alone: nothing is ever written in the clear.
+class KeyStore {
+public:
+    void read(const QString& key, const Reply& reply) {
+        const auto answer = [this, key, reply] {
+            const auto value = values_.value(key);
+            reply.success(value ? Json(*value) : Json());
+        };
+        if (values_.contains(key)) return answer();
+        auto* job = new QKeychain::ReadPasswordJob{service};
+        run(job, key, [this, job, key, answer] {
+            if (!values_.contains(key) && job->error() == QKeychain::NoError) values_[key] = job->textData();
+            answer();
+        });
+    }
+
+    void write(const QString& key, const QString& value, const Reply& reply) {
+        values_[key] = value;
+        auto* job = new QKeychain::WritePasswordJob{service};
+        job->setTextData(value);
+        run(job, key, [reply] { reply.success(); });
+    }
+
+    void remove(const QString& key, const Reply& reply) {
+        values_[key] = std::nullopt;
+        run(new QKeychain::DeletePasswordJob{service}, key, [reply] { reply.success(); });
+    }
+
+private:
+    void run(QKeychain::Job* job, const QString& key, std::function<void()> done) {
+        QObject::connect(job, &QKeychain::Job::finished, [this, job, done = std::move(done)] {
+            if (job->error() != QKeychain::NoError && job->error() != QKeychain::EntryNotFound) hasFailed_ = true;
+            if (hasFailed_) tellOnce();
+            done();
+        });
+        job->setKey(key);
+        if (hasFailed_)
+            job->emitFinishedWithError(QKeychain::NoBackendAvailable, {});
+        else
+            job->start();
+    }
+
+    void tellOnce() {
+        if (std::exchange(hasTold_, true)) return;
+        tellApplication(keyStoreEventsChannel, "keptForThisRunOnly", {},
+                        [this](bool wasHeard) { hasTold_ = wasHeard; });
+    }
+
+    QHash<QString, std::optional<QString>> values_;
+    bool hasFailed_ = false, hasTold_ = false;
+};
+
+}  // namespace
+
+void answerChannels(QWidget&) {
+    static KeyStore store;
+    const auto keyOf = [](const Json& arguments) { return arguments.at("key").get<QString>(); };
+    answerMethods(
+        keyStoreChannel,
+        {{"read", [=](const Json& arguments, const Reply& reply) { store.read(keyOf(arguments), reply); }},
+         {"write",
+          [=](const Json& arguments, const Reply& reply) {
+              store.write(keyOf(arguments), arguments.at("value").get<QString>(), reply);
+          }},
+         {"delete", [=](const Json& arguments, const Reply& reply) { store.remove(keyOf(arguments), reply); }}});
+}

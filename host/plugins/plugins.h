@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QStringList>
+
+class MainWindow;
+class QWidget;
+
+// While it lives, every channel of the platform is answered: engine/channels/channel_names.h tells what each offers.
+class Plugins {
+public:
+    explicit Plugins(MainWindow& window);
+    ~Plugins();
+    Plugins(const Plugins&) = delete;
+};
+
+// One file a plugin.
+void answerFiles(QWidget& window);
+void answerPush();
+void answerScreen(QWidget& window);
+void answerSharing(QWidget& window);
+void answerLinks();
+void answerWindow(MainWindow& window);
+
+// A plugin on a heavy library is a library of its own in data/, loaded by the first call on one of its channels. It
+// offers this function, which takes them over.
+extern "C" void answerChannels(QWidget& window);

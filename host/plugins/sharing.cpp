@@ -1,0 +1,100 @@
+#include <QClipboard>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
+#include <QDesktopServices>
+#include <QDir>
+#include <QGuiApplication>
+#include <QMenu>
+#include <QRegularExpression>
+#include <QStandardPaths>
+#include <QUrl>
+
+#include "engine/channels/channel_names.h"
+#include "host/plugins/channel_methods.h"
+#include "host/plugins/plugins.h"
+#include "host/plugins/save_file.h"
+
+// A desktop has no share sheet of its own. A text goes to WhatsApp, a mail or the clipboard; files are saved among the
+// downloads and shown there, ready to be dragged into a conversation or attached.
+
+namespace {
+
+void shareText(QWidget& window, const QString& text, const Reply& reply) {
+    auto* targets = new QMenu{&window};
+    targets->setAttribute(Qt::WA_DeleteOnClose);
+    const auto open = [](const QString& address, const QString& text) {
+        return [address, text] { return QDesktopServices::openUrl(address + QUrl::toPercentEncoding(text)); };
+    };
+    const auto offer = [&](const QString& label, std::function<bool()> share) {
+        targets->addAction(label, [reply, share = std::move(share)] {
+            if (share())
+                reply.success(true);
+            else
+                reply.failure(failed, "no program took the text");
+        });
+    };
+    offer("Envoyer par WhatsApp", open("https://" TOLVI_WHATSAPP_HOST "/?text=", text));
+    offer("Envoyer par e-mail", open("mailto:?body=", text));
+    offer("Copier le texte", [text] {
+        QGuiApplication::clipboard()->setText(text);
+        return true;
+    });
+    // Queued: the menu hides before its action runs.
+    QObject::connect(
+        targets, &QMenu::aboutToHide, &window, [reply] { reply.success(false); }, Qt::QueuedConnection);
+    targets->popup(QCursor::pos());
+}
+
+// Where the file is saved. Its name may hold anything; a file that is already there is kept, and taken when it is the
+// same one.
+QString pathFor(const QDir& folder, QString name, const QByteArray& content) {
+    static const QRegularExpression unfit{R"(^\.|[\\/:*?"<>|\x00-\x1f])"};
+    const QFileInfo wanted{name.replace(unfit, "-")};
+    const auto isFree = [&](const QString& path) {
+        QFile file{path};
+        return !file.exists() || (file.open(QFile::ReadOnly) && file.readAll() == content);
+    };
+    QString path = folder.filePath(wanted.fileName());
+    for (int number = 2; !isFree(path); ++number)
+        path = folder.filePath(QString("%1 (%2).%3").arg(wanted.completeBaseName()).arg(number).arg(wanted.suffix()));
+    return path;
+}
+
+void showInFolder(const QStringList& paths) {
+    QStringList addresses;
+    for (const QString& path : paths) addresses.append(QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded));
+    auto question = QDBusMessage::createMethodCall("org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
+                                                   "org.freedesktop.FileManager1", "ShowItems");
+    question << addresses << QString{};
+    auto* answer = new QDBusPendingCallWatcher{QDBusConnection::sessionBus().asyncCall(question)};
+    QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer,
+                     [answer, folder = QFileInfo{paths.first()}.path()] {
+                         if (answer->isError()) QDesktopServices::openUrl(QUrl::fromLocalFile(folder));
+                         answer->deleteLater();
+                     });
+}
+
+void shareFiles(const Json& files) {
+    const QDir folder{QStandardPaths::writableLocation(QStandardPaths::DownloadLocation)};
+    folder.mkpath(".");
+    QStringList paths;
+    for (const Json& file : files) {
+        const auto content = file.at("content").get<QByteArray>();
+        paths.append(pathFor(folder, file.at("name").get<QString>(), content));
+        saveFile(paths.last(), content);
+    }
+    showInFolder(paths);
+}
+
+}  // namespace
+
+void answerSharing(QWidget& window) {
+    answerMethods(sharingChannel, {{"share", [&window](const Json& arguments, const Reply& reply) {
+                                        const Json& files = jsonAt(arguments, "files");
+                                        if (files.empty())
+                                            return shareText(window, jsonText(jsonAt(arguments, "text")), reply);
+                                        shareFiles(files);
+                                        reply.success(true);
+                                    }}});
+}

@@ -1,0 +1,67 @@
+#include "host/program.h"
+
+#include <QApplication>
+#include <QDebug>
+#include <QLibrary>
+#include <QLibraryInfo>
+#include <QStringDecoder>
+#include <QTranslator>
+
+#include "host/main_window.h"
+#include "host/platform.h"
+#include "host/plugins/plugins.h"
+
+namespace {
+
+QString textOrEmpty(const QByteArray& utf8) {
+    QStringDecoder decode{QStringDecoder::Utf8, QStringDecoder::Flag::Stateless};
+    const QString text = decode(utf8);
+    return decode.hasError() ? QString{} : text;
+}
+
+// The system's own dialogs and the menus of text fields speak French like the rest.
+void speakFrench() {
+    auto* texts = new QTranslator{qApp};
+    if (texts->load("qtbase_fr", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QCoreApplication::installTranslator(texts);
+}
+
+}  // namespace
+
+QStringList argumentTexts(const QByteArrayList& commandLine) {
+    QStringList texts;
+    for (const QByteArray& argument : commandLine.mid(1)) texts.append(textOrEmpty(argument));
+    return texts;
+}
+
+int runProgram(Platform& platform, const ApplicationOpener& openApplication) {
+    if (!platform.attachToParentConsole() && platform.isDebugged()) platform.openConsole();
+    platform.startWindowing();
+    QApplication::setQuitOnLastWindowClosed(false);
+    speakFrench();
+
+    MainWindow window{platform};
+    // Queued: the application may close the window before the event loop runs.
+    window.onClosed = [] {
+        QMetaObject::invokeMethod(
+            qApp, [] { QCoreApplication::exit(0); }, Qt::QueuedConnection);
+    };
+    const Plugins plugins{window};
+    QWidget* view = openApplication({.window = &window,
+                                     .arguments = argumentTexts(platform.commandLine()),
+                                     .afterNextFrame = [&window] { window.showFirstFrame(); }});
+    if (!view) return 1;
+    const std::unique_ptr<QWidget> closesFirst{view};  // it may still call the plugins and the window
+    window.host(view);
+    return QApplication::exec();
+}
+
+QString dataFolder() { return QCoreApplication::applicationDirPath() + "/data/"; }
+
+QWidget* openApplicationLibrary(const ApplicationStart& start) {
+    QLibrary library{dataFolder() + "app.so"};
+    const auto open = reinterpret_cast<ApplicationEntry>(library.resolve(applicationEntryName));
+    if (open) return open(start);
+    qCritical().noquote() << library.errorString();
+    return nullptr;
+}

@@ -1,0 +1,172 @@
+#include "host/plugins/plugins.h"
+
+#include <gmock/gmock.h>
+#include <QBuffer>
+#include <QClipboard>
+#include <QDesktopServices>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPainter>
+#include <QPdfWriter>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QTextBrowser>
+
+#include "engine/channels/channel_names.h"
+#include "engine/channels/channels.h"
+#include "host/main_window.h"
+#include "tests/host/test_platform.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+QByteArray readFile(const QString& path) {
+    QFile file{path};
+    return file.open(QFile::ReadOnly) ? file.readAll() : "missing";
+}
+
+// Two A4 pages; the second is black in its lower half.
+QByteArray twoPages() {
+    QBuffer buffer;
+    buffer.open(QBuffer::WriteOnly);
+    QPdfWriter writer{&buffer};
+    writer.setPageMargins({});
+    QPainter painter{&writer};
+    writer.newPage();
+    painter.fillRect(0, writer.height() / 2, writer.width(), writer.height() / 2 + 1, Qt::black);
+    painter.end();
+    return buffer.data();
+}
+
+struct PluginsTest : testing::Test {
+    PluginsTest() { qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:"); }  // never the developer's own key store
+
+    TestPlatform platform;
+    MainWindow window{platform};
+    Plugins plugins{window};
+    std::vector<std::string> told;
+
+    void listenTo(const QString& events) {
+        answerChannel(events, [this](const QString& event, const Json& arguments, const Reply& reply) {
+            told.push_back(event.toStdString() + (arguments.empty() ? "" : writeJson(arguments).toStdString()));
+            reply.success();
+        });
+    }
+
+    // The answer, or the failure's code. `meanwhile` plays the user at the dialog that the call opened.
+    Json ask(const QString& channel, const QString& method, const Json& arguments = Json::object(),
+             const std::function<void()>& meanwhile = {}) {
+        std::optional<Json> answer;
+        callChannel(channel, method, arguments, [&](Json value, const std::optional<ChannelFailure>& failure) {
+            answer = failure ? Json(failure->code) : std::move(value);
+        });
+        if (meanwhile) meanwhile();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return answer.has_value(); })) << method.toStdString();
+        return answer.value_or("no answer");
+    }
+};
+
+}  // namespace
+
+TEST_F(PluginsTest, KeepsSecretsInMemoryWhenThereIsNoKeyStore) {
+    EXPECT_EQ(ask(keyStoreChannel, "read", {{"key", "tolvi_session"}}), nullptr);
+    listenTo(keyStoreEventsChannel);
+    EXPECT_EQ(ask(keyStoreChannel, "write", {{"key", "tolvi_session"}, {"value", "secret"}}), nullptr);
+    EXPECT_EQ(ask(keyStoreChannel, "read", {{"key", "tolvi_session"}}), "secret");
+    ask(keyStoreChannel, "delete", {{"key", "tolvi_session"}});
+    EXPECT_EQ(ask(keyStoreChannel, "read", {{"key", "tolvi_session"}}), nullptr);
+    EXPECT_THAT(told, ElementsAre("keptForThisRunOnly"));
+}
+
+TEST_F(PluginsTest, ChoosesFilesInADialogAndNoneWhenItIsCancelled) {
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("photo.png");
+    QFile{photo}.open(QFile::WriteOnly);
+    const Json images{{"title", "Choisir une photo"},
+                      {"filters", {{{"name", "Images"}, {"extensions", {"png", "jpg"}}}}},
+                      {"several", true}};
+    const auto dialog = [this] { return window.findChildren<QFileDialog*>().last(); };
+    const auto accept = [&] { static_cast<QDialog*>(dialog())->accept(); };
+
+    EXPECT_EQ(ask(filesChannel, "open", images, [&] { dialog()->reject(); }), Json::array());
+    EXPECT_EQ(ask(filesChannel, "open", images,
+                  [&] {
+                      EXPECT_EQ(dialog()->nameFilters(), QStringList{"Images (*.png *.jpg)"});
+                      dialog()->setDirectory(folder.path());
+                      dialog()->selectFile(photo);
+                      accept();
+                  }),
+              Json::array({photo}));
+    const Json document{{"title", "Enregistrer"}, {"filters", Json::array()}, {"name", "facture.pdf"}};
+    EXPECT_EQ(ask(filesChannel, "save", document, accept), Json(folder.filePath("facture.pdf")))
+        << "in the folder of the last choice";
+}
+
+TEST_F(PluginsTest, OpensOnlyAddressesOfTheWebTelephonesAndMail) {
+    QTextBrowser opened;  // has the slot that takes an address
+    const QStringList schemes{"https", "http", "tel", "mailto", "file", "javascript"};
+    for (const QString& scheme : schemes) QDesktopServices::setUrlHandler(scheme, &opened, "setSource");
+    const std::vector<std::pair<QString, bool>> cases{{"https://tolvi.invalid/annonces/7", true},
+                                                      {"tel:+221770000000", true},
+                                                      {"file:///etc/passwd", false},
+                                                      {"javascript:alert(1)", false},
+                                                      {"/etc/passwd", false},
+                                                      {"", false}};
+    for (const auto& [address, isOpened] : cases)
+        EXPECT_EQ(ask(linksChannel, "open", {{"address", address}}), isOpened) << address.toStdString();
+    for (const QString& scheme : schemes) QDesktopServices::unsetUrlHandler(scheme);
+}
+
+TEST_F(PluginsTest, SavesSharedFilesAmongTheDownloadsUnderASafeName) {
+    const QTemporaryDir home;
+    qputenv("HOME", home.path().toUtf8());
+    const auto share = [this](const char* name, const QByteArray& content) {
+        return ask(sharingChannel, "share", {{"files", {{{"name", name}, {"content", content}}}}});
+    };
+    EXPECT_EQ(share("../FAC/12.pdf", "first"), true);
+    EXPECT_EQ(share("../FAC/12.pdf", "first"), true);
+    EXPECT_EQ(share("../FAC/12.pdf", "second"), true);
+    const QDir downloads{home.filePath("Downloads")};
+    EXPECT_THAT(downloads.entryList(QDir::Files), ElementsAre("-.-FAC-12 (2).pdf", "-.-FAC-12.pdf"));
+    EXPECT_EQ(readFile(downloads.filePath("-.-FAC-12.pdf")), "first");
+}
+
+TEST_F(PluginsTest, OffersATextToOtherProgramsOrTheClipboard) {
+    const auto choose = [this](const QString& label) {
+        return [this, label] {
+            QMenu* menu = window.findChildren<QMenu*>().last();
+            for (QAction* action : menu->actions())
+                if (action->text() == label) menu->setActiveAction(action);
+            QTest::keyClick(menu, label.isEmpty() ? Qt::Key_Escape : Qt::Key_Return);
+        };
+    };
+    EXPECT_EQ(ask(sharingChannel, "share", {{"text", "Mon code"}}, choose("")), false);
+    EXPECT_EQ(ask(sharingChannel, "share", {{"text", "Mon code"}}, choose("Copier le texte")), true);
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "Mon code");
+}
+
+TEST_F(PluginsTest, DrawsAndPrintsPdfDocuments) {
+    const QByteArray document = twoPages();
+    const Json page = ask(printingChannel, "draw", {{"document", document}, {"page", 1}, {"width", 210}});
+    EXPECT_EQ(page["pages"], 2);
+    ASSERT_EQ(page["height"], 297);
+    const auto pixels = page["pixels"].get<QByteArray>();
+    const QImage image{reinterpret_cast<const uchar*>(pixels.data()), 210, 297, QImage::Format_RGB32};
+    EXPECT_EQ(image.pixelColor(100, 50), Qt::white);
+    EXPECT_EQ(image.pixelColor(100, 250), Qt::black);
+    EXPECT_EQ(ask(printingChannel, "draw", {{"document", QByteArray{"<html>"}}, {"page", 0}, {"width", 9}}), "failed");
+
+    const QTemporaryDir folder;
+    const Json job{{"name", "FAC-12"}, {"document", document}};
+    const auto dialog = [this] { return window.findChildren<QDialog*>().last(); };
+    EXPECT_EQ(ask(printingChannel, "print", job, [&] { dialog()->reject(); }), false);
+    EXPECT_EQ(ask(printingChannel, "print", job,
+                  [&] {
+                      dialog()->findChild<QLineEdit*>("filename")->setText(folder.filePath("copy.pdf"));
+                      dialog()->accept();
+                  }),
+              true);
+    EXPECT_EQ(readFile(folder.filePath("copy.pdf")), document);
+}
