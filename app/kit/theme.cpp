@@ -52,6 +52,8 @@ Theme productTheme(bool isDark) {
         theme.accents = lightAccents();
     }
     theme.onDestructive = "#FFFFFF";
+    theme.hoverTint = faded(theme.foreground, 0.05);
+    theme.pressTint = faded(theme.foreground, 0.1);
     return theme;
 }
 

@@ -25,8 +25,9 @@ struct Theme {
     QColor muted, mutedText;
     QColor destructive, onDestructive;
     QColor card;
-    QColor border;    // around fields, between areas
-    QColor hairline;  // around cards, between rows
+    QColor border;                // around fields, between areas
+    QColor hairline;              // around cards, between rows
+    QColor hoverTint, pressTint;  // over whatever can be tapped
     AccentPalette accents;
 
     QString family;

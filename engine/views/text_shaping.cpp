@@ -3,6 +3,8 @@
 #include <QCache>
 #include <QTextLayout>
 
+#include "engine/assets.h"
+
 namespace {
 
 constexpr QChar narrowBlank{0x202F};  // between the groups of a number; many faces lack it
@@ -39,6 +41,7 @@ const FontFace& fontFace(const TextStyle& style, const TextDefaults& defaults) {
     static std::map<Key, std::unique_ptr<FontFace>> faces;
     auto& face = faces[Key{family, size, weight, style.letterSpacing, style.isItalic}];
     if (!face) {
+        useAssets();
         const QFont font = makeFont(family, size, weight, style.letterSpacing, style.isItalic);
         const QFontMetricsF metrics{font};
         double widest = 0;

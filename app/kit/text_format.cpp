@@ -1,0 +1,86 @@
+#include "app/kit/text_format.h"
+
+#include <cmath>
+#include <QLocale>
+
+#include "engine/clock.h"
+
+namespace {
+
+constexpr QChar narrowSpace{0x202F};
+const QString absent{"—"};
+
+const QLocale& french() {
+    static const QLocale locale{QLocale::French, QLocale::France};
+    return locale;
+}
+
+QString inFrench(double number) {
+    const double rounded = std::round(number * 1000) / 1000 + 0.0;  // never "-0"
+    QString text = french().toString(rounded, 'f', 3);
+    while (text.endsWith('0')) text.chop(1);
+    if (text.endsWith(',')) text.chop(1);
+    return narrowNumberSpaces(text);
+}
+
+QString withUnit(const QString& number, const QString& unit) { return number + narrowSpace + unit + narrowSpace + "F"; }
+
+QString inFrench(const QDate& date, const char* pattern) {
+    return date.isValid() ? french().toString(date, pattern) : absent;
+}
+
+QDate dateOf(const std::optional<DateTime>& time) { return time ? time->date() : QDate{}; }
+
+QString upperFirst(const QString& word) { return word.left(word.front().isHighSurrogate() ? 2 : 1).toUpper(); }
+
+}  // namespace
+
+QString formatMoney(std::optional<double> amount) { return amount ? inFrench(*amount) + narrowSpace + "F" : absent; }
+
+QString formatMoneyCompact(std::optional<double> amount) {
+    const double size = std::abs(amount.value_or(0));
+    if (size < 100'000) return formatMoney(amount);
+    const QString sign = *amount < 0 ? "-" : "";
+    if (size < 1'000'000) return withUnit(sign + QString::number(std::round(size / 1000), 'f', 0), "k");
+    const double millions = size / 1'000'000;
+    if (millions < 10) return withUnit(sign + QString::number(millions, 'f', 2).replace('.', ','), "M");
+    return withUnit(sign + QString::number(std::round(millions), 'f', 0), "M");
+}
+
+QString formatCount(std::optional<double> count) { return count ? inFrench(*count) : absent; }
+
+QString narrowNumberSpaces(QString text) {
+    for (QChar& character : text)
+        if (character == ' ' || character == QChar{0x00A0}) character = narrowSpace;
+    return text;
+}
+
+QString formatDateDayMonthYear(const QDate& date) { return inFrench(date, "d MMM yyyy"); }
+QString formatDateDayMonthYear(const std::optional<DateTime>& time) { return formatDateDayMonthYear(dateOf(time)); }
+QString formatLongDateFr(const QDate& date) { return inFrench(date, "d MMMM yyyy"); }
+QString formatLongDateFr(const std::optional<DateTime>& time) { return formatLongDateFr(dateOf(time)); }
+
+QString formatRelativeTime(const std::optional<DateTime>& time) {
+    if (!time) return absent;
+    const qint64 minutes = (now().microseconds() - time->microseconds()) / 60'000'000, hours = minutes / 60;
+    if (minutes < 1) return "à l'instant";
+    if (minutes < 60) return QString{"il y a %1 min"}.arg(minutes);
+    if (hours < 24) return QString{"il y a %1 h"}.arg(hours);
+    if (hours < 7 * 24) return QString{"il y a %1 j"}.arg(hours / 24);
+    return formatDateDayMonthYear(time);
+}
+
+QString formatClockTime(const DateTime& time) { return time.toLocal().time().toString("HH:mm"); }
+
+int daysFromToday(const DateTime& time) { return int(time.toLocal().date().daysTo(now().date())); }
+
+QString nameInitials(const QString& name) {
+    QString initials;
+    for (const QString& word : name.simplified().split(' ', Qt::SkipEmptyParts).mid(0, 2)) initials += upperFirst(word);
+    return initials.isEmpty() ? "?" : initials;
+}
+
+QString firstLetter(const QString& name) {
+    const QString trimmed = name.trimmed();
+    return trimmed.isEmpty() ? "?" : upperFirst(trimmed);
+}

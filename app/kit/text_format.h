@@ -1,0 +1,24 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/date_time.h"
+
+// Amounts, counts, dates and names as every screen writes them. What is absent reads "—". Blanks within a number are
+// narrow and never break, so that an amount stays on one line.
+
+QString formatMoney(std::optional<double> amount);         // 1 234 567 F
+QString formatMoneyCompact(std::optional<double> amount);  // 151 k F, 1,50 M F: where room is scarce
+QString formatCount(std::optional<double> count);          // 1 234 567
+QString narrowNumberSpaces(QString text);
+
+QString formatDateDayMonthYear(const QDate& date);  // 3 déc. 2025
+QString formatDateDayMonthYear(const std::optional<DateTime>& time);
+QString formatLongDateFr(const QDate& date);  // 3 décembre 2025
+QString formatLongDateFr(const std::optional<DateTime>& time);
+QString formatRelativeTime(const std::optional<DateTime>& time);  // il y a 5 min
+QString formatClockTime(const DateTime& time);                    // 09:05
+int daysFromToday(const DateTime& time);                          // 1 is yesterday
+
+QString nameInitials(const QString& name);  // of its first two words, or "?"
+QString firstLetter(const QString& name);   // in upper case, or "?"
