@@ -1,5 +1,7 @@
 #include "tests/service/route.h"
 
+#include "engine/clock.h"
+
 namespace server {
 
 namespace {
@@ -13,6 +15,13 @@ QString searchForm(const QString& text) {
 }
 
 }  // namespace
+
+Shop& ownShop(Call& call) {
+    Shop& shop = named(call, call.world.shops);
+    const Membership* membership = call.world.membership(*call.account, shop.id);
+    if (!membership || membership->access) throw Refusal{403, "Seul le patron de cette boutique peut le faire."};
+    return shop;
+}
 
 Json Page::withMeta() const {
     return {{"data", rows},
@@ -30,6 +39,14 @@ Page pageNumbers(const Call& call, size_t total, int size) {
             .last = std::max<qint64>((qint64(total) + perPage - 1) / perPage, 1),
             .total = qint64(total),
             .size = perPage};
+}
+
+Period periodOf(const Call& call) {
+    const auto day = [&](const char* name, const QDate& otherwise) {
+        const QDate day = QDate::fromString(call.query(name).left(10), "yyyy-MM-dd");
+        return day.isValid() ? day : otherwise;
+    };
+    return {day("du", QDate(2000, 1, 1)), day("au", now().date())};
 }
 
 bool isFound(const QString& search, std::initializer_list<QString> texts) {

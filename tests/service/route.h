@@ -47,7 +47,8 @@ struct Route {
 
 using Routes = std::vector<Route>;
 
-extern const Routes accountRoutes, clientRoutes, debtRoutes, paymentRoutes, sessionRoutes;
+extern const Routes accountRoutes, cashRoutes, clientRoutes, debtRoutes, documentRoutes, messageRoutes, paymentRoutes,
+    purchaseRoutes, saleRoutes, sessionRoutes, statisticsRoutes, stockRoutes, teamRoutes;
 
 // --- for the routes' functions
 
@@ -64,6 +65,9 @@ Record& named(Call& call, std::vector<Record>& records, int position = 0) {
     throw Refusal{404, "Cet élément n'existe pas ou plus."};
 }
 
+// The shop the path names, when the account runs it.
+Shop& ownShop(Call& call);
+
 // One page of a list. Lists differ in where they put the page's numbers: under "meta", or beside "data".
 struct Page {
     Json rows = Json::array();
@@ -75,6 +79,14 @@ struct Page {
 
 template <class Record, class Write>
 Page pageOf(const Call& call, const std::vector<Record>& found, Write write, int size = 20);
+
+// The days from "du" to "au", both included; without them, all there are.
+struct Period {
+    QDate first, last;
+
+    bool holds(const DateTime& time) const { return first <= time.date() && time.date() <= last; }
+};
+Period periodOf(const Call& call);
 
 // Whether the search text is in one of `texts`, whatever the case and the accents, or blanks within a number.
 bool isFound(const QString& search, std::initializer_list<QString> texts);

@@ -8,11 +8,12 @@ namespace server {
 
 namespace {
 
-template <class Concerns>
-Francs sumOfPayments(const std::vector<Payment>& payments, Concerns concerns) {
+// Of all of a kind that are not cancelled and `concern` the question.
+template <class Record, class Concerns>
+Francs sumOf(const std::vector<Record>& records, Concerns concerns) {
     Francs sum = 0;
-    for (const Payment& payment : payments)
-        if (!payment.isCancelled && concerns(payment)) sum += payment.amount;
+    for (const Record& record : records)
+        if (!record.isCancelled && concerns(record)) sum += record.amount;
     return sum;
 }
 
@@ -36,15 +37,29 @@ Francs Sale::cost() const {
 
 Francs Sale::margin() const { return subtotal() - discount - cost(); }
 
+Francs Purchase::total() const {
+    Francs sum = 0;
+    for (const PurchaseLine& line : lines) sum += line.quantity * line.price;
+    return sum;
+}
+
 Francs Shop::paid(const Sale& sale) const {
-    return sumOfPayments(payments, [&](const Payment& payment) { return payment.sale == sale.id; });
+    return sumOf(payments, [&](const Payment& payment) { return payment.sale == sale.id; });
+}
+
+Francs Shop::paid(const Purchase& purchase) const {
+    return sumOf(payments, [&](const Payment& payment) { return payment.purchase == purchase.id; });
 }
 
 Francs Shop::paid(const Debt& debt) const {
-    return sumOfPayments(payments, [&](const Payment& payment) { return payment.debt == debt.id; });
+    return sumOf(payments, [&](const Payment& payment) { return payment.debt == debt.id; });
 }
 
 Francs Shop::rest(const Sale& sale) const { return sale.isCancelled ? 0 : sale.total() - paid(sale); }
+
+Francs Shop::rest(const Purchase& purchase) const {
+    return purchase.state == "annule" ? 0 : purchase.total() - paid(purchase);
+}
 
 Francs Shop::rest(const Debt& debt) const { return debt.isCancelled ? 0 : debt.amount - paid(debt); }
 
@@ -56,8 +71,8 @@ QString Shop::state(const Debt& debt) const {
     return paid(debt) > 0 ? "partielle" : "impayee";
 }
 
-DebtBalance Shop::balance(bool owedToShop) const {
-    DebtBalance balance;
+Balance Shop::openDebts(bool owedToShop) const {
+    Balance balance;
     for (const Debt& debt : debts) {
         if (debt.isOwedToShop != owedToShop || !isOpen(debt)) continue;
         balance.amount += rest(debt);
@@ -77,6 +92,35 @@ Francs Shop::owed(const Client& client) const {
     Francs sum = 0;
     for (const Debt& debt : debts)
         if (debt.isOwedToShop && debt.client == client.id) sum += rest(debt);
+    return sum;
+}
+
+int Shop::quantity(const StockItem& item) const {
+    return item.pieces + int(std::count_if(devices.begin(), devices.end(), [&](const Device& device) {
+               return device.product == item.product && device.depot == item.depot && device.isHere();
+           }));
+}
+
+int Shop::reserved(const StockItem& item) const {
+    return int(std::count_if(devices.begin(), devices.end(), [&](const Device& device) {
+        return device.product == item.product && device.depot == item.depot && device.state == "reserve";
+    }));
+}
+
+Francs Shop::averageCost(const StockItem& item) const {
+    Francs sum = 0;
+    int count = 0;
+    for (const Device& device : devices) {
+        if (device.product != item.product || device.depot != item.depot || !device.isHere()) continue;
+        sum += device.cost;
+        ++count;
+    }
+    return count > 0 ? sum / count : find(products, item.product)->cost;
+}
+
+Francs Shop::stockValue() const {
+    Francs sum = 0;
+    for (const StockItem& item : stock) sum += quantity(item) * averageCost(item);
     return sum;
 }
 

@@ -4,11 +4,6 @@ namespace server {
 
 namespace {
 
-Json person(const Client* client) {
-    if (!client) return {};
-    return {{"id", client->id}, {"nom", client->name}, {"telephone", orNull(client->phone)}};
-}
-
 Json saleLineJson(const Shop& shop, const SaleLine& line) {
     return {{"id", line.id},
             {"quantite", line.quantity},
@@ -33,9 +28,20 @@ Json orNull(const MaybeId& id) { return id ? Json(*id) : Json(); }
 Json orNull(const QString& text) { return text.isEmpty() ? Json() : Json(text); }
 
 Json accountJson(const World& world, const Account& account) {
-    Json ownShops = Json::array();
-    for (const Membership& membership : account.memberships)
-        if (membership.role == "proprietaire") ownShops.push_back(shopJson(*find(world.shops, membership.shop)));
+    Json ownShops = Json::array(), reputation, badges = Json::array();
+    for (const Membership& membership : account.memberships) {
+        if (membership.role != "proprietaire") continue;
+        const Shop& shop = *find(world.shops, membership.shop);
+        ownShops.push_back(shopJson(shop));
+        Francs sold = 0;
+        for (const Sale& sale : shop.sales)
+            if (!sale.isCancelled) sold += sale.total();
+        reputation = {{"note_moyenne", shop.rating},
+                      {"nombre_avis", shop.reviews},
+                      {"nombre_ventes", shop.sales.size()},
+                      {"volume_ventes", sold}};
+        if (shop.rating >= 4) badges.push_back({{"code", "vendeur_fiable"}, {"libelle", "Vendeur fiable"}});
+    }
     return {{"id", account.id},
             {"nom", account.name},
             {"telephone", account.phone},
@@ -44,16 +50,15 @@ Json accountJson(const World& world, const Account& account) {
             {"ville", orNull(account.town)},
             {"quartier", orNull(account.district)},
             {"description", orNull(account.description)},
-            {"est_verifie", !ownShops.empty()},
+            {"est_verifie", !badges.empty()},
             {"role", account.role},
             {"mot_de_passe_provisoire", account.mustChangeSecret},
             {"connexion_sociale", orNull(account.socialProvider)},
             {"boutiques", ownShops},
-            {"reputation",
-             {{"note_moyenne", 4.6}, {"nombre_avis", 38}, {"nombre_ventes", 412}, {"volume_ventes", 61'800'000}}},
-            {"vues_profil", 124},
+            {"reputation", reputation},
+            {"vues_profil", account.profileViews},
             {"afficher_vues", account.showsViews},
-            {"badges", {{{"code", "vendeur_fiable"}, {"libelle", "Vendeur fiable"}}}}};
+            {"badges", badges}};
 }
 
 Json shopJson(const Shop& shop) {
@@ -63,22 +68,22 @@ Json shopJson(const Shop& shop) {
             {"quartier", orNull(shop.district)},
             {"adresse", orNull(shop.address)},
             {"telephone", orNull(shop.phone)},
-            {"logo", nullptr},
-            {"couverture", nullptr},
+            {"logo", orNull(shop.logo)},
+            {"couverture", orNull(shop.cover)},
             {"couleur_marque", orNull(shop.brandColour)},
             {"modele_facture", shop.invoiceTemplate},
             {"est_verifiee", true},
             {"stock_visible", shop.isStockVisible},
             {"statistiques",
-             {{"note_moyenne", 4.6},
-              {"nombre_avis", 38},
+             {{"note_moyenne", shop.rating},
+              {"nombre_avis", shop.reviews},
               {"nombre_ventes", shop.sales.size()},
-              {"nombre_abonnes", 57},
+              {"nombre_abonnes", shop.followers},
               {"nombre_publications", 0},
-              {"nombre_transactions", 12},
-              {"nombre_avis_verifies", 31},
-              {"pct_produits_conformes", 97},
-              {"pct_engagements_respectes", 94},
+              {"nombre_transactions", 0},
+              {"nombre_avis_verifies", shop.reviews},
+              {"pct_produits_conformes", nullptr},
+              {"pct_engagements_respectes", nullptr},
               {"pct_reponses_rapides", nullptr}}}};
 }
 
@@ -87,7 +92,7 @@ Json membershipJson(const World& world, const Account& account, Id shop) {
     for (const Membership& membership : account.memberships)
         spaces.push_back({{"boutique_id", membership.shop},
                           {"nom", find(world.shops, membership.shop)->name},
-                          {"logo", nullptr},
+                          {"logo", orNull(find(world.shops, membership.shop)->logo)},
                           {"role", membership.role}});
     Json told = {{"espaces", spaces}, {"boutique_active", nullptr}};
     const Membership* active = world.membership(account, shop);
@@ -151,7 +156,7 @@ Json saleJson(const Shop& shop, const Sale& sale) {
             {"reste_a_payer", shop.rest(sale)},
             {"date_vente", moment(sale.date)},
             {"notes", orNull(sale.notes)},
-            {"client", person(find(shop.clients, sale.client))},
+            {"client", personJson(find(shop.clients, sale.client))},
             {"acheteur", nullptr},
             {"articles", lines}};
 }
@@ -173,6 +178,11 @@ Json debtJson(const Shop& shop, const Debt& debt) {
             {"notes", orNull(debt.notes)},
             {"vente_id", orNull(debt.sale)},
             {"achat_id", orNull(debt.purchase)}};
+}
+
+Json personJson(const Client* client) {
+    if (!client) return {};
+    return {{"id", client->id}, {"nom", client->name}, {"telephone", orNull(client->phone)}};
 }
 
 Json paymentJson(const Shop& shop, const Payment& payment) {

@@ -21,5 +21,6 @@ Json clientJson(const Shop& shop, const Client& client);
 Json saleJson(const Shop& shop, const Sale& sale);
 Json debtJson(const Shop& shop, const Debt& debt);
 Json paymentJson(const Shop& shop, const Payment& payment);
+Json personJson(const Client* client);  // the short form on sales and documents
 
 }  // namespace server

@@ -22,7 +22,7 @@ Account* World::accountCalled(const QString& identifier) {
     return nullptr;
 }
 
-const Account* World::referrer(const QString& code) const {
+const Account* World::accountWithCode(const QString& code) const {
     for (const Account& account : accounts)
         if (!code.isEmpty() && account.referralCode.compare(code, Qt::CaseInsensitive) == 0) return &account;
     return nullptr;
@@ -40,6 +40,12 @@ QString World::newToken(const Account& account) {
     const QString token = QString("%1|%2").arg(number).arg(QString::fromLatin1(hash.toHex().first(40)));
     tokens[token] = account.id;
     return token;
+}
+
+QString World::keepFile(const QByteArray& content) {
+    const QString path = QString("/storage/photos/%1.jpg").arg(newId());
+    files[path] = content;
+    return path;
 }
 
 void World::endSessions(const Account& account) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <QMap>
 
 #include "tests/service/shop.h"
@@ -12,7 +11,7 @@ struct Membership {
     Id shop;
     QString role;                       // "proprietaire", "gerant" or "employe"
     std::optional<QStringList> access;  // the areas an employee may open; none: all of them
-    QString nickname;                   // what the team calls this person, when it isn't the account's name
+    QString nickname;                   // what the shop calls this person, when it isn't the account's name
 };
 
 struct Account {
@@ -24,7 +23,9 @@ struct Account {
     bool mustChangeSecret = false;
     QString socialProvider, socialId;  // signs in without a secret
     QString referralCode;
-    MaybeId referredBy;
+    MaybeId referrer;
+    DateTime joined;
+    int profileViews = 0;
     bool showsViews = false;
     QString pushToken;
     QMap<QString, int> screenViews;
@@ -36,21 +37,42 @@ struct QrTicket {
     MaybeId account;
 };
 
+struct Notification {
+    Id id, account;
+    QString title, message, type, sourceType;
+    MaybeId source;
+    DateTime created;
+    std::optional<DateTime> read;
+};
+
+// As the list of conversations shows it to one account.
+struct Conversation {
+    Id id, account;
+    QString partner, partnerShop;
+    QString lastMessage;
+    DateTime lastTime;
+    int unread = 0;
+    bool isPinned = false, isArchived = false, isSupport = false;
+};
+
 class World {
 public:
     std::vector<Account> accounts;
     std::vector<Shop> shops;
+    std::vector<Notification> notifications;  // oldest first
+    std::vector<Conversation> conversations;
     QMap<QString, Id> tokens;  // to accounts
     QMap<QString, QrTicket> qrTickets;
     QMap<QString, QByteArray> files;  // pictures, by path: "/storage/…"
 
     // By phone number, however it is written, or by e-mail.
     Account* accountCalled(const QString& identifier);
-    const Account* referrer(const QString& code) const;
+    const Account* accountWithCode(const QString& referralCode) const;
     const Membership* membership(const Account& account, Id shop) const;
 
     QString newToken(const Account& account);
     void endSessions(const Account& account);
+    QString keepFile(const QByteArray& content);  // gives its path
     Id newId() { return ++lastId_; }
 
 private:

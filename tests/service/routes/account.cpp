@@ -22,6 +22,7 @@ Answer saveProfile(Call& call) {
     changed.district = form.text("quartier");
     changed.description = form.text("description", 1000);
     changed.showsViews = form.truth("afficher_vues").value_or(account.showsViews);
+    if (call.request.files.contains("photo")) changed.photo = call.world.keepFile(call.request.files["photo"]);
     const Account* other = call.world.accountCalled(changed.phone);
     if (localDigits(changed.phone).size() != 9)
         form.refuse("telephone", "Ce numéro n'est pas valide.");
@@ -35,6 +36,38 @@ Answer saveProfile(Call& call) {
 }
 
 Answer listMyShops(Call& call) { return data(accountJson(call.world, *call.account)["boutiques"]); }
+
+// A form that leaves a field out keeps what was there.
+Answer saveShop(Call& call) {
+    Shop& shop = ownShop(call);
+    Form form{call};
+    const QString name = form.requiredText("nom", 150);
+    if (form.has("telephone") && !form.text("telephone").isEmpty() && localDigits(form.text("telephone")).size() != 9)
+        form.refuse("telephone", "Ce numéro n'est pas valide.");
+    const std::optional<bool> isStockVisible = form.truth("stock_visible");
+    form.finish();
+    shop.name = name;
+    if (form.has("telephone")) shop.phone = form.text("telephone");
+    if (form.has("adresse")) shop.address = form.text("adresse");
+    if (form.has("ville")) shop.town = form.text("ville");
+    if (form.has("quartier")) shop.district = form.text("quartier");
+    shop.isStockVisible = isStockVisible.value_or(shop.isStockVisible);
+    if (call.request.files.contains("logo")) shop.logo = call.world.keepFile(call.request.files["logo"]);
+    if (call.request.files.contains("couverture")) shop.cover = call.world.keepFile(call.request.files["couverture"]);
+    return data(shopJson(shop));
+}
+
+Answer showReferral(Call& call) {
+    Json referred = Json::array();
+    for (const Account& account : call.world.accounts)
+        if (account.referrer == call.account->id)
+            referred.push_back(
+                {{"nom", account.name}, {"ville", orNull(account.town)}, {"created_at", moment(account.joined)}});
+    const Account* referrer = find(call.world.accounts, call.account->referrer);
+    return data({{"code", call.account->referralCode},
+                 {"filleuls", referred},
+                 {"parrain", referrer ? Json{{"nom", referrer->name}} : Json()}});
+}
 
 Answer checkVersion(Call&) { return data({{"disponible", false}}); }
 
@@ -62,6 +95,8 @@ Answer listHabits(Call& call) {
 const Routes accountRoutes{
     {"PUT /profil", saveProfile, Access::SignedIn},
     {"GET /boutiques/miennes", listMyShops, Access::SignedIn},
+    {"PUT /boutiques/:id", saveShop, Access::SignedIn},
+    {"GET /communaute/parrainage", showReferral, Access::SignedIn},
     {"GET /application/version", checkVersion, Access::Anybody},
     {"POST /usage", noteScreenViews, Access::SignedIn},
     {"GET /usage/habitudes", listHabits, Access::SignedIn},

@@ -17,7 +17,7 @@ Answer listDebts(Call& call) {
         if (call.isSet("ouvertes") && !shop.isOpen(*debt)) continue;
         found.push_back(&*debt);
     }
-    const DebtBalance owedToShop = shop.balance(true), owedByShop = shop.balance(false);
+    const Balance owedToShop = shop.openDebts(true), owedByShop = shop.openDebts(false);
     return data({{"dettes", pageOf(call, found, [&](const Debt* debt) { return debtJson(shop, *debt); }).withMeta()},
                  {"soldes",
                   {{"creances", owedToShop.amount},

@@ -58,10 +58,15 @@ Answer openAccount(Call& call) {
     else if (call.world.accountCalled(account.phone))
         form.refuse("telephone", "Ce numéro a déjà un compte.");
     if (form.truth("conditions_acceptees") != true) form.refuse("conditions_acceptees", "Acceptez les conditions.");
-    if (form.has("code_parrainage") && !call.world.referrer(form.text("code_parrainage")))
+    if (form.has("code_parrainage") && !call.world.accountWithCode(form.text("code_parrainage")))
         form.refuse("code_parrainage", "Ce code de parrainage n'existe pas.");
     form.finish();
 
+    shop.depots = {{call.world.newId(), "Boutique", shop.address, true}};
+    account.referralCode = QString("TOLVI%1").arg(account.id);
+    account.joined = now();
+    if (const Account* referrer = call.world.accountWithCode(form.text("code_parrainage")))
+        account.referrer = referrer->id;
     account.memberships.push_back({shop.id, "proprietaire"});
     call.world.shops.push_back(shop);
     call.world.accounts.push_back(account);

@@ -1,0 +1,289 @@
+#include <set>
+
+#include "tests/service/route.h"
+#include "tests/service/wire.h"
+
+// What lies in the depots, how it moved, the devices by number, and the catalogue.
+namespace server {
+
+namespace {
+
+Answer listDepots(Call& call) {
+    Json depots = Json::array();
+    for (const Depot& depot : call.shop->depots) {
+        const auto isHere = [&](const StockItem& item) { return item.depot == depot.id; };
+        depots.push_back({{"id", depot.id},
+                          {"nom", depot.name},
+                          {"emplacement", orNull(depot.place)},
+                          {"par_defaut", depot.isDefault},
+                          {"articles_count", std::count_if(call.shop->stock.begin(), call.shop->stock.end(), isHere)}});
+    }
+    return data(depots);
+}
+
+Json itemJson(const Shop& shop, const StockItem& item) {
+    const Product& product = *find(shop.products, item.product);
+    return {{"id", item.id},
+            {"stock_id", item.depot},
+            {"produit_id", item.product},
+            {"quantite", shop.quantity(item)},
+            {"quantite_reservee", shop.reserved(item)},
+            {"quantite_minimale", item.threshold},
+            {"cout_moyen", shop.averageCost(item)},
+            {"prix_vente_conseille", product.price},
+            {"prix_vente", product.hasImei ? Json() : Json(product.price)},
+            {"photos", Json::array()},
+            {"produit", productJson(shop, item.product)}};
+}
+
+bool isLow(const Shop& shop, const StockItem& item) {
+    return item.threshold > 0 && shop.quantity(item) <= item.threshold;
+}
+
+Answer listItems(Call& call) {
+    const Shop& shop = *call.shop;
+    const Depot& depot = named(call, call.shop->depots);
+    std::vector<const StockItem*> found;
+    for (const StockItem& item : shop.stock) {
+        const Product& product = *find(shop.products, item.product);
+        if (item.depot == depot.id && isFound(call.query("q"), {product.name, product.model}) &&
+            (!call.isSet("alerte") || isLow(shop, item)))
+            found.push_back(&item);
+    }
+    return data(pageOf(call, found, [&](const StockItem* item) { return itemJson(shop, *item); }).flat());
+}
+
+Answer listLowItems(Call& call) {
+    Json low = Json::array();
+    for (const StockItem& item : call.shop->stock)
+        if (isLow(*call.shop, item)) low.push_back(itemJson(*call.shop, item));
+    return data(low);
+}
+
+Answer listMovements(Call& call) {
+    const Shop& shop = *call.shop;
+    const Depot& depot = named(call, call.shop->depots);
+    const Id product = call.query("produit_id").toLongLong();
+    std::vector<const Movement*> found;
+    for (auto movement = shop.movements.rbegin(); movement != shop.movements.rend(); ++movement)
+        if (movement->depot == depot.id && (product == 0 || movement->product == product)) found.push_back(&*movement);
+    const auto told = [&](const Movement* movement) -> Json {
+        const Client* client = find(shop.clients, movement->client);
+        return {{"id", movement->id},
+                {"type", movement->type},
+                {"quantite", movement->quantity},
+                {"quantite_avant", movement->before},
+                {"quantite_apres", movement->after},
+                {"prix_unitaire", movement->price},
+                {"motif", orNull(movement->reason)},
+                {"reference", orNull(movement->reference)},
+                {"tiers_type", client                      ? Json("client")
+                               : movement->party.isEmpty() ? Json()
+                                                           : Json("fournisseur")},
+                {"tiers_nom", orNull(client ? client->name : movement->party)},
+                {"client_id", orNull(movement->client)},
+                {"date_mouvement", moment(movement->date)},
+                {"produit", productJson(shop, movement->product)}};
+    };
+    return data(pageOf(call, found, told).withMeta());
+}
+
+Json deviceJson(const Device& device) {
+    return {{"couleur", orNull(device.colour)},
+            {"type_sim", nullptr},
+            {"id", device.id},
+            {"numero_imei", orNull(device.imei)},
+            {"imei_secondaire", nullptr},
+            {"etat", orNull(device.condition)},
+            {"batterie", device.battery ? Json(*device.battery) : Json()},
+            {"defauts", device.defects},
+            {"photo", nullptr},
+            {"statut", device.state},
+            {"prix_achat", device.cost},
+            {"prix_vente", device.price},
+            {"date_entree", moment(device.entered)},
+            {"notes", nullptr}};
+}
+
+// A product's pieces, by what came in on the same day at the same price.
+Answer showItem(Call& call) {
+    const Shop& shop = *call.shop;
+    const Depot& depot = named(call, call.shop->depots);
+    const Product& product = named(call, call.shop->products, 1);
+    StockItem item{0, depot.id, product.id};
+    for (const StockItem& kept : shop.stock)
+        if (kept.depot == depot.id && kept.product == product.id) item = kept;
+
+    std::vector<const Device*> devices;
+    for (const Device& device : shop.devices)
+        if (device.depot == depot.id && device.product == product.id && device.state != "vendu")
+            devices.push_back(&device);
+    std::stable_sort(devices.begin(), devices.end(),
+                     [](const Device* a, const Device* b) { return b->entered.isBefore(a->entered); });
+    int withoutImei = 0;
+    Json lots = Json::array();
+    for (const Device* device : devices) {
+        const Json entry = moment(device->entered);
+        if (lots.empty() || lots.back()["date_entree"] != entry || lots.back()["prix_achat"] != device->cost)
+            lots.push_back({{"prix_achat", device->cost},
+                            {"prix_vente", device->price},
+                            {"date_entree", entry},
+                            {"nombre", 0},
+                            {"sans_imei", 0},
+                            {"appareils", Json::array()}});
+        Json& lot = lots.back();
+        lot["nombre"] = lot["nombre"].get<int>() + 1;
+        lot["sans_imei"] = lot["sans_imei"].get<int>() + device->imei.isEmpty();
+        lot["appareils"].push_back(deviceJson(*device));
+        withoutImei += device->imei.isEmpty();
+    }
+    if (item.pieces > 0)
+        lots.push_back({{"prix_achat", product.cost},
+                        {"prix_vente", product.price},
+                        {"date_entree", nullptr},
+                        {"nombre", item.pieces},
+                        {"sans_imei", item.pieces},
+                        {"appareils", Json::array()}});
+    return data({{"produit", productJson(shop, product.id)},
+                 {"resume",
+                  {{"quantite", shop.quantity(item)},
+                   {"quantite_reservee", shop.reserved(item)},
+                   {"quantite_minimale", item.threshold},
+                   {"cout_moyen", shop.averageCost(item)},
+                   {"valeur", shop.quantity(item) * shop.averageCost(item)},
+                   {"appareils", devices.size() - withoutImei},
+                   {"sans_imei", withoutImei + item.pieces}}},
+                 {"lots", lots}});
+}
+
+Answer listSupplierNames(Call& call) {
+    const Depot& depot = named(call, call.shop->depots);
+    std::set<QString> names;
+    for (const Movement& movement : call.shop->movements)
+        if (movement.depot == depot.id && !movement.party.isEmpty()) names.insert(movement.party);
+    return data(Json(names));
+}
+
+// The other shops that this account may send goods to.
+Answer listDestinations(Call& call) {
+    Json destinations = Json::array();
+    for (const Membership& membership : call.account->memberships) {
+        const Shop& shop = *find(call.world.shops, membership.shop);
+        if (shop.id == call.shop->id) continue;
+        for (const Depot& depot : shop.depots)
+            if (depot.isDefault) destinations.push_back({{"stock_id", depot.id}, {"boutique", shop.name}});
+    }
+    return data(destinations);
+}
+
+Answer listDevices(Call& call) {
+    const QString state = call.query("statut");
+    std::vector<const Device*> found;
+    for (const Device& device : call.shop->devices)
+        if (!device.imei.isEmpty() && isFound(call.query("q"), {device.imei}) &&
+            (state.isEmpty() || device.state == state))
+            found.push_back(&device);
+    std::stable_sort(found.begin(), found.end(),
+                     [](const Device* a, const Device* b) { return b->entered.isBefore(a->entered); });
+    const auto told = [&](const Device* device) {
+        Json row = deviceJson(*device);
+        row["prix_achat"] = QString("%1.00").arg(device->cost);  // a decimal column comes as text
+        row["produit"] = productJson(*call.shop, device->product);
+        return row;
+    };
+    return {pageOf(call, found, told).withMeta()};
+}
+
+// What any shop knows of a number. Who holds it is told only to the holder.
+Answer checkNumber(Call& call) {
+    const QString number = call.query("numero");
+    for (const Shop& shop : call.world.shops) {
+        const auto device = std::find_if(shop.devices.begin(), shop.devices.end(), [&](const Device& device) {
+            return !number.isEmpty() && device.imei == number;
+        });
+        if (device == shop.devices.end()) continue;
+        const Product& product = *find(shop.products, device->product);
+        const Brand* brand = find(shop.brands, product.brand);
+        const bool isOurs = shop.id == call.shop->id;
+        Json told = {{"connu", true},
+                     {"statut", device->state},
+                     {"produit", product.name},
+                     {"marque", brand ? Json(brand->name) : Json()},
+                     {"premiere_entree", moment(device->entered)},
+                     {"nombre_transactions", device->state == "vendu" ? 2 : 1},
+                     {"detenteur", isOurs ? Json(shop.name) : Json()},
+                     {"ma_vente", nullptr},
+                     {"mon_achat", nullptr}};
+        if (!isOurs) return data(told);
+        told["mon_achat"] = {{"date", moment(device->entered)},
+                             {"fournisseur", orNull(device->supplier)},
+                             {"prix", device->cost},
+                             {"hors_stock", false}};
+        for (const Sale& sale : shop.sales)
+            for (const SaleLine& line : sale.lines)
+                if (!sale.isCancelled && line.imeis.contains(number))
+                    told["ma_vente"] = {{"date", moment(sale.date)},
+                                        {"prix", line.price},
+                                        {"vente_id", sale.id},
+                                        {"numero_vente", sale.number},
+                                        {"client", personJson(find(shop.clients, sale.client))},
+                                        {"toujours_chez_le_client", device->state == "vendu"},
+                                        {"garantie", nullptr}};
+        return data(told);
+    }
+    return data({{"connu", false}});
+}
+
+// The first eight digits of a number tell the model.
+Answer recogniseModel(Call& call) {
+    const QString number = call.parameters[0];
+    const Shop& shop = call.world.shops.front();
+    Json told = {
+        {"imei", number}, {"tac", number.left(8)}, {"source", "catalogue"}, {"marque", nullptr}, {"modele", nullptr}};
+    for (const Device& device : shop.devices) {
+        if (number.size() < 8 || !device.imei.startsWith(number.left(8))) continue;
+        const Json product = productJson(shop, device.product);
+        told["marque"] = product["marque"];
+        told["modele"] = product["nom"];
+        told["couleurs"] = product["couleurs"];
+        told["variantes"] = Json::array({product});
+        told["capacites"] =
+            Json::array({{{"stockage", product["stockage"]}, {"unite_stockage", product["unite_stockage"]}}});
+        break;
+    }
+    return data(told);
+}
+
+Answer listProducts(Call& call) {
+    std::vector<const Product*> found;
+    for (const Product& product : call.shop->products)
+        if (isFound(call.query("q"), {product.name, product.model})) found.push_back(&product);
+    return data(
+        pageOf(call, found, [&](const Product* product) { return productJson(*call.shop, product->id); }).flat());
+}
+
+Answer listCategories(Call& call) {
+    Json categories = Json::array();
+    for (const Category& category : call.shop->categories)
+        categories.push_back({{"id", category.id}, {"nom", category.name}, {"slug", category.slug}});
+    return data(categories);
+}
+
+}  // namespace
+
+const Routes stockRoutes{
+    {"GET /stocks", listDepots, Access::Member, "stock ventes"},
+    {"GET /stocks/alertes", listLowItems, Access::Member, "stock"},
+    {"GET /stocks/destinations", listDestinations, Access::Member, "stock"},
+    {"GET /stocks/:id/articles", listItems, Access::Member, "stock ventes"},
+    {"GET /stocks/:id/articles/:id/appareils", showItem, Access::Member, "stock ventes"},
+    {"GET /stocks/:id/mouvements", listMovements, Access::Member, "stock"},
+    {"GET /stocks/:id/fournisseurs", listSupplierNames, Access::Member, "stock"},
+    {"GET /imeis", listDevices, Access::Member, "stock ventes"},
+    {"GET /imeis/verifier", checkNumber, Access::Member, "stock ventes"},
+    {"GET /catalogue/depuis-imei/:numero", recogniseModel},
+    {"GET /catalogue/produits", listProducts},
+    {"GET /catalogue/categories", listCategories},
+};
+
+}  // namespace server

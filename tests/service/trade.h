@@ -1,0 +1,127 @@
+#pragma once
+
+#include <vector>
+
+#include "tests/service/stock.h"
+
+// What a shop does with its clients and suppliers, and the money that moves.
+namespace server {
+
+struct Client {
+    Id id;
+    QString name, phone, email, town, address, notes;
+};
+
+struct Supplier {
+    Id id;
+    QString name, phone;
+};
+
+struct SaleLine {
+    Id id, product;
+    int quantity;
+    Francs cost, price;  // of one piece
+    QStringList imeis;
+};
+
+struct Sale {
+    Id id;
+    QString number;
+    DateTime date;
+    Id seller;
+    MaybeId client;
+    std::vector<SaleLine> lines;
+    Francs discount = 0;
+    double taxRate = 0;  // percent
+    bool isCancelled = false;
+    QString notes;
+
+    Francs subtotal() const;
+    Francs tax() const;
+    Francs total() const;
+    Francs cost() const;
+    Francs margin() const;
+};
+
+struct PurchaseLine {
+    Id id, product;
+    int quantity;
+    Francs price;
+};
+
+struct Purchase {
+    Id id;
+    QString number;
+    DateTime date;
+    QString supplier;
+    std::vector<PurchaseLine> lines;
+    QString state;  // "brouillon", "valide" or "annule"
+    QString notes;
+
+    Francs total() const;
+};
+
+// Owed to the shop ("creance") or by it ("dette"): the unpaid part of a sale or purchase, or noted by hand.
+struct Debt {
+    Id id;
+    bool isOwedToShop;
+    Francs amount;
+    QDate date;
+    std::optional<QDate> due;
+    QString party, phone, notes;
+    MaybeId client, sale, purchase;
+    bool isCancelled = false;
+};
+
+struct Payment {
+    Id id;
+    bool isIncoming;
+    Francs amount;
+    QString method;
+    DateTime date;
+    MaybeId client, sale, purchase, debt;
+    QString reference, notes;
+    bool isInBudget = true;  // false: the budget had counted this money before
+    bool isCancelled = false;
+};
+
+// A receipt, invoice or proforma made from a sale.
+struct Document {
+    Id id;
+    QString number, type;
+    Id sale, issuer;
+    DateTime date;
+    bool isCancelled = false;
+};
+
+// Money out without a sale or a purchase.
+struct Expense {
+    Id id;
+    Francs amount;
+    QString reason, method;
+    DateTime date;
+    bool isCancelled = false;
+};
+
+struct CashBox {
+    Id id;
+    QString name;
+    QString type;  // "telephones" and "benefices" fill by themselves, "libre" doesn't
+};
+
+// Money put into a box by hand, or taken out; a transfer is one of each.
+struct CashMove {
+    Id id, box;
+    Francs amount;
+    DateTime date;
+    QString reason;
+    bool isTransfer = false, isCancelled = false;
+};
+
+// What the owner said to have, in money and phones together.
+struct Budget {
+    Francs declared, stockValue;
+    DateTime since;
+};
+
+}  // namespace server
