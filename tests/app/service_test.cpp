@@ -3,6 +3,9 @@
 #include <QEventLoop>
 #include <QNetworkReply>
 
+#include "app/records/account.h"
+#include "app/records/page.h"
+#include "app/records/parties.h"
 #include "tests/service/local_service.h"
 
 namespace {
@@ -104,4 +107,23 @@ TEST(LocalService, MisbehavesAsAskedAndAsLongAsAsked) {
 
     service.answerInstead("<html>");
     EXPECT_TRUE(ask("GET /dettes").body.is_null());
+}
+
+// Each answer, read as the program reads it.
+TEST(LocalService, SpeaksSoThatTheProgramUnderstands) {
+    LocalService service;
+    Asker ask{service};
+    const auto page = [&]<class T>(const QString& line, T (*read)(const Json&)) {
+        return parsePaginatedPage<T>(pageEnvelope(ask(line).body), read).total;
+    };
+    for (const Login& login : {logins::owner, logins::employee, logins::administrator, logins::memberOfTwoShops})
+        EXPECT_NO_THROW(readRecord<SessionModel>(service.signIn(login)));
+    EXPECT_EQ(page("GET /ventes", readRecord<VenteModel>), 300);
+    EXPECT_EQ(page("GET /achats", readRecord<AchatModel>), 24);
+    EXPECT_EQ(page("GET /stocks/31/articles", readRecord<ArticleStockModel>), 40);
+    EXPECT_GT(page("GET /stocks/31/mouvements", readRecord<MouvementStockModel>), 300);
+    EXPECT_GT(page("GET /paiements", readRecord<PaiementModel>), 300);
+    EXPECT_GT(page("GET /equipe/activite", readRecord<ActiviteModel>), 300);
+    EXPECT_EQ(parsePaginatedPage<DetteModel>(pageEnvelope(ask("GET /dettes").body["data"]["dettes"])).total, 80);
+    EXPECT_NO_THROW(readRecord<DetailArticleModel>(ask("GET /stocks/31/articles/1/appareils").body["data"]));
 }

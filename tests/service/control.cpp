@@ -1,5 +1,7 @@
 #include "tests/service/control.h"
 
+namespace server {
+
 namespace {
 
 bool makeTrouble(LocalService& service, const Json& wish) {
@@ -40,3 +42,5 @@ Json control(LocalService& service, const ReceivedRequest& request) {
         received.push_back({{"ligne", past.line()}, {"requete", past.query}, {"corps", past.body}});
     return received;
 }
+
+}  // namespace server

@@ -41,7 +41,7 @@ ReceivedRequest read(const QHttpServerRequest& request) {
     received.method = QMetaEnum::fromType<QHttpServerRequest::Method>().valueToKey(int(request.method()));
     received.method = received.method.toUpper();
     received.path = request.url().path();
-    received.query = readQuery(request.url());
+    received.query = server::readQuery(request.url());
     for (const auto& [name, value] : request.headers()) received.headers[name.toLower()] = QString::fromUtf8(value);
     return received;
 }
@@ -71,12 +71,12 @@ private:
 
 bool LocalService::Listener::handleRequest(const QHttpServerRequest& request, QTcpSocket* socket) {
     ReceivedRequest received = read(request);
-    const bool isReadable = readBody(request.body(), received);
+    const bool isReadable = server::readBody(request.body(), received);
     if (received.path.startsWith("/storage/")) {
         const QByteArray file = world.files.value(received.path);
         send(*socket, {file.isEmpty() ? 404 : 200, file, "image/jpeg"});
     } else if (received.path == "/controle") {
-        send(*socket, {200, writeJson(control(service_, received))});
+        send(*socket, {200, writeJson(server::control(service_, received))});
     } else if (!received.path.startsWith("/api/") || !isReadable) {
         send(*socket, {400, writeJson({{"message", "Cette demande est illisible."}})});
     } else {

@@ -2,6 +2,8 @@
 
 #include <QRegularExpression>
 
+namespace server {
+
 namespace {
 
 QString decoded(QByteArray text) { return QString::fromUtf8(QByteArray::fromPercentEncoding(text.replace('+', ' '))); }
@@ -64,3 +66,5 @@ bool readBody(const QByteArray& text, ReceivedRequest& request) {
     }
     return true;
 }
+
+}  // namespace server

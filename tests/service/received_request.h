@@ -18,7 +18,11 @@ struct ReceivedRequest {
     QString header(const QByteArray& name) const { return headers.value(name.toLower()); }
 };
 
+namespace server {
+
 Json readQuery(const QUrl& url);
 
 // Reads JSON or a form with files. A body that is neither leaves the request without one and gives false.
 bool readBody(const QByteArray& text, ReceivedRequest& request);
+
+}  // namespace server

@@ -8,7 +8,10 @@ namespace server {
 namespace {
 
 Shop makeMainShop() {
-    Shop shop = SampleShop{mainShop, {.clients = 60, .phones = 120, .sales = 300, .purchases = 24, .debts = 80}}.make();
+    Shop shop =
+        SampleShop{mainShop,
+                   {.sellers = {1, 1, 2}, .clients = 60, .phones = 120, .sales = 300, .purchases = 24, .debts = 80}}
+            .make();
     shop.name = "Jamm Mobile";
     shop.phone = "77 123 45 67";
     shop.town = "Dakar";
@@ -29,7 +32,9 @@ Shop makeMainShop() {
 }
 
 Shop makeSecondShop() {
-    Shop shop = SampleShop{secondShop, {.clients = 9, .phones = 14, .sales = 25, .purchases = 4, .debts = 8}}.make();
+    Shop shop =
+        SampleShop{secondShop, {.sellers = {4}, .clients = 9, .phones = 14, .sales = 25, .purchases = 4, .debts = 8}}
+            .make();
     shop.name = "Thiès Connect";
     shop.phone = "70 456 78 90";
     shop.town = "Thiès";
@@ -56,6 +61,7 @@ std::vector<Account> makeAccounts() {
     memberOfTwoShops.memberships = {{secondShop, "proprietaire"}, {mainShop, "gerant"}};
     memberOfTwoShops.referralCode = "OUSMANE2";
     memberOfTwoShops.referrer = owner.id;
+    memberOfTwoShops.joined = now().addDays(-75);
 
     Account newcomer{5, "Binta Sagna", "77 567 89 01", {}, "2468", "employe"};
     newcomer.memberships = {{mainShop, "employe", QStringList{"ventes"}, "Binta (samedi)"}};
@@ -71,15 +77,7 @@ std::vector<Account> makeAccounts() {
 void addMessages(World& world) {
     const auto hoursAgo = [](int hours) { return now().addMilliseconds(-hours * qint64{3'600'000}); };
     world.notifications = {
-        {1,
-         1,
-         "Nouvel abonné",
-         "Téranga Phone suit votre boutique.",
-         "nouvel_abonne",
-         {},
-         {},
-         hoursAgo(50),
-         hoursAgo(49)},
+        {1, 1, "Nouvel abonné", "Galerie Mobile vous suit.", "nouvel_abonne", {}, {}, hoursAgo(50), hoursAgo(49)},
         {2, 1, "Stock bas", "Kalyo A15 : 2 pièces en stock.", "stock_bas", "App\\Models\\ArticleStock", 7,
          hoursAgo(26)},
         {3, 1, "Dette échue", "40 000 F attendus depuis 9 jours.", "dette_echue", "App\\Models\\Dette", 3, hoursAgo(9)},

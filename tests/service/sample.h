@@ -8,7 +8,7 @@ namespace server {
 
 World sampleWorld();
 
-// The two shops of the sample. The second is small.
+// The two shops of the sample, the second a small one. Their depots are 31 and 32, 41 and 42.
 inline constexpr Id mainShop = 3, secondShop = 4;
 
 }  // namespace server

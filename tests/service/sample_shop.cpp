@@ -11,8 +11,7 @@ using namespace sample;
 namespace {
 
 constexpr int daysOfTrade = 90;
-constexpr Id shopFloor = 1, backRoom = 2;  // the depots
-constexpr Id firstDebtor = 6;              // the clients before owe what the known debts say
+constexpr Id firstDebtor = 6;  // the clients before owe what the known debts say
 
 template <class Record>
 void sortByDate(std::vector<Record>& records) {
@@ -25,9 +24,8 @@ void sortByDate(std::vector<Record>& records) {
 }
 
 // Fifteen digits, the last of which checks the others.
-QString imeiOf(Id product, qsizetype serial) {
-    const QString digits =
-        QString("3599%1%2").arg(product, 4, 10, QChar{'0'}).arg((serial + 1) * 37, 6, 10, QChar{'0'});
+QString imeiOf(Id product, Id serial) {
+    const QString digits = QString("3599%1%2").arg(product, 4, 10, QChar{'0'}).arg(serial, 6, 10, QChar{'0'});
     int sum = 0;
     for (int i = 0; i < digits.size(); ++i) {
         const int digit = digits[i].digitValue() * (i % 2 ? 2 : 1);
@@ -36,14 +34,16 @@ QString imeiOf(Id product, qsizetype serial) {
     return digits + QString::number((10 - sum % 10) % 10);
 }
 
-QString numbered(const char* letter, size_t number) {
+QString numbered(const QString& letter, size_t number) {
     return QString("%1-%2").arg(letter).arg(number, 5, 10, QChar{'0'});
 }
 
 }  // namespace
 
-SampleShop::SampleShop(Id id, SampleSize size)
-    : size_{size},
+SampleShop::SampleShop(Id id, SampleTrade trade)
+    : trade_{std::move(trade)},
+      floor_{id * 10 + 1},
+      backRoom_{id * 10 + 2},
       now_{DateTime::fromMicroseconds(now().microseconds() / 60'000'000 * 60'000'000)},
       random_{std::mt19937::result_type(2026 + id)} {
     shop_.id = id;
@@ -56,7 +56,7 @@ Shop SampleShop::make() {
     addKnownDebts();
     addSales();
     addMovementsAndPurchases();
-    while (int(shop_.debts.size()) < size_.debts) addDebtByHand();
+    while (int(shop_.debts.size()) < trade_.debts) addDebtByHand();
     addDocuments();
     addMoney();
     addJournal();
@@ -84,7 +84,7 @@ void SampleShop::addCatalogue() {
 }
 
 void SampleShop::addPeople() {
-    for (int i = 0; i < size_.clients; ++i) {
+    for (int i = 0; i < trade_.clients; ++i) {
         Client client{i + 1, clientNames[i]};
         if (i == 0 || !oneIn(12)) client.phone = phone();
         if (oneIn(6)) client.email = QString("client%1@exemple.sn").arg(client.id);
@@ -102,28 +102,29 @@ QString SampleShop::phone() {
 }
 
 void SampleShop::addStock() {
-    shop_.depots = {{shopFloor, "Boutique", "Comptoir et vitrine", true}, {backRoom, "Réserve", "Box 14, Colobane"}};
-    for (int i = 0; i < size_.phones; ++i) {
+    shop_.depots = {{floor_, "Boutique", "Comptoir et vitrine", true}, {backRoom_, "Réserve", "Box 14, Colobane"}};
+    for (int i = 0; i < trade_.phones; ++i) {
         const Product& product = shop_.products[i % 4 == 0 ? below(5) : below(20)];
         Device& device = addDevice(product.id, daysAgo(1 + below(70)));
-        if (i % 6 == 0) device.depot = backRoom;
+        if (i % 6 == 0) device.depot = backRoom_;
         if (i % 8 == 7) device.state = QStringList{"reserve", "sav", "retourne", "reserve", "sav", "perdu"}[i / 8 % 6];
         if (i % 25 == 24) device.imei.clear();  // to be noted when it is sold
     }
     for (const Product& product : shop_.products) {
         const int pieces = product.hasImei || oneIn(6) ? 0 : 2 + below(40);
-        shop_.stock.push_back({Id(shop_.stock.size()) + 1, shopFloor, product.id, pieces, product.hasImei ? 2 : 5});
+        shop_.stock.push_back({Id(shop_.stock.size()) + 1, floor_, product.id, pieces, product.hasImei ? 2 : 5});
         const bool isInBack = std::any_of(shop_.devices.begin(), shop_.devices.end(), [&](const Device& device) {
-            return device.depot == backRoom && device.product == product.id;
+            return device.depot == backRoom_ && device.product == product.id;
         });
-        if (isInBack) shop_.stock.push_back({Id(shop_.stock.size()) + 1, backRoom, product.id});
+        if (isInBack) shop_.stock.push_back({Id(shop_.stock.size()) + 1, backRoom_, product.id});
     }
 }
 
 Device& SampleShop::addDevice(Id id, const DateTime& entered) {
     static const QStringList conditions{"neuf", "occasion", "occasion", "comme_neuf", "reconditionne"};
     const Product& product = *find(shop_.products, id);
-    Device device{Id(shop_.devices.size()) + 1, id, shopFloor, imeiOf(id, shop_.devices.size())};
+    Device device{Id(shop_.devices.size()) + 1, id, floor_,
+                  imeiOf(id, shop_.id * 100'000 + 37 * Id(shop_.devices.size()))};
     device.colour = oneOf(product.colours);
     device.condition = oneOf(conditions);
     if (device.condition == "occasion") device.battery = 78 + below(20);
@@ -155,8 +156,8 @@ void SampleShop::addKnownDebts() {
 }
 
 void SampleShop::addSales() {
-    for (int i = 0; i < size_.sales; ++i) {
-        const DateTime opening = daysAgo(daysOfTrade - 1 - i * daysOfTrade / size_.sales, 9);
+    for (int i = 0; i < trade_.sales; ++i) {
+        const DateTime opening = daysAgo(daysOfTrade - 1 - i * daysOfTrade / trade_.sales, 9);
         const DateTime date = opening.addMilliseconds(below(10 * 60) * 60'000);
         addSale(date.isBefore(now_) ? date : daysAgo(0).addMilliseconds(-below(60) * 60'000));
     }
@@ -165,7 +166,7 @@ void SampleShop::addSales() {
 }
 
 void SampleShop::addSale(const DateTime& date) {
-    Sale sale{Id(shop_.sales.size()) + 1, {}, date, oneIn(3) ? 2 : 1};
+    Sale sale{Id(shop_.sales.size()) + 1, {}, date, oneOf(trade_.sellers)};
     for (int lines = oneIn(3) ? 2 : 1; lines > 0; --lines) sale.lines.push_back(saleLine(date));
     if (!oneIn(3)) sale.client = oneOf(shop_.clients).id;
     if (sale.subtotal() > 50'000 && oneIn(5)) sale.discount = 1'000 * (1 + below(5));
@@ -208,23 +209,23 @@ SaleLine SampleShop::saleLine(const DateTime& date) {
 void SampleShop::addMovementsAndPurchases() {
     std::map<Id, int> left;
     for (const StockItem& item : shop_.stock)
-        if (item.depot == shopFloor) left[item.product] = shop_.quantity(item);
-    const int daysBetween = daysOfTrade / size_.purchases;
+        if (item.depot == floor_) left[item.product] = shop_.quantity(item);
+    const int daysBetween = daysOfTrade / trade_.purchases;
     auto sale = shop_.sales.rbegin();
     for (int days = 0; days < daysOfTrade; ++days) {
         for (; sale != shop_.sales.rend() && !sale->date.isBefore(daysAgo(days, 0)); ++sale) {
             if (sale->isCancelled) continue;
             for (const SaleLine& line : sale->lines) {
                 const int after = left[line.product], before = left[line.product] += line.quantity;
-                Movement movement{0,      shopFloor, line.product, "sortie",  line.quantity,
-                                  before, after,     line.price,   sale->date};
+                Movement movement{0,      floor_, line.product, "sortie",  line.quantity,
+                                  before, after,  line.price,   sale->date};
                 movement.reason = "Vente";
                 movement.reference = sale->number;
                 movement.client = sale->client;
                 shop_.movements.push_back(movement);
             }
         }
-        if (days % daysBetween == 0 && int(shop_.purchases.size()) < size_.purchases)
+        if (days % daysBetween == 0 && int(shop_.purchases.size()) < trade_.purchases)
             addPurchase(daysAgo(days, 8), left);
     }
     std::reverse(shop_.movements.begin(), shop_.movements.end());
@@ -233,7 +234,7 @@ void SampleShop::addMovementsAndPurchases() {
 }
 
 void SampleShop::addPurchase(const DateTime& date, std::map<Id, int>& left) {
-    const size_t number = size_.purchases - shop_.purchases.size();
+    const size_t number = trade_.purchases - shop_.purchases.size();
     Purchase purchase{Id(number), numbered("A", number), date, oneOf(supplierNames), {}, "valide"};
     if (shop_.purchases.size() < 3)
         purchase.state = "brouillon";
@@ -245,7 +246,7 @@ void SampleShop::addPurchase(const DateTime& date, std::map<Id, int>& left) {
         purchase.lines.push_back({++lastLine_, product.id, quantity, product.cost});
         if (purchase.state != "valide" || left[product.id] < quantity) continue;
         const int after = left[product.id], before = left[product.id] -= quantity;
-        Movement movement{0, shopFloor, product.id, "entree", quantity, before, after, product.cost, date};
+        Movement movement{0, floor_, product.id, "entree", quantity, before, after, product.cost, date};
         movement.reference = purchase.number;
         movement.party = purchase.supplier;
         shop_.movements.push_back(movement);
@@ -272,7 +273,7 @@ void SampleShop::addDebtByHand() {
               daysAgo(1 + below(daysOfTrade - 5)).date()};
     if (!oneIn(4)) debt.due = debt.date.addDays(7 * (1 + below(8)));
     if (debt.isOwedToShop)
-        debt.client = oneOf(shop_.clients).id;
+        debt.client = firstDebtor + below(int(shop_.clients.size()) - int(firstDebtor) + 1);
     else
         debt.party = oneOf(supplierNames);
     if (oneIn(2)) debt.notes = oneOf(debtReasons);
@@ -281,12 +282,12 @@ void SampleShop::addDebtByHand() {
     payLater(debt);
 }
 
-// Nothing, half of it, or all.
+// Nothing, half of it, or all; an old debt is mostly settled.
 void SampleShop::payLater(const Debt& debt) {
-    const int parts = std::max(below(5) - 1, 0);
+    const int days = int(debt.date.daysTo(now_.date()));
+    const int parts = days > 25 && !oneIn(5) ? 2 : below(3);
     if (debt.isCancelled || parts == 0) return;
     const Francs half = debt.amount / 2 / 1'000 * 1'000;
-    const int days = int(debt.date.daysTo(now_.date()));
     for (const Francs amount : {half, parts > 1 ? debt.amount - half : 0}) {
         if (amount == 0) continue;
         Payment& payment = pay(amount, daysAgo(below(std::max(days, 1))));
@@ -311,10 +312,7 @@ void SampleShop::addDocuments() {
     for (const Sale& sale : shop_.sales) {
         if (sale.isCancelled || sale.id % 4 != 0) continue;
         const QString type = types[sale.id / 4 % 4];
-        const QString number = numbered(type == "recu"      ? "R"
-                                        : type == "facture" ? "F"
-                                                            : "P",
-                                        shop_.documents.size() + 1);
+        const QString number = numbered(type.left(1).toUpper(), shop_.documents.size() + 1);
         shop_.documents.push_back({Id(shop_.documents.size()) + 1, number, type, sale.id, sale.seller, sale.date});
     }
 }
@@ -355,7 +353,7 @@ void SampleShop::addJournal() {
                 shop_.journal.push_back({0,
                                          "stock.entree",
                                          "Entrée en stock",
-                                         1,
+                                         trade_.sellers.front(),
                                          "App\\Models\\ArticleStock",
                                          {},
                                          {{"designation", find(shop_.products, line.product)->name},

@@ -6,15 +6,16 @@
 
 namespace server {
 
-// How much trade a sample shop has behind it.
-struct SampleSize {
+// Who sold in a sample shop, and how much.
+struct SampleTrade {
+    std::vector<Id> sellers;
     int clients, phones, sales, purchases, debts;
 };
 
 // Makes up three months of a shop's life: the same each time, dated back from today.
 class SampleShop {
 public:
-    SampleShop(Id id, SampleSize size);
+    SampleShop(Id id, SampleTrade trade);
     Shop make();
 
 private:
@@ -46,7 +47,8 @@ private:
     }
 
     Shop shop_;
-    SampleSize size_;
+    SampleTrade trade_;
+    Id floor_, backRoom_;  // the depots
     DateTime now_;
     std::mt19937 random_;
     Id lastLine_ = 0;

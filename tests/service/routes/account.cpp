@@ -69,7 +69,9 @@ Answer showReferral(Call& call) {
                  {"parrain", referrer ? Json{{"nom", referrer->name}} : Json()}});
 }
 
-Answer checkVersion(Call&) { return data({{"disponible", false}}); }
+// Neither a newer version nor the assistant; and no tips of the operators' own.
+Answer offerNothing(Call&) { return data({{"disponible", false}}); }
+Answer listTips(Call&) { return data(Json::array()); }
 
 Answer noteScreenViews(Call& call) {
     const Json& events = jsonAt(call.request.body, "evenements");
@@ -97,7 +99,9 @@ const Routes accountRoutes{
     {"GET /boutiques/miennes", listMyShops, Access::SignedIn},
     {"PUT /boutiques/:id", saveShop, Access::SignedIn},
     {"GET /communaute/parrainage", showReferral, Access::SignedIn},
-    {"GET /application/version", checkVersion, Access::Anybody},
+    {"GET /application/version", offerNothing, Access::Anybody},
+    {"GET /assistant/disponible", offerNothing, Access::SignedIn},
+    {"GET /astuces", listTips, Access::SignedIn},
     {"POST /usage", noteScreenViews, Access::SignedIn},
     {"GET /usage/habitudes", listHabits, Access::SignedIn},
 };

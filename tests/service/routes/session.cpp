@@ -62,6 +62,10 @@ Answer openAccount(Call& call) {
         form.refuse("code_parrainage", "Ce code de parrainage n'existe pas.");
     form.finish();
 
+    const Shop& other = call.world.shops.front();  // the catalogue is the same for all
+    shop.brands = other.brands;
+    shop.categories = other.categories;
+    shop.products = other.products;
     shop.depots = {{call.world.newId(), "Boutique", shop.address, true}};
     account.referralCode = QString("TOLVI%1").arg(account.id);
     account.joined = now();

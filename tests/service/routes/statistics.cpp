@@ -91,10 +91,11 @@ Json firstRows(const Call& call, std::vector<Json> rows, const char* order) {
 }
 
 Answer listBestProducts(Call& call) {
+    const auto sales = salesOf(*call.shop, periodOf(call));
     std::vector<Json> rows;
     for (const Product& product : call.shop->products) {
         Francs pieces = 0, turnover = 0, profit = 0;
-        for (const Sale* sale : salesOf(*call.shop, periodOf(call)))
+        for (const Sale* sale : sales)
             for (const SaleLine& line : sale->lines)
                 if (line.product == product.id) {
                     pieces += line.quantity;
@@ -113,10 +114,11 @@ Answer listBestProducts(Call& call) {
 }
 
 Answer listBestClients(Call& call) {
+    const auto sales = salesOf(*call.shop, periodOf(call));
     std::vector<Json> rows;
     for (const Client& client : call.shop->clients) {
         Figures figures;
-        for (const Sale* sale : salesOf(*call.shop, periodOf(call)))
+        for (const Sale* sale : sales)
             if (sale->client == client.id) figures.add(*sale);
         if (figures.count > 0)
             rows.push_back({{"id", client.id},
@@ -131,12 +133,13 @@ Answer listBestClients(Call& call) {
 // What each phone model earned and lost.
 Answer showModelReport(Call& call) {
     const Shop& shop = *call.shop;
+    const auto sales = salesOf(shop, periodOf(call));
     Json models = Json::array(), best;
     Francs soldInAll = 0, gainedInAll = 0, lostInAll = 0;
     for (const Product& product : shop.products) {
         if (!product.hasImei) continue;
         Francs sold = 0, gained = 0, lost = 0;
-        for (const Sale* sale : salesOf(shop, periodOf(call)))
+        for (const Sale* sale : sales)
             for (const SaleLine& line : sale->lines) {
                 if (line.product != product.id) continue;
                 sold += line.quantity;
