@@ -37,6 +37,10 @@ concept Record = requires(const T& record) {
 template <Record T>
 T readRecord(const Json& object);
 
+// One value of an object, as strictly as a record's member; nothing when it is absent or null.
+template <class T>
+std::optional<T> readValue(const Json& object, const char* key);
+
 template <Record T>
 Json writeRecord(const T& record);  // all keys in the table's order, null for what is absent
 

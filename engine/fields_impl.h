@@ -92,6 +92,14 @@ T readRecord(const Json& object) {
     return record;
 }
 
+template <class T>
+std::optional<T> readValue(const Json& object, const char* key) {
+    const Json& json = jsonAt(object, key);
+    std::optional<T> value;
+    if (!json.is_null()) memberType<T>().read(json, &value.emplace());
+    return value;
+}
+
 template <Record T>
 Json writeRecord(const T& record) {
     return Fields::of<T>().write(&record);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/fields.h"
+#include "app/records/value.h"
 
 // Who uses the program and which shops they work in: the stored session, the user, shops, the team and its journal.
 
@@ -82,6 +82,12 @@ struct BadgeModel {
     Fields fields() const;
 };
 
+// The badges the program can draw, with the service's wording. Others are left out.
+enum class CodeBadge { novice, valeurSure, meilleurVendeur, monFournisseur, vendeurFiable, tresActif };
+std::optional<CodeBadge> parseBadgeCode(const QString& code);
+std::vector<std::pair<CodeBadge, QString>> parseBadgeList(const std::vector<BadgeModel>& badges);
+std::vector<std::pair<CodeBadge, QString>> parseBadgeList(const std::vector<Json>& badges);
+
 // The short profile on listings, orders and journal entries.
 struct AuteurModel {
     qint64 id = 0;
@@ -102,6 +108,63 @@ struct ActiviteModel {
     std::optional<qint64> sujetId;
     Json details;
     std::optional<QString> date;
+
+    Fields fields() const;
+};
+
+struct TeamMember {
+    qint64 id = 0;
+    QString nom, telephone, role = "employe";
+    QStringList acces;
+    bool proprietaire = false;
+    std::optional<QString> photo, nomCompte;
+
+    Fields fields() const;
+};
+
+struct Team {
+    std::vector<TeamMember> members;
+    std::vector<std::pair<QString, QString>> accessLabels;  // what a member may be given: key and label
+
+    bool operator==(const Team&) const = default;
+};
+Team readTeam(const Json& data);
+
+// Someone who joined with the user's code.
+struct Filleul {
+    QString nom = "Professionnel";
+    std::optional<QString> ville;
+    std::optional<DateTime> createdAt;
+
+    Fields fields() const;
+};
+
+struct ReferralData {
+    QString code;
+    std::vector<Filleul> filleuls;
+    std::optional<QString> parrainNom;
+
+    Fields fields() const;
+};
+
+// Signing in with a code that a phone scans.
+struct QrLoginTicket {
+    QString jeton;
+    DateTime expireA;
+
+    Fields fields() const;
+};
+
+struct QrLoginStatus {
+    enum State { Pending, Validated, Expired } state = Expired;
+    std::optional<SessionModel> session;  // once validated
+};
+QrLoginStatus readQrLoginStatus(const Json& data);
+
+// Thrown when a social identity has no account yet.
+struct SocialSignUpRequired : std::exception {
+    QString identifiantSocial;
+    std::optional<QString> email, nom;
 
     Fields fields() const;
 };

@@ -62,3 +62,13 @@ Fields AchatModel::fields() const {
              {"notes", notes},
              {"articles", articles}}};
 }
+
+Fields StatementSale::fields() const {
+    return {"StatementSale",
+            {{"numero", numero},
+             {"date_vente", dateVente, looseLocalDate},
+             {"client", client, nameIn},
+             {"total_achat", totalAchat},
+             {"total_vente", totalVente},
+             {"marge", marge}}};
+}

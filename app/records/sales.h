@@ -67,3 +67,53 @@ struct AchatModel {
     std::optional<DateTime> purchaseDate() const { return dateIn(dateAchat); }
     Fields fields() const;
 };
+
+// A completed sale on the printed statement.
+struct StatementSale {
+    QString numero;
+    std::optional<DateTime> dateVente;
+    std::optional<QString> client;
+    qint64 totalAchat = 0, totalVente = 0, marge = 0;
+
+    Fields fields() const;
+};
+
+// --- A sale that is being typed
+
+struct LineWarranty {
+    QString type;
+    qint64 days = 0;
+
+    bool operator==(const LineWarranty&) const = default;
+};
+
+struct BasketLine {
+    ProduitModel product;
+    qint64 quantity = 1, unitPrice = 0;  // 0: not priced yet
+    QStringList imeis;
+    bool offStock = false;  // bought from another seller for this sale
+    std::optional<qint64> purchaseUnitPrice;
+    std::optional<QString> supplierName;
+    bool imeiWaived = false;  // the units were recorded without an IMEI
+    std::optional<LineWarranty> warranty;
+
+    bool operator==(const BasketLine&) const = default;
+};
+
+// A phone that the client hands over as part of the payment.
+struct TradeInPhone {
+    ProduitModel product;
+    qint64 value = 0;
+    std::optional<QString> imei;
+    QString condition;
+    QStringList defects;
+
+    bool operator==(const TradeInPhone&) const = default;
+};
+
+struct TradeInDeal {
+    std::vector<TradeInPhone> phones;
+    qint64 complement = 0;  // what the client adds in cash
+
+    bool operator==(const TradeInDeal&) const = default;
+};

@@ -1,5 +1,22 @@
 #include "app/records/stock.h"
 
+namespace {
+
+std::optional<ImeiGuarantee> guaranteeIn(const Json& value) {
+    return value.is_object() ? std::optional{readRecord<ImeiGuarantee>(value)} : std::nullopt;
+}
+
+std::optional<QString> brandNameIn(const Json& product) { return nameIn(jsonAt(product, "marque")); }
+
+QStringList coloursIn(const Json& list) {
+    QStringList colours;
+    for (const QString& text : textsIn(list))
+        if (const QString colour = text.trimmed(); !colour.isEmpty()) colours.append(colour);
+    return colours;
+}
+
+}  // namespace
+
 Fields MarqueProduitModel::fields() const {
     return {"MarqueProduitModel", {{"id", id, required}, {"nom", nom, required}, {"logo", logo}}};
 }
@@ -116,4 +133,129 @@ Fields MouvementStockModel::fields() const {
              {"client_id", clientId},
              {"date_mouvement", dateMouvement},
              {"produit", produit}}};
+}
+
+Fields ImeiGuarantee::fields() const {
+    return {"ImeiGuarantee",
+            {{"libelle", libelle},
+             {"fin", fin, looseDate},
+             {"en_cours", enCours, isTrue},
+             {"jours_restants", joursRestants}}};
+}
+
+Fields ImeiSaleSummary::fields() const {
+    return {"ImeiSaleSummary",
+            {{"garantie", garantie, guaranteeIn, unwritten},
+             {"date", date},
+             {"prix", prix},
+             {"vente_id", venteId},
+             {"numero_vente", numeroVente},
+             {"client.nom", clientNom, named{"clientNom"}},
+             {"client.telephone", clientTelephone, named{"clientTelephone"}},
+             {"toujours_chez_le_client", toujoursChezLeClient, isTrue}}};
+}
+
+Fields ImeiPurchaseSummary::fields() const {
+    return {"ImeiPurchaseSummary",
+            {{"date", date}, {"fournisseur", fournisseur}, {"prix", prix}, {"hors_stock", horsStock, isTrue}}};
+}
+
+Fields VerificationImeiModel::fields() const {
+    return {"VerificationImeiModel",
+            {{"connu", connu},
+             {"statut", statut},
+             {"produit", produit},
+             {"marque", marque},
+             {"premiere_entree", premiereEntree},
+             {"nombre_transactions", nombreTransactions},
+             {"detenteur", detenteur},
+             {"ma_vente", maVente},
+             {"mon_achat", monAchat}}};
+}
+
+bool VerificationImeiModel::isHeldByAnotherSeller() const {
+    return !detenteur && (statut == u"en_stock" || statut == u"reserve" || statut == u"sav");
+}
+
+TacRecognition readTacRecognition(const Json& data) {
+    TacRecognition read;
+    read.marque = readValue<QString>(jsonAt(data, "marque"), "nom");
+    read.modele = readValue<QString>(data, "modele");
+    read.couleurs = coloursIn(jsonAt(data, "couleurs"));
+    for (const Json& row : objectsIn(jsonAt(data, "variantes"))) {
+        auto variant =
+            readRecord<ProduitModel>({{"id", jsonAt(row, "id")},
+                                      {"nom", readValue<QString>(row, "nom").value_or(read.modele.value_or(""))},
+                                      {"stockage", jsonAt(row, "stockage")},
+                                      {"unite_stockage", jsonAt(row, "unite_stockage")}});
+        variant.suiviImei = readValue<bool>(row, "suivi_imei").value_or(true);
+        variant.couleurs = jsonAt(row, "couleurs").is_array() ? coloursIn(jsonAt(row, "couleurs")) : read.couleurs;
+        read.variantes.push_back(std::move(variant));
+    }
+    for (const Json& row : objectsIn(jsonAt(data, "capacites")))
+        if (jsonAt(row, "stockage").is_number())
+            read.capacites.push_back(
+                {*readValue<qint64>(row, "stockage"), readValue<QString>(row, "unite_stockage").value_or("Go")});
+    return read;
+}
+
+Fields ParkDevice::fields() const {
+    return {"ParkDevice",
+            {{"numero_imei", numeroImei},
+             {"statut", statut},
+             {"etat", etat},
+             {"prix_achat", prixAchat, looseWholeNumber},
+             {"date_entree", dateEntree, looseDate},
+             {"produit", produitNom, nameIn},
+             {"produit", marqueNom, brandNameIn}}};
+}
+
+Fields StockDeviceMatch::fields() const {
+    return {"StockDeviceMatch",
+            {{"numero_imei", numeroImei, required},
+             {"produit", produit, required},
+             {"prix_vente", prixVente, looseWholeNumber}}};
+}
+
+Fields DeclaredDevice::fields() const {
+    return {"DeclaredDevice", {{"numero", numero, required}, {"prix_achat", prixAchat}, {"etat", etat}}};
+}
+
+Fields DeviceCondition::fields() const {
+    return {"DeviceCondition",
+            {{"etat", etat}, {"batterie", batterie}, {"defauts", defauts}, {"photo", photo}, {"type_sim", typeSim}}};
+}
+
+Fields StockMovement::fields() const {
+    return {"StockMovement",
+            {{"produit_id", produitId, required},
+             {"quantite", quantite, required},
+             {"prix_unitaire", prixUnitaire},
+             {"prix_vente", prixVente},
+             {"motif", motif},
+             {"imeis", imeis},
+             {"tiers_nom", tiersNom},
+             {"couleur", couleur},
+             {"client_id", clientId},
+             {"photos", photos},
+             {"etat", condition.etat},
+             {"batterie", condition.batterie},
+             {"defauts", condition.defauts},
+             {"photo", condition.photo},
+             {"type_sim", condition.typeSim}}};
+}
+
+Fields TransferDestination::fields() const {
+    return {"TransferDestination", {{"stock_id", stockId, required}, {"boutique", boutique}}};
+}
+
+Fields PendingStockEntry::fields() const {
+    return {"PendingStockEntry",
+            {{"id", localKey, required},
+             {"stock_id", stockId, required},
+             {"corps", body, required},
+             {"date", createdAt, required},
+             {"libelle", label, jsonText},
+             {"utilisateur_id", userId},
+             {"refus", refusal, jsonText}}};
 }

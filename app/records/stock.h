@@ -115,3 +115,149 @@ struct MouvementStockModel {
 
     Fields fields() const;
 };
+
+// --- What the service knows of an IMEI
+
+struct ImeiGuarantee {
+    QString libelle = "Garantie";
+    std::optional<DateTime> fin;
+    bool enCours = false;
+    qint64 joursRestants = 0;
+
+    Fields fields() const;
+};
+
+// The shop's own sale and purchase of the device.
+struct ImeiSaleSummary {
+    std::optional<ImeiGuarantee> garantie;
+    std::optional<QString> date;
+    std::optional<qint64> prix, venteId;
+    std::optional<QString> numeroVente, clientNom, clientTelephone;
+    bool toujoursChezLeClient = false;
+
+    Fields fields() const;
+};
+
+struct ImeiPurchaseSummary {
+    std::optional<QString> date, fournisseur;
+    std::optional<qint64> prix;
+    bool horsStock = false;
+
+    Fields fields() const;
+};
+
+struct VerificationImeiModel {
+    bool connu = false;
+    std::optional<QString> statut, produit, marque, premiereEntree;
+    qint64 nombreTransactions = 0;
+    std::optional<QString> detenteur;
+    std::shared_ptr<const ImeiSaleSummary> maVente;
+    std::shared_ptr<const ImeiPurchaseSummary> monAchat;
+
+    bool isHeldByAnotherSeller() const;
+    Fields fields() const;
+};
+
+// The model behind an IMEI.
+struct TacRecognition {
+    struct Capacity {
+        qint64 stockage = 0;
+        QString unite;
+        bool operator==(const Capacity&) const = default;
+    };
+    std::optional<QString> marque, modele;  // no model: the number is not known
+    std::vector<ProduitModel> variantes;
+    QStringList couleurs;
+    std::vector<Capacity> capacites;
+
+    bool operator==(const TacRecognition&) const = default;
+};
+TacRecognition readTacRecognition(const Json& data);
+
+// A row of the register of all devices the shop ever held.
+struct ParkDevice {
+    QString numeroImei, statut = "en_stock";
+    std::optional<QString> etat;
+    std::optional<qint64> prixAchat;
+    std::optional<DateTime> dateEntree;
+    std::optional<QString> produitNom, marqueNom;
+
+    Fields fields() const;
+};
+
+// The same row, for a device that is about to be sold.
+struct StockDeviceMatch {
+    QString numeroImei;
+    ProduitModel produit;
+    std::optional<qint64> prixVente;
+
+    Fields fields() const;
+};
+
+// --- What the shop tells the service
+
+struct DeclaredDevice {
+    QString numero;
+    std::optional<qint64> prixAchat;
+    QString etat;
+
+    Fields fields() const;
+};
+
+struct DeviceCondition {
+    QString etat;
+    std::optional<qint64> batterie;
+    QStringList defauts;
+    QString photo;
+    std::optional<QString> typeSim;
+
+    Fields fields() const;
+};
+
+// An entry, an exit or a count. Its body is `bodyOf(movement)`.
+struct StockMovement {
+    qint64 produitId = 0, quantite = 0;
+    std::optional<qint64> prixUnitaire, prixVente;
+    std::optional<QString> motif;
+    std::vector<DeclaredDevice> imeis;
+    std::optional<QString> tiersNom, couleur;
+    std::optional<qint64> clientId;
+    QStringList photos;
+    DeviceCondition condition;
+
+    Fields fields() const;
+};
+
+// A stock that can receive devices from this one.
+struct TransferDestination {
+    qint64 stockId = 0;
+    QString boutique = "Boutique";
+
+    Fields fields() const;
+};
+
+// Thrown when an entry could not be sent for lack of network.
+struct EntreeNonEnvoyee : std::runtime_error {
+    EntreeNonEnvoyee(qint64 stockId, Json body)
+        : std::runtime_error{"EntreeNonEnvoyee(stock " + std::to_string(stockId) + ")"},
+          stockId{stockId},
+          body{std::move(body)} {}
+
+    qint64 stockId;
+    Json body;
+};
+
+// The same entry as it waits on disk, written with `bodyOf`.
+struct PendingStockEntry {
+    QString localKey;
+    qint64 stockId = 0;
+    Json body;
+    DateTime createdAt;  // in UTC
+    QString label = "Entrée en stock";
+    std::optional<qint64> userId;
+    std::optional<QString> refusal;  // what the service said when it refused the entry
+
+    bool isPending() const { return !refusal; }
+    bool isSendableBy(qint64 user) const { return isPending() && (!userId || userId == user); }
+    Fields fields() const;
+};

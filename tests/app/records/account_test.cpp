@@ -43,4 +43,41 @@ TEST(Session, TellsWhichModulesAreOpen) {
     EXPECT_FALSE(readRecord<SessionModel>(stored).hasModuleAccess("ventes"));
 }
 
+TEST(Badges, KeepTheKnownOnesInTheirOrder) {
+    const std::vector<std::pair<CodeBadge, QString>> expected{{CodeBadge::tresActif, "Très actif"},
+                                                              {CodeBadge::novice, ""}};
+    const Json badges = parseJson(
+        R"([{"code":"tres_actif","libelle":"Très actif"},{"code":"Novice","libelle":"x"},{},{"code":"novice"}])");
+    EXPECT_EQ(parseBadgeList(badges.get<std::vector<Json>>()), expected);
+}
+
+TEST(Team, KeepsTheOrderOfWhatMayBeGivenButNeverListings) {
+    const Team team =
+        readTeam(parseJson(R"({"membres":[{"id":4.0,"telephone":77,"acces":["stock",5],"proprietaire":"1"}],
+        "acces_possibles":{"ventes":"Ventes","publications":"Annonces","caisse":7}})"));
+    EXPECT_EQ(
+        textOf(team.members.front()),
+        "TeamMember(id: 4, nom: , telephone: 77, role: employe, acces: [stock, 5], proprietaire: false, photo: null, "
+        "nomCompte: null)");
+    EXPECT_EQ(team.accessLabels, (std::vector<std::pair<QString, QString>>{{"ventes", "Ventes"}, {"caisse", "7"}}));
+    EXPECT_EQ(readTeam(Json{}), Team{});
+    EXPECT_THROW(readTeam(parseJson(R"({"membres":[1]})")), JsonFailure);
+}
+
+TEST(Referral, NamesSponsorAndReferees) {
+    const auto read = readRecord<ReferralData>(
+        parseJson(R"({"code":4821,"parrain":{"nom":"Awa"},"filleuls":[{"created_at":"hier"},{"nom":"Ibou"}]})"));
+    EXPECT_EQ(textOf(read),
+              "ReferralData(code: 4821, filleuls: [Filleul(nom: Professionnel, ville: null, createdAt: null), "
+              "Filleul(nom: Ibou, ville: null, createdAt: null)], parrain: Awa)");
+    EXPECT_EQ(readRecord<ReferralData>(parseJson(R"({"parrain":"Awa"})")), ReferralData{});
+}
+
+TEST(QrLogin, CarriesTheSessionOnceValidated) {
+    const char* validated = R"({"statut":"validee","token":"t","utilisateur":{"id":1,"nom":"Awa","telephone":"77"}})";
+    EXPECT_EQ(readQrLoginStatus(parseJson(validated)).session->token, "t");
+    EXPECT_EQ(readQrLoginStatus(parseJson(R"({"statut":"en_attente"})")).state, QrLoginStatus::Pending);
+    EXPECT_EQ(readQrLoginStatus(parseJson("{}")).state, QrLoginStatus::Expired);
+}
+
 }  // namespace

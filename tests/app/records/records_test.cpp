@@ -1,14 +1,18 @@
 #include <gtest/gtest.h>
 
 #include "app/records/account.h"
+#include "app/records/documents.h"
+#include "app/records/listings.h"
+#include "app/records/orders.h"
 #include "app/records/parties.h"
 
 namespace {
 
 // One value of each JSON kind, unlike the one a new record has. The objects hold what any nested record needs.
 std::vector<Json> oneOfEachKind(const Json& first) {
-    static const Json object =
-        parseJson(R"({"id":7,"boutique_id":7,"nom":"a","telephone":"a","code":"a","libelle":"a","quantite":3})");
+    static const Json object = parseJson(R"({"id":7,"boutique_id":7,"publication_id":7,"note":7,"quantite":3,"nom":"a",
+        "telephone":"a","code":"a","libelle":"a","modele":"a","titre":"a","texte":"a","designation":"a","url":"a",
+        "numero":"a"})");
     return {7, "2025-03-01T14:05:09.000", first != true, Json::array({"a"}), Json::array({object}), object};
 }
 
@@ -50,13 +54,21 @@ TEST(Records, TakeOneKindOfValueUnderEachKeyAndGiveItBack) {
     eachTakesOneKindOfValueUnderEachKeyAndGivesItBack<
         // account
         StatistiquesBoutique, BoutiqueModel, ReputationModel, UtilisateurModel, EspaceCompte, SessionModel, BadgeModel,
-        AuteurModel, ActiviteModel,
+        AuteurModel, ActiviteModel, QrLoginTicket,
         // stock
         MarqueProduitModel, CategorieProduitModel, ProduitModel, StockModel, ArticleStockModel, AppareilModel, LotModel,
-        ResumeArticleModel, DetailArticleModel, MouvementStockModel,
+        ResumeArticleModel, DetailArticleModel, MouvementStockModel, StockMovement, TransferDestination,
         // sales and parties
         ClientVente, ArticleVente, VenteModel, ProduitAchat, LigneAchat, AchatModel, DetteModel, SoldesDettes,
-        ClientPaiement, PaiementModel>();
+        ClientPaiement, PaiementModel,
+        // documents
+        ClientFacture, UtilisateurFacture, ProduitFacture, ArticleFacture, FactureModel,
+        // listings
+        AppareilAnnonceModel, MarqueAnnonceModel, ProduitAnnonceModel, BoutiqueAnnonceModel, EngagementModel,
+        MediaModel, LigneArrivageModel, PublicationModel, DemandeMarche, PrixMarche, TendanceMarche, OpportuniteMarche,
+        ClientsRecherchent, ActiviteBoutique, AlerteMarche, MarcheModel,
+        // orders
+        LigneCommande, AvisCommande, CommandeModel>();
 }
 
 }  // namespace

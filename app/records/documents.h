@@ -1,0 +1,58 @@
+#pragma once
+
+#include "app/records/account.h"
+#include "app/records/value.h"
+
+// Receipts, invoices and proformas.
+
+struct ClientFacture {
+    qint64 id = 0;
+    std::optional<QString> nom, telephone;
+
+    Fields fields() const;
+};
+
+struct UtilisateurFacture {
+    qint64 id = 0;
+    std::optional<QString> nom, telephone;
+
+    Fields fields() const;
+};
+
+struct ProduitFacture {
+    qint64 id = 0;
+    std::optional<QString> nom;
+
+    Fields fields() const;
+};
+
+struct ArticleFacture {
+    qint64 id = 0;
+    QString description;
+    std::optional<QString> imei, couleur;
+    qint64 quantite = 1, prixUnitaire = 0, total = 0;
+    std::optional<ProduitFacture> produit;
+
+    Fields fields() const;
+};
+
+struct FactureModel {
+    qint64 id = 0;
+    QString numero;
+    std::optional<QString> type, statut;
+    qint64 sousTotal = 0, remise = 0, taxe = 0, total = 0, montantPaye = 0;
+    std::optional<QString> dateEmission, dateEcheance, notes;
+    std::optional<ClientFacture> client, acheteur;
+    std::vector<ArticleFacture> articles;
+    std::optional<BoutiqueModel> boutique;
+    std::optional<UtilisateurFacture> emetteur;
+
+    QString recipientName() const;
+    std::optional<DateTime> issueDate() const { return dateIn(dateEmission); }
+    std::optional<DateTime> dueDate() const { return dateIn(dateEcheance); }
+    bool isFullyPaid() const { return total - montantPaye < 1; }
+    bool isCancelled() const { return statut == u"annulee"; }
+    Fields fields() const;
+};
+
+QString documentTypeLabel(const std::optional<QString>& type);
