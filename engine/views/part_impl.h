@@ -68,6 +68,11 @@ private:
     std::shared_ptr<ViewState<Described>> state_;
 };
 
+template <class Described>
+OpenedPart openState() {
+    return std::make_unique<StatePart<Described>>();
+}
+
 template <class T>
 class ProvidePart final : public WrappingPart<Provide<T>> {
     void attached() override { this->setInheritanceScope(); }
@@ -98,7 +103,7 @@ std::unique_ptr<Part> BlueprintOf<Described>::open() const {
     if constexpr (requires { Described::open(); })
         return Described::open();
     else if constexpr (requires { typename Described::State; })
-        return std::make_unique<StatePart<Described>>();
+        return openState<Described>();
     else
         return std::make_unique<BuiltPart<Described>>();
 }

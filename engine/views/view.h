@@ -12,11 +12,16 @@
 //     View build(Context& context) const;   shown again whenever the description or something it watched changes
 //     class State;                          a part with a life of its own: see ViewState
 //     static OpenedPart open();             drawn by the engine: see part.h
+// A description in a header whose State is defined in a source file declares both, and the source file says
+//     OpenedPart DebtsScreen::open() { return openState<DebtsScreen>(); }
 
 class Blueprint;
 class Context;
 class Part;
 using OpenedPart = std::unique_ptr<Part>;
+
+template <class Described>
+OpenedPart openState();
 
 template <class T>
 concept Description = requires { T::open(); } || requires { typename T::State; } ||
