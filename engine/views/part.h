@@ -1,6 +1,7 @@
 #pragma once
 
 #include <limits>
+#include <QAccessible>
 #include <QPointF>
 #include <QRectF>
 #include <QWidget>
@@ -32,6 +33,11 @@ struct Flex {
     enum class Kind { Rigid, Shrinks, Fills } kind = Kind::Rigid;
     double share = 1;  // Fills: its part of what is left
     int priority = 0;  // Shrinks: lower ones give way first
+};
+
+struct SpokenAction {
+    QString name;
+    std::function<void()> run;
 };
 
 class Part {
@@ -67,9 +73,12 @@ public:
     virtual bool takesKey(QKeyCombination) { return false; }
     virtual bool blocksKeysBelow() const { return false; }  // what lies under this part hears none
 
-    // --- what it says, to screen readers and tests
+    // --- what it says: read by spoken.h
     virtual QString spokenText() const { return {}; }  // of itself, without its children
     virtual bool hidesChildText() const { return false; }
+    virtual QAccessible::Role spokenRole() const { return QAccessible::NoRole; }
+    virtual QAccessible::State spokenState() const { return {}; }
+    virtual std::vector<SpokenAction> spokenActions() const { return {}; }  // beside the one of a tap
 
     void settle(QPointF at);  // brings widgets and painted areas to their places after a layout
     Context& context();

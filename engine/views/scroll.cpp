@@ -319,14 +319,22 @@ void ScrollControl::show(const Context& part) const {
     glideTo((*part_)->offsetToShow({inContent, part.bounds().size()}));
 }
 
-void revealWidget(QWidget& widget) {
-    for (QWidget* above = widget.parentWidget(); above; above = above->parentWidget()) {
+namespace {
+
+void revealArea(QWidget* host, const QRectF& area) {
+    for (QWidget* above = host; above; above = above->parentWidget()) {
         const auto* viewport = dynamic_cast<Viewport*>(above);
         if (!viewport) continue;
         ScrollPart& scroll = viewport->scroll;
-        scroll.scrollTo(scroll.offsetToShow({widget.mapTo(scroll.content(), QPoint{}), widget.size()}));
+        const QPoint shift = host->mapTo(scroll.content(), QPoint{});
+        scroll.scrollTo(scroll.offsetToShow(area.translated(shift)));
     }
 }
+
+}  // namespace
+
+void revealWidget(QWidget& widget) { revealArea(widget.parentWidget(), widget.geometry()); }
+void reveal(const Part& part) { revealArea(part.host(), part.boundsOnHost()); }
 
 OpenedPart Scroll::open() { return std::make_unique<ScrollPart>(); }
 OpenedPart Rows::open() { return std::make_unique<RowsPart>(); }

@@ -46,5 +46,6 @@ struct ScrollBarLook {
     bool operator==(const ScrollBarLook&) const = default;
 };
 
-// Scrolls whatever lies around a widget until it is in sight.
+// Scrolls whatever lies around a widget or a part until it is in sight.
 void revealWidget(QWidget& widget);
+void reveal(const Part& part);

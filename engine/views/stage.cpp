@@ -7,6 +7,7 @@
 #include <QPaintEvent>
 
 #include "engine/views/scroll.h"
+#include "engine/views/spoken.h"
 
 namespace {
 
@@ -52,9 +53,10 @@ private:
 Stage::Stage(Providers providers, QWidget* parent)
     : QWidget{parent}, providers_{std::move(providers)}, root_{std::make_unique<Root>(*this)} {
     setFocusPolicy(Qt::ClickFocus);
+    speakToScreenReaders();
 }
 
-Stage::~Stage() { root_.reset(); }
+Stage::~Stage() = default;
 
 Part& Stage::root() const { return *root_; }
 

@@ -38,11 +38,11 @@ private:
     void buildMarked();
 
     Providers providers_;
-    std::unique_ptr<Root> root_;
     std::set<std::pair<int, Part*>> marked_;  // by depth: outer parts first
     std::vector<std::function<void()>> afterFrame_;
     int builds_ = 0;
     bool isFrameDue_ = false, isInFrame_ = false;
+    std::unique_ptr<Root> root_;  // last, as parts use all of the above until they are gone
 };
 
 // Calls that come from the event loop: a failure goes to the debug log instead of ending the program.

@@ -5,11 +5,22 @@
 
 #include "engine/views/part.h"
 
-// A widget that paints what stands within its part: base class for tappable parts, scrolled content and layers.
-template <class Widget>
-class Surface : public Widget {
+// A widget on which a part's children stand.
+class PartWidget {
 public:
-    Surface(const Part& part, QWidget* parent) : Widget{parent}, part_{part} {}
+    explicit PartWidget(const Part& part) : part_{part} {}
+    virtual ~PartWidget() = default;
+    const Part& part() const { return part_; }
+
+private:
+    const Part& part_;
+};
+
+// It paints what stands within its part: base class for tappable parts, scrolled content and layers.
+template <class Widget>
+class Surface : public Widget, public PartWidget {
+public:
+    Surface(const Part& part, QWidget* parent) : Widget{parent}, PartWidget{part} {}
 
 protected:
     void paintEvent(QPaintEvent* event) override {
@@ -18,11 +29,8 @@ protected:
         paintContent(painter, event->rect());
     }
     void paintContent(QPainter& painter, const QRectF& exposed) const {
-        for (const Part* child : part_.children()) child->paintTree(painter, exposed);
+        for (const Part* child : part().children()) child->paintTree(painter, exposed);
     }
-
-private:
-    const Part& part_;
 };
 
 // A part that owns a widget, which goes with it.

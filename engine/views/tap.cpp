@@ -108,6 +108,28 @@ class TapPart final : public WidgetPart<Tap, TapButton> {
 public:
     QString spokenText() const override { return view().spokenLabel; }
     bool hidesChildText() const override { return view().hidesChildText; }
+    QAccessible::Role spokenRole() const override {
+        switch (view().role) {
+            case Role::Button: return QAccessible::Button;
+            case Role::Link: return QAccessible::Link;
+            case Role::Tab: return QAccessible::PageTab;
+            case Role::CheckBox:
+            case Role::Switch: return QAccessible::CheckBox;
+            case Role::Radio: return QAccessible::RadioButton;
+            case Role::MenuItem: return QAccessible::MenuItem;
+            case Role::ListItem: return QAccessible::ListItem;
+        }
+        return QAccessible::Button;
+    }
+    QAccessible::State spokenState() const override {
+        QAccessible::State state;
+        const Role role = view().role;
+        state.checkable = role == Role::CheckBox || role == Role::Switch || role == Role::Radio;
+        state.checked = state.checkable && view().isSelected;
+        state.selected = !state.checkable && view().isSelected;
+        return state;
+    }
+    std::vector<SpokenAction> spokenActions() const override { return view().spokenActions; }
 
 private:
     TapButton* makeWidget(QWidget* parent) override {
@@ -124,7 +146,6 @@ private:
         button.setEnabled(isEnabled);
         button.setFocusPolicy(now.takesFocus ? Qt::TabFocus : Qt::NoFocus);
         button.setCursor(isEnabled ? Qt::PointingHandCursor : Qt::ArrowCursor);
-        button.setAccessibleName(now.spokenLabel);
         if (button.toolTip() != now.tooltip) button.setToolTip(now.tooltip);
         button.look = {now.hoverTint, now.pressTint, now.radius, inherited<FocusLine>()};
         button.onLongPress = now.onLongPress;

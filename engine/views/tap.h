@@ -20,8 +20,9 @@ struct Tap {
     std::function<void()> onDoubleTap = {};
     QString spokenLabel = {};  // its own text when empty
     Role role = Role::Button;
-    bool isSelected = false;      // or checked
-    bool hidesChildText = false;  // only the label is spoken
+    bool isSelected = false;                       // or checked
+    bool hidesChildText = false;                   // only the label is spoken
+    std::vector<SpokenAction> spokenActions = {};  // what else can be done with it, for screen readers
     bool takesFocus = true;
     QString tooltip = {};
     QColor hoverTint = {}, pressTint = {};  // laid under the child

@@ -1,0 +1,211 @@
+#include "engine/views/spoken.h"
+
+#include <QAbstractButton>
+#include <QAccessibleWidget>
+
+#include "engine/views/stage.h"
+#include "engine/views/surface.h"
+
+// Qt's own editors speak for themselves, under the name they were given.
+bool isControl(const Part& part) {
+    const QWidget* widget = part.widget();
+    return widget && (part.spokenRole() != QAccessible::NoRole || !widget->accessibleName().isEmpty());
+}
+
+namespace {
+
+bool isHidden(const Part& part) { return part.widget() && part.widget()->isHidden(); }
+
+bool isDialogWithin(const Part& part) {
+    return !isHidden(part) && (part.blocksKeysBelow() || std::ranges::any_of(part.children(), [](const Part* child) {
+                                   return isDialogWithin(*child);
+                               }));
+}
+
+// A dialog hides its earlier neighbours.
+std::span<Part* const> readableChildren(const Part& part) {
+    const auto& children = part.children();
+    for (size_t first = children.size(); first-- > 1;)
+        if (isDialogWithin(*children[first])) return std::span{children}.subspan(first);
+    return children;
+}
+
+void collectSpoken(const Part& part, std::vector<Part*>& found) {
+    for (Part* child : readableChildren(part)) {
+        if (isHidden(*child)) continue;
+        if (child->widget() || !child->spokenText().isEmpty()) found.push_back(child);
+        if (!child->widget()) collectSpoken(*child, found);
+    }
+}
+
+void collectTexts(const Part& part, QStringList& texts) {
+    for (const Part* child : part.children()) {
+        if (isHidden(*child) || isControl(*child)) continue;
+        if (const QString text = child->spokenText(); !text.isEmpty()) texts << text;
+        if (!child->hidesChildText()) collectTexts(*child, texts);
+    }
+}
+
+}  // namespace
+
+std::vector<Part*> spokenWithin(const Part& part) {
+    std::vector<Part*> found;
+    collectSpoken(part, found);
+    return found;
+}
+
+QString spokenName(const Part& part) {
+    if (part.widget() && !part.widget()->accessibleName().isEmpty()) return part.widget()->accessibleName();
+    if (const QString own = part.spokenText(); !own.isEmpty()) return own;
+    QStringList texts;
+    collectTexts(part, texts);
+    return texts.join(", ");
+}
+
+bool isSaidAbove(const Part& part) {
+    for (const Part* above = part.parent(); above; above = above->parent()) {
+        if (above->hidesChildText()) return true;
+        if (isControl(*above)) return above->spokenText().isEmpty();
+    }
+    return false;
+}
+
+// --- screen readers
+
+namespace {
+
+// The part whose children stand on a widget; none for Qt's own, which speak for themselves.
+const Part* partOn(const QObject* widget) {
+    if (const auto* stage = dynamic_cast<const Stage*>(widget)) return &stage->root();
+    const auto* own = dynamic_cast<const PartWidget*>(widget);
+    return own ? &own->part() : nullptr;
+}
+
+std::vector<Part*> accessibleOn(const QObject* widget) {
+    const Part* part = partOn(widget);
+    if (!part) return {};
+    auto found = spokenWithin(*part);
+    std::erase_if(found, [](const Part* each) { return !each->widget() && isSaidAbove(*each); });
+    return found;
+}
+
+// A painted text or picture: the n-th thing said on its widget. It is looked up each time, for parts come and go.
+class PaintedAccessible final : public QAccessibleInterface {
+public:
+    PaintedAccessible(QWidget* host, int index) : host_{host}, index_{index} {}
+
+    bool isValid() const override { return part(); }
+    QObject* object() const override { return nullptr; }
+    QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(host_); }
+    QAccessibleInterface* child(int) const override { return nullptr; }
+    QAccessibleInterface* childAt(int, int) const override { return nullptr; }
+    int childCount() const override { return 0; }
+    int indexOfChild(const QAccessibleInterface*) const override { return -1; }
+
+    QString text(QAccessible::Text kind) const override {
+        return part() && kind == QAccessible::Name ? part()->spokenText() : QString{};
+    }
+    void setText(QAccessible::Text, const QString&) override {}
+    QRect rect() const override {
+        if (!part()) return {};
+        const QRect bounds = part()->boundsOnHost().toAlignedRect();
+        return {part()->host()->mapToGlobal(bounds.topLeft()), bounds.size()};
+    }
+    QAccessible::Role role() const override {
+        const auto own = part() ? part()->spokenRole() : QAccessible::NoRole;
+        return own == QAccessible::NoRole ? QAccessible::StaticText : own;
+    }
+    QAccessible::State state() const override {
+        QAccessible::State state = part() ? part()->spokenState() : QAccessible::State{};
+        state.readOnly = true;
+        state.invalid = !part();
+        return state;
+    }
+
+private:
+    const Part* part() const {
+        const auto all = accessibleOn(host_);
+        return index_ < int(all.size()) && !all[index_]->widget() ? all[index_] : nullptr;
+    }
+
+    QPointer<QWidget> host_;
+    int index_;
+};
+
+class PartAccessible final : public QAccessibleWidget {
+public:
+    explicit PartAccessible(QWidget* widget) : QAccessibleWidget{widget, QAccessible::Client} {}
+    ~PartAccessible() override {
+        for (const auto& [index, id] : painted_) QAccessible::deleteAccessibleInterface(id);
+    }
+
+    int childCount() const override { return int(accessibleOn(widget()).size()); }
+    QAccessibleInterface* child(int index) const override {
+        const auto all = accessibleOn(widget());
+        if (index < 0 || index >= int(all.size())) return nullptr;
+        if (all[index]->widget()) return QAccessible::queryAccessibleInterface(all[index]->widget());
+        auto known = painted_.find(index);
+        if (known == painted_.end()) {
+            auto* made = new PaintedAccessible{widget(), index};
+            known = painted_.emplace(index, QAccessible::registerAccessibleInterface(made)).first;
+        }
+        return QAccessible::accessibleInterface(known->second);
+    }
+    int indexOfChild(const QAccessibleInterface* child) const override {
+        const auto all = accessibleOn(widget());
+        for (int i = 0; i < int(all.size()); ++i)
+            if (child && this->child(i) == child) return i;
+        return -1;
+    }
+
+    QString text(QAccessible::Text kind) const override {
+        return kind == QAccessible::Name && control() ? spokenName(*control()) : QAccessibleWidget::text(kind);
+    }
+    QAccessible::Role role() const override { return control() ? control()->spokenRole() : QAccessibleWidget::role(); }
+    QAccessible::State state() const override {
+        QAccessible::State state = QAccessibleWidget::state();
+        if (!control()) return state;
+        const QAccessible::State own = control()->spokenState();
+        state.checkable = own.checkable;
+        state.checked = own.checked;
+        state.selected = own.selected;
+        return state;
+    }
+
+    QStringList actionNames() const override {
+        QStringList names = QAccessibleWidget::actionNames();
+        if (button() && button()->isEnabled()) names.prepend(pressAction());
+        if (control())
+            for (const SpokenAction& action : control()->spokenActions()) names << action.name;
+        return names;
+    }
+    void doAction(const QString& name) override {
+        if (name == pressAction() && button()) return button()->click();
+        if (control())
+            for (const SpokenAction& action : control()->spokenActions())
+                if (action.name == name) return callSafely(action.run);
+        QAccessibleWidget::doAction(name);
+    }
+
+private:
+    // None for surfaces that only hold others, and while the widget is going away.
+    const Part* control() const {
+        const Part* part = partOn(widget());
+        return part && isControl(*part) ? part : nullptr;
+    }
+    QAbstractButton* button() const { return qobject_cast<QAbstractButton*>(widget()); }
+
+    mutable std::map<int, QAccessible::Id> painted_;
+};
+
+}  // namespace
+
+void speakToScreenReaders() {
+    static const bool isReady = [] {
+        QAccessible::installFactory([](const QString&, QObject* object) -> QAccessibleInterface* {
+            return partOn(object) ? new PartAccessible{static_cast<QWidget*>(object)} : nullptr;
+        });
+        return true;
+    }();
+    Q_UNUSED(isReady);
+}

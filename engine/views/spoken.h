@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/views/part.h"
+
+// What the screen says, in one reading for screen readers and for tests.
+
+// The parts within another that have words or a widget of their own, in reading order. What lies under a dialog isn't
+// read. A widget may hold further ones.
+std::vector<Part*> spokenWithin(const Part& part);
+
+// Something to tap or to type in.
+bool isControl(const Part& part);
+
+// Its label, or else the texts within.
+QString spokenName(const Part& part);
+
+// Its words are said already, by the control or the label around it.
+bool isSaidAbove(const Part& part);
+
+void speakToScreenReaders();

@@ -1,0 +1,70 @@
+#include "engine/views/spoken.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+#include "engine/views/tap.h"
+#include "engine/views/text.h"
+#include "tests/support/test_app.h"
+
+namespace {
+
+// All that a screen reader finds, one line each: "role name, states", indented by depth.
+QStringList heard(QAccessibleInterface* from, int depth = 0) {
+    QStringList lines;
+    for (int i = 0; i < from->childCount(); ++i) {
+        QAccessibleInterface* child = from->child(i);
+        EXPECT_EQ(from->indexOfChild(child), i);
+        EXPECT_EQ(child->parent(), from);
+        const QString name = child->text(QAccessible::Name);
+        if (!name.isEmpty()) {
+            QString line = QString(2 * depth, ' ') + qAccessibleRoleString(child->role()) + " " + name;
+            if (child->state().selected) line += ", selected";
+            if (child->state().checked) line += ", checked";
+            if (child->state().disabled) line += ", disabled";
+            lines << line;
+        }
+        lines << heard(child, depth + !name.isEmpty());
+    }
+    return lines;
+}
+
+QAccessibleInterface* named(QAccessibleInterface* from, const QString& name) {
+    if (from->text(QAccessible::Name) == name) return from;
+    for (int i = 0; i < from->childCount(); ++i)
+        if (QAccessibleInterface* found = named(from->child(i), name)) return found;
+    return nullptr;
+}
+
+}  // namespace
+
+TEST(Spoken, ScreenReadersHearTextsAndControlsByTheirTexts) {
+    QStringList done;
+    const View row = Tap{.onTap = [] {},
+                         .spokenLabel = "Awa Diop, 25 000 F",
+                         .role = Role::ListItem,
+                         .hidesChildText = true,
+                         .spokenActions = {{"Archiver", [&] { done << "archived"; }}},
+                         .child = Row{.children = {Text{"Awa Diop"}, Text{"25 000 F"},
+                                                   Tap{.onTap = [&] { done << "paid"; }, .child = Text{"Régler"}}}}};
+    TestApp app{Column{
+        .children = {
+            Text{"Dettes"},
+            Tap{.onTap = [] {}, .role = Role::Tab, .isSelected = true, .child = Text{"En retard"}},
+            Tap{.role = Role::Switch, .isSelected = true, .child = Column{.children = {Text{"TVA"}, Text{"18 %"}}}},
+            Expanded{Scroll{.child = row}},
+        }}};
+    QAccessibleInterface* stage = QAccessible::queryAccessibleInterface(&app.stage());
+    EXPECT_EQ(heard(stage), (QStringList{
+                                "StaticText Dettes",
+                                "PageTab En retard, selected",
+                                "CheckBox TVA, 18 %, checked, disabled",
+                                "ListItem Awa Diop, 25 000 F",
+                                "  Button Régler",
+                            }));
+
+    named(stage, "Awa Diop, 25 000 F")->actionInterface()->doAction("Archiver");
+    named(stage, "Régler")->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    EXPECT_EQ(done, (QStringList{"archived", "paid"}));
+}
