@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <optional>
 #include <QBrush>
 #include <QPainterPath>
@@ -50,7 +51,7 @@ struct Shadow {
 // Room around a child, and what is painted behind it. Without a child it is as small as it may be.
 struct Box {
     std::optional<double> width = {}, height = {};
-    double minWidth = 0, maxWidth = 1e9, minHeight = 0, maxHeight = 1e9;
+    double minWidth = 0, maxWidth = INFINITY, minHeight = 0, maxHeight = INFINITY;
     Insets padding = {};
     QBrush fill = {};  // a colour, or a gradient in QGradient::ObjectMode
     Border border = {};

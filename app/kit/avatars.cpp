@@ -1,0 +1,25 @@
+#include "app/kit/avatars.h"
+
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "engine/views/box.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+View InitialsAvatar::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const TextStyle style{.size = letters == 1 ? 0.45 * size : 0.36 * size,
+                          .weight = 600,
+                          .color = ink.isValid() ? ink : theme.mutedText,
+                          .maxLines = 1,
+                          .lineHeight = 1};
+    return Spoken{
+        .label = name,
+        .hidesChildText = true,
+        .child = Box{.width = size,
+                     .height = size,
+                     .fill = fill.isValid() ? fill : theme.muted,
+                     .radius = radius.value_or(size / 2),
+                     .clips = true,
+                     .child = Placed{.child = Text{letters == 1 ? firstLetter(name) : nameInitials(name), style}}}};
+}

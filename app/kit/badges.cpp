@@ -1,0 +1,126 @@
+#include "app/kit/badges.h"
+
+#include "app/kit/color_names.h"
+#include "app/kit/theme.h"
+#include "engine/views/box.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+struct BadgeColors {
+    QColor fill, ink, border;
+};
+
+BadgeColors colorsOf(const AppBadge& badge, const Theme& theme) {
+    if (badge.color.isValid()) return {faded(badge.color, 0.1), badge.color, {}};
+    switch (badge.variant) {
+        case BadgeVariant::Primaire: return {theme.accent, theme.onAccent, {}};
+        case BadgeVariant::Destructif: return {faded(theme.destructive, 0.1), theme.destructive, {}};
+        case BadgeVariant::Contour: return {{}, theme.foreground, theme.border};
+        case BadgeVariant::Doux: return {faded(theme.accent, 0.1), theme.accent, {}};
+        case BadgeVariant::Secondaire: break;
+    }
+    return {theme.secondary, theme.onSecondary, {}};
+}
+
+struct KnownBadge {
+    const char* icon;
+    QColor color;
+};
+
+std::optional<KnownBadge> knownBadge(const QString& code, const Theme& theme) {
+    const AccentPalette& accents = theme.accents;
+    const std::pair<const char*, KnownBadge> badges[] = {{"novice", {"user", theme.mutedText}},
+                                                         {"valeur_sure", {"badge-check", accents.emerald}},
+                                                         {"meilleur_vendeur", {"trophy", accents.amber}},
+                                                         {"mon_fournisseur", {"handshake", accents.violet}},
+                                                         {"vendeur_fiable", {"shield-check", accents.emerald}},
+                                                         {"tres_actif", {"zap", theme.accent}}};
+    for (const auto& [known, badge] : badges)
+        if (code == known) return badge;
+    return std::nullopt;
+}
+
+}  // namespace
+
+View AppBadge::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const auto [fill, ink, border] = colorsOf(*this, theme);
+    const View text =
+        Text{label, {.size = theme.text.extraSmall, .weight = 500, .color = ink, .maxLines = 1, .lineHeight = 1}};
+    return Shrinking{Row{
+        .children = {Box{
+            .height = 20,
+            .padding = {gap8, 0},
+            .fill = fill.isValid() ? QBrush{fill} : QBrush{},
+            .border = {border},
+            .radius = 10,
+            .child = Row{.gap = gap4, .children = {icon.isEmpty() ? View{} : Icon{icon, 12, ink}, Shrinking{text}}}}}}};
+}
+
+View CountBadge::build(Context& context) const {
+    if (count < 1) return {};
+    const Theme& theme = themeOf(context);
+    const QString shown = count < 10 ? QString::number(count) : "9+";
+    return Spoken{
+        .label = QString::number(count),
+        .hidesChildText = true,
+        .child = Row{
+            .children = {Box{
+                .minWidth = 18,
+                .padding = {5, 1},
+                .fill = theme.destructive,
+                .border = {theme.background, 2},
+                .radius = 9,
+                .child = Text{shown,
+                              {.size = 9, .weight = 700, .color = theme.onDestructive, .align = TextAlign::Center}}}}}};
+}
+
+View BadgeRow::build(Context& context) const {
+    constexpr size_t mostShown = 2;
+    const Theme& theme = themeOf(context);
+    Wrap row{.gap = gap4, .rowGap = gap4};
+    for (const BadgeModel& badge : badges) {
+        const auto known = knownBadge(badge.code, theme);
+        if (!known || row.children.size() == mostShown) continue;
+        const TextStyle style{.size = theme.text.extraSmall, .weight = 600, .color = known->color, .maxLines = 1};
+        row.children.push_back(Box{
+            .maxWidth = 170,
+            .padding = {6, 2},
+            .fill = faded(known->color, 0.1),
+            .radius = 4,
+            .child = Row{.gap = 3,
+                         .children = {Icon{known->icon, 11, known->color}, Shrinking{Text{badge.libelle, style}}}}});
+    }
+    return row;
+}
+
+View VerifiedMark::build(Context& context) const {
+    return Spoken{.label = "Professionnel verifie",
+                  .child = Icon{"badge-check", size == Size::Entete ? 20.0 : 14.0, themeOf(context).accents.sky}};
+}
+
+View ColorSwatchDot::build(Context& context) const {
+    const auto color = colorFromName(colorName);
+    return Box{.width = diameter,
+               .height = diameter,
+               .fill = color ? QBrush{*color} : QBrush{},
+               .border = {themeOf(context).border},
+               .radius = diameter / 2};
+}
+
+View PageDots::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    Row dots{.gap = gap4};
+    for (int i = 0; i < count; ++i) {
+        const QColor ink = isOnPhoto      ? faded(Qt::white, i == current ? 1 : 0.5)
+                           : i == current ? theme.accent
+                                          : theme.border;
+        dots.children.push_back(Box{.width = i == current ? 16 : 6, .height = 6, .fill = ink, .radius = 3});
+    }
+    const View shown =
+        !isOnPhoto ? View{dots} : Box{.padding = {gap8, 6}, .fill = faded(Qt::black, 0.45), .radius = 9, .child = dots};
+    return Spoken{.label = spokenText, .hidesChildText = true, .child = shown};
+}

@@ -1,0 +1,151 @@
+#include "app/kit/buttons.h"
+
+#include "app/kit/theme.h"
+#include "engine/views/box.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+struct ButtonColors {
+    QColor fill, ink, border;
+};
+
+ButtonColors colorsOf(ButtonLook look, const Theme& theme) {
+    switch (look) {
+        case ButtonLook::Primary: return {theme.accent, theme.onAccent, {}};
+        case ButtonLook::Secondary: return {theme.secondary, theme.onSecondary, {}};
+        case ButtonLook::Outline: return {theme.card, theme.foreground, theme.border};
+        case ButtonLook::Destructive: return {faded(theme.destructive, 0.1), theme.destructive, {}};
+        case ButtonLook::Ghost: break;
+    }
+    return {{}, theme.foreground, {}};
+}
+
+double heightOf(ButtonSize size, const Theme& theme) {
+    return size == ButtonSize::Medium ? theme.controlHeight : theme.controlHeight - 8;
+}
+
+// What all buttons share: the surface, its colours in every state, and the line around it when it has the keyboard.
+struct Pressable {
+    ButtonLook look;
+    double radius;
+    QString spokenLabel, tooltip = {};
+    bool isBusy = false;
+    std::function<void()> onTap;
+    std::function<View(const QColor& ink)> content;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        auto [fill, ink, border] = colorsOf(look, theme);
+        const bool isDimmed = !onTap && !isBusy;
+        const QColor tint = look == ButtonLook::Primary ? ink : theme.foreground;
+        if (isDimmed && fill.isValid() && look != ButtonLook::Outline) fill = faded(fill, 0.5);
+        if (isDimmed && look != ButtonLook::Primary) ink = faded(ink, 0.5);
+        const View surface = Tap{.onTap = isBusy ? std::function<void()>{} : onTap,
+                                 .spokenLabel = spokenLabel,
+                                 .tooltip = tooltip,
+                                 .hoverTint = faded(tint, look == ButtonLook::Primary ? 0.12 : 0.05),
+                                 .pressTint = faded(tint, look == ButtonLook::Primary ? 0.22 : 0.1),
+                                 .radius = radius,
+                                 .child = content(ink)};
+        const FocusLine line{look == ButtonLook::Primary ? theme.foreground : theme.accent, 2};
+        return Box{.fill = fill.isValid() ? QBrush{fill} : QBrush{},
+                   .border = {border},
+                   .radius = radius,
+                   .child = Provide<FocusLine>{line, surface}};
+    }
+};
+
+View iconOrRing(const QString& icon, double size, bool isBusy, const QColor& ink) {
+    if (isBusy) return Spinner{size, ink};
+    return icon.isEmpty() ? View{} : Icon{icon, size, ink};
+}
+
+}  // namespace
+
+View AppButton::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const bool isSmall = size == ButtonSize::Small;
+    const auto content = [button = *this, height = heightOf(size, theme), isSmall](const QColor& ink) -> View {
+        const View text = button.label.isEmpty()
+                              ? View{}
+                              : Shrinking{Text{button.label, {.weight = 500, .color = ink, .maxLines = 1}}};
+        return Box{
+            .height = height,
+            .padding = {isSmall ? 10.0 : 14.0, 0},
+            .child = Row{.gap = isSmall ? 6.0 : gap8,
+                         .along = button.isWide ? Along::Center : Along::Start,
+                         .children = {iconOrRing(button.icon, 16, button.isBusy, ink), text,
+                                      button.trailingIcon.isEmpty() ? View{} : Icon{button.trailingIcon, 16, ink}}}};
+    };
+    const View button = Pressable{.look = look,
+                                  .radius = theme.controlRadius,
+                                  .spokenLabel = spokenLabel,
+                                  .isBusy = isBusy,
+                                  .onTap = onTap,
+                                  .content = content};
+    return isWide ? button : Row{.children = {button}};
+}
+
+View IconOnlyButton::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const double side = heightOf(size, theme);
+    const auto content = [icon = icon, isBusy = isBusy, side](const QColor& ink) -> View {
+        return Box{.width = side,
+                   .height = side,
+                   .child = Placed{.child = iconOrRing(icon, side > 40 ? 20 : 16, isBusy, ink)}};
+    };
+    return Row{.children = {Pressable{.look = look,
+                                      .radius = isRound ? side / 2 : theme.controlRadius,
+                                      .spokenLabel = label,
+                                      .tooltip = label,
+                                      .isBusy = isBusy,
+                                      .onTap = onTap,
+                                      .content = content}}};
+}
+
+View BottomActionButton::build(Context&) const {
+    return AppButton{.label = isBusy ? busyLabel : label, .isBusy = isBusy, .isWide = true, .onTap = onTap};
+}
+
+View TotalActionBar::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const bool isEnabled = onTap && !isBusy;
+    const QColor fill = isEnabled ? theme.accent : theme.muted, ink = isEnabled ? theme.onAccent : theme.mutedText;
+    const View total = Column{
+        .along = Along::Center,
+        .across = Across::Stretch,
+        .children = {
+            Text{amount, {.size = theme.text.large, .weight = 700, .color = ink, .lineHeight = 1.2, .shrinks = true}},
+            Text{caption, {.size = theme.text.extraSmall, .color = faded(ink, 0.7), .maxLines = 1}}}};
+    const View action = Box{
+        .fill = faded(Qt::black, 0.149),
+        .radius = {0, theme.cardRadius, theme.cardRadius, 0},
+        .child = Placed{
+            .child = Text{
+                isBusy ? "Un instant..." : label,
+                {.size = theme.text.small, .weight = 600, .color = ink, .maxLines = 2, .align = TextAlign::Center}}}};
+    return Box{
+        .padding = {gap16, gap8, gap16, gap12},
+        .child = Box{.height = 60,
+                     .fill = fill,
+                     .radius = theme.cardRadius,
+                     .child = Tap{.onTap = isEnabled ? onTap : std::function<void()>{},
+                                  .spokenLabel = label + " - " + amount,
+                                  .hidesChildText = true,
+                                  .hoverTint = faded(ink, 0.1),
+                                  .pressTint = faded(ink, 0.2),
+                                  .radius = theme.cardRadius,
+                                  .child = Row{.across = Across::Stretch,
+                                               .children = {Expanded{Box{.padding = {gap16, 0}, .child = total}, 4},
+                                                            Expanded{action, 3}}}}}};
+}
+
+std::vector<View> buildFormActions(const FormActions& actions) {
+    return {actions.total.isEmpty() ? View{}
+                                    : Box{.padding = {0, gap8, 0, 0}, .child = Text{actions.total, {.weight = 600}}},
+            AppButton{.label = "Annuler", .look = ButtonLook::Outline, .onTap = actions.onCancel},
+            AppButton{.label = actions.label, .isBusy = actions.isBusy, .onTap = actions.onSave}};
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+enum class ButtonLook { Primary, Secondary, Outline, Ghost, Destructive };
+enum class ButtonSize { Small, Medium };
+
+// Without an action, or while busy, it is disabled.
+struct AppButton {
+    QString label;
+    ButtonLook look = ButtonLook::Primary;
+    ButtonSize size = ButtonSize::Medium;
+    QString icon = {}, trailingIcon = {};
+    bool isBusy = false;  // a ring turns in the icon's place
+    bool isWide = false;  // as wide as its place, not as its label
+    QString spokenLabel = {};
+    std::function<void()> onTap = {};
+    View build(Context& context) const;
+};
+
+struct IconOnlyButton {
+    QString icon;
+    QString label;  // its tooltip, and what is spoken
+    ButtonLook look = ButtonLook::Ghost;
+    ButtonSize size = ButtonSize::Medium;
+    bool isRound = false;
+    bool isBusy = false;
+    std::function<void()> onTap = {};
+    View build(Context& context) const;
+};
+
+// At the foot of a form shown as a page.
+struct BottomActionButton {
+    QString label;
+    QString busyLabel = "Un instant...";
+    bool isBusy = false;
+    std::function<void()> onTap = {};
+    View build(Context& context) const;
+};
+
+// The same with what the form adds up to.
+struct TotalActionBar {
+    QString amount, caption;
+    QString label;
+    bool isBusy = false;
+    std::function<void()> onTap = {};
+    View build(Context& context) const;
+};
+
+// The foot of a form shown as a dialog: the total, if any, "Annuler" and the main action.
+struct FormActions {
+    QString label;
+    QString total = {};
+    bool isBusy = false;
+    std::function<void()> onCancel, onSave = {};
+};
+std::vector<View> buildFormActions(const FormActions& actions);

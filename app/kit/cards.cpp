@@ -1,0 +1,124 @@
+#include "app/kit/cards.h"
+
+#include "app/kit/badges.h"
+#include "app/kit/theme.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+View textOrNothing(const QString& text, const TextStyle& style) { return text.isEmpty() ? View{} : Text{text, style}; }
+
+QString spokenForm(const RecordListRow& row) {
+    QStringList texts{row.title, row.subtitle,
+                      row.isCancelled && !row.amount.isEmpty() ? row.amount + ", annule" : row.amount, row.badge};
+    texts.removeAll({});
+    return texts.join(", ");
+}
+
+View asLine(const RecordListRow& row, const Theme& theme, const RowPlace& place) {
+    const QColor ink = row.amountColor.isValid() ? row.amountColor : theme.foreground;
+    const TextStyle amountStyle{.size = theme.text.base,
+                                .weight = 600,
+                                .color = row.isCancelled ? theme.mutedText : ink,
+                                .maxLines = 1,
+                                .equalFigures = true,
+                                .isStruck = row.isCancelled};
+    const TextStyle secondStyle{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
+    TextStyle badgeStyle = secondStyle;
+    badgeStyle.weight = 500;
+    if (row.badgeColor.isValid()) badgeStyle.color = row.badgeColor;
+
+    const View first =
+        Row{.gap = gap12,
+            .across = Across::Baseline,
+            .children = {Expanded{Text{row.title, {.size = theme.text.base, .weight = 500, .maxLines = 1}}},
+                         textOrNothing(row.amount, amountStyle)}};
+    const View second =
+        Row{.gap = gap12,
+            .across = Across::Baseline,
+            .children = {Expanded{Text{row.subtitle, secondStyle}},
+                         row.badge.isEmpty() ? View{} : Box{.maxWidth = 160, .child = Text{row.badge, badgeStyle}}}};
+    const bool hasSecond = !row.subtitle.isEmpty() || !row.badge.isEmpty();
+    const View texts = Column{.across = Across::Stretch, .children = {first, hasSecond ? second : View{}}};
+    const View line = Box{.padding = {gap16, 10},
+                          .child = Row{.gap = gap12,
+                                       .children = {row.leading, Expanded{texts}, row.trailing,
+                                                    row.onTap ? Icon{"chevron-right", 16, theme.mutedText} : View{}}}};
+    if (!row.onTap) return Spoken{.label = spokenForm(row), .hidesChildText = !row.trailing, .child = line};
+    return Tap{.onTap = row.onTap,
+               .spokenLabel = spokenForm(row),
+               .hidesChildText = !row.trailing,
+               .hoverTint = theme.hoverTint,
+               .pressTint = theme.pressTint,
+               .radius = place.radius,
+               .child = line};
+}
+
+View asCard(const RecordListRow& row, const Theme& theme) {
+    const TextStyle amountStyle{.size = theme.text.base,
+                                .weight = 700,
+                                .color = row.amountColor.isValid() ? row.amountColor : theme.foreground,
+                                .maxLines = 1,
+                                .equalFigures = true,
+                                .isStruck = row.isCancelled};
+    const View texts = Column{
+        .gap = 2,
+        .children = {Text{row.title, {.size = theme.text.base, .weight = 500, .maxLines = 2}},
+                     textOrNothing(row.subtitle, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 2})}};
+    const View first = Row{.gap = gap12,
+                           .across = Across::Start,
+                           .children = {row.leading, Expanded{texts}, textOrNothing(row.amount, amountStyle),
+                                        row.onTap ? Icon{"chevron-right", 18, theme.mutedText} : View{}}};
+    const View second = Row{
+        .gap = gap8,
+        .children = {Expanded{Row{.children = {row.badge.isEmpty() ? View{} : AppBadge{row.badge, row.badgeColor}}}},
+                     row.trailing}};
+    return BorderedCard{.padding = gap12,
+                        .onTap = row.onTap,
+                        .spokenLabel = spokenForm(row),
+                        .hidesChildText = !row.trailing,
+                        .child = Column{.gap = gap8,
+                                        .across = Across::Stretch,
+                                        .children = {first, !row.badge.isEmpty() || row.trailing ? second : View{}}}};
+}
+
+}  // namespace
+
+View BorderedCard::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const bool hasHeading = !title.isEmpty() || trailing;
+    View content = child;
+    if (hasHeading)
+        content =
+            Column{.gap = gap12, .across = Across::Stretch, .children = {RowContent{title, subtitle, trailing}, child}};
+    content = Box{.padding = padding, .child = content};
+    if (onTap || onLongPress)
+        content = Tap{.onTap = onTap,
+                      .onLongPress = onLongPress,
+                      .spokenLabel = spokenLabel,
+                      .hidesChildText = hidesChildText && !spokenLabel.isEmpty(),
+                      .hoverTint = theme.hoverTint,
+                      .pressTint = theme.pressTint,
+                      .radius = theme.cardRadius,
+                      .child = content};
+    return Box{.fill = isHighlighted ? mixed(theme.accent, theme.card, 0.06) : theme.card,
+               .border = borderColor.isValid() ? Border{borderColor, 1.5} : Border{theme.hairline},
+               .radius = theme.cardRadius,
+               .child = content};
+}
+
+View RowContent::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const View texts =
+        Column{.gap = 2,
+               .children = {Text{title, {.size = theme.text.large, .weight = 500, .lineHeight = 1.375}},
+                            textOrNothing(subtitle, {.size = theme.text.small, .color = theme.mutedText})}};
+    return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{texts}, trailing}};
+}
+
+View RecordListRow::build(Context& context) const {
+    const RowPlace& place = context.find<RowPlace>();
+    return place.isGrouped ? asLine(*this, themeOf(context), place) : asCard(*this, themeOf(context));
+}

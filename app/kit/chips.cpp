@@ -1,0 +1,106 @@
+#include "app/kit/chips.h"
+
+#include "app/kit/theme.h"
+#include "engine/views/box.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+struct ChipColors {
+    QColor fill, ink, border;
+};
+
+ChipColors colorsOf(const ChoicePill& chip, const Theme& theme) {
+    switch (chip.look) {
+        case ChipLook::Pill:
+            if (chip.isSelected) return {theme.accent, theme.onAccent, {}};
+            return {theme.muted, theme.mutedText, {}};
+        case ChipLook::Filter: return {chip.isSelected ? theme.muted : QColor{Qt::transparent}, theme.foreground, {}};
+        case ChipLook::OutlinedFilter: break;
+    }
+    if (chip.isSelected) return {Qt::transparent, theme.accent, theme.accent};
+    return {Qt::transparent, theme.foreground, theme.border};
+}
+
+}  // namespace
+
+View ChoicePill::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const auto [fill, ink, border] = colorsOf(*this, theme);
+    const bool isPill = look == ChipLook::Pill;
+    const double height = isPill ? 34 : 28, radius = isPill ? height / 2 : theme.controlRadius;
+    const View mark = leading           ? View{Box{.width = 16, .height = 16, .child = leading}}
+                      : !icon.isEmpty() ? View{Icon{icon, 14, ink}}
+                                        : View{};
+    const View content = Box{
+        .height = height,
+        .maxWidth = 220,
+        .padding = {isPill ? 14.0 : 10.0, 0},
+        .child = Row{
+            .gap = gap4,
+            .children = {
+                mark, Shrinking{Text{label, {.size = theme.text.small, .weight = 500, .color = ink, .maxLines = 1}}}}}};
+    return Row{.children = {Box{.fill = fill,
+                                .border = {border},
+                                .radius = radius,
+                                .child = Tap{.onTap = onTap,
+                                             .spokenLabel = label,
+                                             .isSelected = isSelected,
+                                             .hidesChildText = true,
+                                             .hoverTint = theme.hoverTint,
+                                             .pressTint = theme.pressTint,
+                                             .radius = radius,
+                                             .child = content}}}};
+}
+
+View RemovableChip::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    constexpr double height = 30;
+    const View cross =
+        Tap{.onTap = onRemove,
+            .spokenLabel = "Retirer " + label,
+            .tooltip = "Retirer",
+            .hoverTint = theme.hoverTint,
+            .pressTint = theme.pressTint,
+            .radius = height / 2,
+            .child = Box{.width = height, .height = height, .child = Placed{.child = Icon{"x", 14, theme.mutedText}}}};
+    const TextStyle style{.size = theme.text.small, .maxLines = 1};
+    return Row{.children = {Box{.height = height,
+                                .maxWidth = 260,
+                                .padding = {gap12, 0, 0, 0},
+                                .fill = theme.muted,
+                                .radius = height / 2,
+                                .child = Row{.children = {Shrinking{Text{label, style}}, cross}}}}};
+}
+
+View ChipRow::build(Context&) const {
+    return Scroll{.direction = Qt::Horizontal, .child = Row{.gap = gap8, .children = chips}};
+}
+
+View FilterBarDivider::build(Context& context) const {
+    return Box{.padding = {gap4, 0}, .child = Box{.width = 1, .height = 28, .fill = themeOf(context).border}};
+}
+
+View SegmentTabs::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const QColor plate = theme.isDark ? theme.border : theme.background;
+    Row segments{};
+    for (int i = 0; i < int(labels.size()); ++i) {
+        const bool isSelected = i == selected;
+        const View text = Text{labels[i], {.weight = 500, .color = isSelected ? theme.foreground : theme.mutedText}};
+        segments.children.push_back(
+            Box{.fill = isSelected ? plate : QColor{Qt::transparent},
+                .radius = 6,
+                .shadow = isSelected ? Shadow{faded(Qt::black, 0.078), 2, 1} : Shadow{},
+                .child = Tap{.onTap = [onChanged = onChanged, i] { onChanged(i); },
+                             .role = Role::Tab,
+                             .isSelected = isSelected,
+                             .radius = 6,
+                             .child = Box{.height = 26, .padding = {gap12, 0}, .child = Row{.children = {text}}}}});
+    }
+    return Row{.children = {Box{
+                   .height = 32, .padding = 3, .fill = theme.muted, .radius = theme.controlRadius, .child = segments}}};
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// Choices that stay in sight: filters, kinds, suggestions.
+
+enum class ChipLook { Pill, Filter, OutlinedFilter };
+
+struct ChoicePill {
+    QString label;
+    bool isSelected = false;
+    ChipLook look = ChipLook::Pill;
+    QString icon = {};
+    View leading = {};  // instead of the icon
+    std::function<void()> onTap;
+    View build(Context& context) const;
+};
+
+// A filter in force.
+struct RemovableChip {
+    QString label;
+    std::function<void()> onRemove;
+    View build(Context& context) const;
+};
+
+// On one line that scrolls sideways when it is too long.
+struct ChipRow {
+    std::vector<View> chips;
+    View build(Context& context) const;
+};
+
+struct FilterBarDivider {
+    View build(Context& context) const;
+};
+
+// One of a few views of the same thing.
+struct SegmentTabs {
+    std::vector<QString> labels;
+    int selected = 0;
+    std::function<void(int index)> onChanged;
+    View build(Context& context) const;
+};

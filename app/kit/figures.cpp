@@ -1,0 +1,70 @@
+#include "app/kit/figures.h"
+
+#include "app/kit/cards.h"
+#include "app/kit/theme.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+QColor toneColor(FigureTone tone, const Theme& theme) {
+    switch (tone) {
+        case FigureTone::Accent: return theme.accent;
+        case FigureTone::Positif: return theme.accents.emerald;
+        case FigureTone::Alerte: return theme.accents.amber;
+        case FigureTone::Negatif: return theme.destructive;
+        case FigureTone::Neutre: break;
+    }
+    return theme.foreground;
+}
+
+View noteView(const QString& text, const Theme& theme) {
+    if (text.isEmpty()) return {};
+    return Text{text, {.size = theme.text.extraSmall, .color = theme.mutedText}};
+}
+
+}  // namespace
+
+View FigureTile::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const View heading =
+        Row{.gap = 6,
+            .children = {icon.isEmpty() ? View{} : Icon{icon, 14, theme.mutedText},
+                         Expanded{Text{label, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 1}}},
+                         trailing}};
+    const View figure = Text{value,
+                             {.size = theme.text.extraLarge,
+                              .weight = 700,
+                              .color = toneColor(tone, theme),
+                              .lineHeight = 1.3,
+                              .shrinks = true}};
+    return BorderedCard{
+        .padding = gap12,
+        .onTap = onTap,
+        .spokenLabel = onTap ? label + " : " + value : QString{},
+        .child = Column{.gap = 2, .across = Across::Stretch, .children = {heading, figure, noteView(caption, theme)}}};
+}
+
+View FigureTilesRow::build(Context& context) const {
+    Row row{.gap = gap12, .across = Across::Stretch};
+    for (const FigureTile& tile : tiles) row.children.push_back(Expanded{tile, tile.share});
+    return Column{.gap = gap4, .across = Across::Stretch, .children = {row, noteView(note, themeOf(context))}};
+}
+
+View FigureStrip::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    Row row{.across = Across::Stretch};
+    for (const StripFigure& figure : figures) {
+        if (!row.children.empty()) row.children.push_back(Box{.width = 1, .fill = theme.hairline});
+        const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
+        const TextStyle value{
+            .size = theme.text.extraLarge, .weight = 600, .color = toneColor(figure.tone, theme), .shrinks = true};
+        row.children.push_back(Expanded{
+            Box{.padding = {gap16, gap12},
+                .child = Column{.across = Across::Stretch,
+                                .children = {Text{figure.label, secondary}, Text{figure.value, value},
+                                             figure.caption.isEmpty() ? View{} : Text{figure.caption, secondary}}}}});
+    }
+    const View band = Box{.fill = theme.card, .border = {theme.hairline}, .radius = theme.controlRadius, .child = row};
+    return Column{.gap = gap4, .across = Across::Stretch, .children = {band, noteView(note, theme)}};
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// Amounts and counts that a screen sums up: single tiles, or a strip above a list.
+
+enum class FigureTone { Neutre, Accent, Positif, Alerte, Negatif };
+
+struct FigureTile {
+    QString label, value;  // the value shrinks rather than being cut
+    QString caption = {};
+    FigureTone tone = FigureTone::Neutre;
+    QString icon = {};   // before the label
+    View trailing = {};  // beside the label
+    double share = 1;    // of the row's width
+    std::function<void()> onTap = {};
+    View build(Context& context) const;
+};
+
+// Tiles of equal height side by side.
+struct FigureTilesRow {
+    std::vector<FigureTile> tiles;
+    QString note = {};
+    View build(Context& context) const;
+};
+
+struct StripFigure {
+    QString label, value, caption = {};
+    FigureTone tone = FigureTone::Neutre;
+    bool operator==(const StripFigure&) const = default;
+};
+
+struct FigureStrip {
+    std::vector<StripFigure> figures;
+    QString note = {};
+    bool operator==(const FigureStrip&) const = default;
+    View build(Context& context) const;
+};

@@ -1,0 +1,102 @@
+#include "app/kit/message_state.h"
+
+#include "app/kit/buttons.h"
+#include "app/kit/theme.h"
+#include "engine/views/box.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+View retryButton(std::function<void()> onRetry) {
+    if (!onRetry) return {};
+    return AppButton{
+        .label = "Réessayer", .look = ButtonLook::Outline, .icon = "refresh-cw", .onTap = std::move(onRetry)};
+}
+
+}  // namespace
+
+View MessageState::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const View mark = icon.isEmpty() ? View{}
+                                     : Box{.padding = {0, 0, 0, gap16},
+                                           .child = Box{.width = 40,
+                                                        .height = 40,
+                                                        .fill = theme.muted,
+                                                        .radius = theme.cardRadius,
+                                                        .child = Placed{.child = Icon{icon, 20, theme.mutedText}}}};
+    const View heading =
+        title.isEmpty() ? View{} : Text{title, {.size = theme.text.large, .weight = 600, .align = TextAlign::Center}};
+    const View text = Text{message,
+                           {.size = theme.text.small,
+                            .color = title.isEmpty() ? theme.foreground : theme.mutedText,
+                            .align = TextAlign::Center,
+                            .lineHeight = 1.45}};
+    const View offered =
+        actions.empty() ? View{}
+                        : Box{.padding = {0, gap12, 0, 0},
+                              .child = Wrap{.gap = gap8, .rowGap = gap8, .along = Along::Center, .children = actions}};
+    const View content =
+        Box{.maxWidth = 384,
+            .child = Column{.gap = gap4, .across = Across::Center, .children = {mark, heading, text, offered}}};
+    const bool isFramed = frame != Frame::None, isTinted = frame == Frame::Tinted;
+    return Box{.minHeight = minHeight,
+               .padding = {gap24, isFramed ? 40.0 : 32.0},
+               .fill = isTinted ? QBrush{mixed(theme.accent, theme.card, 0.06)} : QBrush{},
+               .border = {isFramed ? theme.hairline : QColor{}},
+               .radius = theme.cardRadius,
+               .child = Row{.along = Along::Center, .children = {content}}};
+}
+
+MessageState loadFailure(const QString& message, std::function<void()> onRetry) {
+    return {.icon = "triangle-alert", .message = message, .actions = {retryButton(std::move(onRetry))}};
+}
+
+MessageState pageLoadFailure(const QString& message, std::function<void()> onRetry) {
+    const char* usual = "Les données n’ont pas pu être récupérées. Vérifiez votre connexion, puis réessayez.";
+    return {.icon = "triangle-alert",
+            .title = "Le chargement a échoué",
+            .message = message.isEmpty() ? usual : message,
+            .actions = {retryButton(std::move(onRetry))},
+            .frame = MessageState::Frame::Outlined,
+            .minHeight = 320};
+}
+
+MessageState noMatchInList(std::function<void()> onShowAll) {
+    return {.icon = "search",
+            .title = "Rien ne correspond",
+            .message = "Aucune ligne ne correspond à cette recherche ou à ce filtre.",
+            .actions = {onShowAll
+                            ? View{AppButton{.label = "Tout afficher", .look = ButtonLook::Outline, .onTap = onShowAll}}
+                            : View{}}};
+}
+
+MessageState noMatchInTable(std::function<void()> onClearFilters) {
+    return {.title = "Aucun résultat",
+            .message = "Rien ne correspond à cette recherche ou à ce filtre.",
+            .actions = {AppButton{.label = "Effacer les filtres",
+                                  .look = ButtonLook::Outline,
+                                  .size = ButtonSize::Small,
+                                  .onTap = std::move(onClearFilters)}},
+            .frame = MessageState::Frame::Outlined};
+}
+
+View LoadingView::build(Context& context) const {
+    return Box{
+        .padding = 32,
+        .child = Row{.along = Along::Center,
+                     .children = {Spoken{.label = "Chargement", .child = Spinner{24, themeOf(context).mutedText}}}}};
+}
+
+View DestructiveAlert::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    return Box{
+        .padding = {gap12, 10},
+        .fill = faded(theme.destructive, 0.08),
+        .radius = theme.controlRadius,
+        .child = Row{.gap = gap8,
+                     .across = Across::Start,
+                     .children = {Icon{"circle-alert", 18, theme.destructive},
+                                  Expanded{Text{text, {.size = theme.text.small, .color = theme.destructive}}}}}};
+}

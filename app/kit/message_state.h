@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// What stands where there is nothing to show: nothing yet, nothing found, or a failure and the way out of it.
+struct MessageState {
+    QString icon = {};
+    QString title = {};
+    QString message;
+    std::vector<View> actions = {};
+    enum class Frame { None, Outlined, Tinted } frame = Frame::None;
+    double minHeight = 0;
+    View build(Context& context) const;
+};
+
+MessageState loadFailure(const QString& message, std::function<void()> onRetry);
+MessageState pageLoadFailure(const QString& message, std::function<void()> onRetry);  // in place of a whole page
+MessageState noMatchInList(std::function<void()> onShowAll);
+MessageState noMatchInTable(std::function<void()> onClearFilters);
+
+struct LoadingView {
+    bool operator==(const LoadingView&) const = default;
+    View build(Context& context) const;
+};
+
+// What went wrong with what was typed or asked for.
+struct DestructiveAlert {
+    QString text;
+    bool operator==(const DestructiveAlert&) const = default;
+    View build(Context& context) const;
+};

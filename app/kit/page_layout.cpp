@@ -1,0 +1,139 @@
+#include "app/kit/page_layout.h"
+
+#include "app/kit/buttons.h"
+#include "app/kit/theme.h"
+#include "engine/views/box.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+#include "engine/views/stage.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+constexpr double pageMargin = 24;
+
+View backButton(const std::function<void()>& onBack) {
+    return IconOnlyButton{.icon = "arrow-left", .label = "Retour", .onTap = onBack};
+}
+
+View secondary(const QString& text, const Theme& theme) {
+    if (text.isEmpty()) return {};
+    return Text{text, {.color = theme.mutedText, .maxLines = 2}};
+}
+
+}  // namespace
+
+View PageHeader::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const View heading = Text{title,
+                              {.size = theme.text.gigantic,
+                               .weight = 700,
+                               .maxLines = onBack ? 2 : 1,
+                               .lineHeight = 1.2,
+                               .letterSpacing = -0.75}};
+    return Row{.gap = gap12,
+               .across = Across::Start,
+               .children = {onBack ? backButton(onBack) : View{},
+                            Expanded{Column{.gap = 2, .children = {heading, secondary(subtitle, theme)}}},
+                            actions.empty() ? View{} : Row{.gap = gap8, .children = actions}}};
+}
+
+View ScrollPage::build(Context& context) const {
+    Column column{.gap = gap, .across = Across::Stretch, .children = {header}};
+    column.children.insert(column.children.end(), sections.begin(), sections.end());
+    return Box{.fill = themeOf(context).background,
+               .child = Scroll{.onNearEnd = onNearEnd,
+                               .child = Box{.padding = {pageMargin, gap16, pageMargin, pageMargin}, .child = column}}};
+}
+
+View HeaderPage::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const auto capped = [&](const View& view) {
+        return Row{.along = isCentered ? Along::Center : Along::Start,
+                   .across = Across::Stretch,
+                   .children = {Box{.width = maxWidth > 0 ? maxWidth : 1e9, .child = view}}};
+    };
+    const View foot =
+        !footer
+            ? View{}
+            : Box{.padding = {pageMargin, gap12}, .border = {theme.hairline, 1, Qt::TopEdge}, .child = capped(footer)};
+    return Box{.fill = theme.background,
+               .child = Column{.across = Across::Stretch,
+                               .children = {Box{.padding = {pageMargin, gap16}, .child = header},
+                                            Expanded{Box{.padding = {pageMargin, 0}, .child = capped(body)}}, foot}}};
+}
+
+View TitledSection::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    if (theme.isTouch)
+        return Column{.across = Across::Stretch,
+                      .children = {ScreenTopBar{.title = title, .onBack = onBack}, Expanded{body}}};
+    if (!context.find<PagePlace>().isInDialog)
+        return HeaderPage{.header = PageHeader{title, subtitle, onBack, actions}, .body = body, .maxWidth = 960};
+    const View heading =
+        Column{.children = {Text{title, {.size = theme.text.large, .weight = 600}}, secondary(subtitle, theme)}};
+    const View foot = actions.empty()
+                          ? View{}
+                          : Box{.padding = {gap16, gap12},
+                                .border = {theme.hairline, 1, Qt::TopEdge},
+                                .child = Wrap{.gap = gap8, .rowGap = gap8, .along = Along::End, .children = actions}};
+    return Column{.across = Across::Stretch,
+                  .children = {Box{.padding = gap16, .child = heading}, Expanded{body}, foot}};
+}
+
+View ScreenTopBar::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const View texts = Column{
+        .children = {Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}},
+                     subtitle.isEmpty()
+                         ? View{}
+                         : Text{subtitle, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}}};
+    return Box{
+        .height = 56,
+        .padding = {onBack ? gap4 : gap16, 0, gap4, 0},
+        .child = Row{.gap = gap4,
+                     .children = {onBack ? backButton(onBack) : View{}, Expanded{texts}, Row{.children = actions}}}};
+}
+
+View SectionTitleRow::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const TextStyle linkStyle{.size = theme.text.small, .weight = 500, .color = theme.mutedText};
+    const View link = !onLink
+                          ? View{}
+                          : Tap{.onTap = onLink,
+                                .spokenLabel = linkLabel + " : " + title,
+                                .hidesChildText = true,
+                                .hoverTint = theme.hoverTint,
+                                .pressTint = theme.pressTint,
+                                .radius = theme.controlRadius,
+                                .child = Box{.padding = {gap8, gap4},
+                                             .child = Row{.gap = gap4,
+                                                          .children = {Text{linkLabel, linkStyle},
+                                                                       Icon{"chevron-right", 16, theme.mutedText}}}}};
+    return Box{
+        .padding = {0, 0, 0, gap12},
+        .child =
+            Row{.gap = gap12,
+                .children = {Expanded{Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}}}, link}}};
+}
+
+View ResponsiveColumns::build(Context&) const {
+    return Measured{[columns = *this](Context& context, QSizeF) -> View {
+        constexpr int narrow = 640;
+        if (context.part()->stage().width() < narrow)
+            return Column{.gap = gap16, .across = Across::Stretch, .children = columns.children};
+        Row row{.gap = gap16, .across = columns.haveEqualHeights ? Across::Stretch : Across::Start};
+        for (size_t i = 0; i < columns.children.size(); ++i)
+            row.children.push_back(Expanded{columns.children[i], columns.shares.empty() ? 1 : columns.shares[i]});
+        return row;
+    }};
+}
+
+View ShopShowcaseFrame::build(Context& context) const {
+    const double widest = themeOf(context).isTouch ? 1e9 : 720;
+    const View column = Row{.along = Along::Center, .children = {Box{.width = widest, .child = content}}};
+    return Scroll{.child = Column{.across = Across::Stretch,
+                                  .children = {header ? View{Box{.padding = {24, 16, 24, 0}, .child = header}} : View{},
+                                               column, Box{.height = 16 + bottomSpace}}}};
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// The frame of a screen: what stands at its top, how its content is placed, and how that content is divided.
+
+struct PageHeader {
+    QString title, subtitle = {};
+    std::function<void()> onBack = {};
+    std::vector<View> actions = {};
+    View build(Context& context) const;
+};
+
+// Scrolls as a whole.
+struct ScrollPage {
+    View header;
+    std::vector<View> sections;
+    double gap = 16;
+    std::function<void()> onNearEnd = {};  // time to load more
+    View build(Context& context) const;
+};
+
+// The header stays; the body has the height that is left.
+struct HeaderPage {
+    View header;
+    View body;
+    View footer = {};     // under a line
+    double maxWidth = 0;  // of body and footer; as wide as the page when 0
+    bool isCentered = false;
+    View build(Context& context) const;
+};
+
+// The same content as a page of its own or within a dialog: there its actions stand at the foot.
+struct TitledSection {
+    QString title, subtitle = {};
+    std::function<void()> onBack;
+    std::vector<View> actions = {};
+    View body;
+    View build(Context& context) const;
+};
+struct PagePlace {
+    bool isInDialog = false;  // told by the dialog
+    bool operator==(const PagePlace&) const = default;
+};
+
+// The top of a screen in a narrow window.
+struct ScreenTopBar {
+    QString title, subtitle = {};
+    std::function<void()> onBack = {};
+    std::vector<View> actions = {};
+    View build(Context& context) const;
+};
+
+struct SectionTitleRow {
+    QString title;
+    QString linkLabel = "Voir tout";
+    std::function<void()> onLink = {};
+    View build(Context& context) const;
+};
+
+// Side by side, or one below the other in a narrow window.
+struct ResponsiveColumns {
+    std::vector<double> shares = {};  // equal when left out
+    bool haveEqualHeights = false;
+    std::vector<View> children;
+    View build(Context& context) const;
+};
+
+// A shop's public page: a readable column in the middle of a wide window.
+struct ShopShowcaseFrame {
+    View header = {};
+    View content;
+    double bottomSpace = 24;
+    View build(Context& context) const;
+};

@@ -1,0 +1,70 @@
+#include "app/kit/tiles.h"
+
+#include "app/kit/cards.h"
+#include "app/kit/theme.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+View ActionTile::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const RowPlace& place = context.find<RowPlace>();
+    const QColor ink = isDestructive ? theme.destructive : theme.foreground;
+    const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
+
+    const View texts = Column{.children = {Text{title, {.weight = 500, .color = ink, .maxLines = 1}},
+                                           subtitle.isEmpty() ? View{} : Text{subtitle, secondary}}};
+    const View line = Row{.gap = gap12,
+                          .children = {icon.isEmpty() ? View{} : Icon{icon, 16, isDestructive ? ink : theme.mutedText},
+                                       Expanded{texts}, value.isEmpty() ? View{} : Shrinking{Text{value, secondary}},
+                                       trailing, hasChevron ? Icon{"chevron-right", 16, theme.mutedText} : View{}}};
+    const View padded = Box{.minHeight = place.isGrouped ? theme.controlHeight + 8 : theme.controlHeight,
+                            .padding = {place.isGrouped ? gap16 : gap12, gap8},
+                            .child = line};
+    if (!onTap) return padded;
+    return Tap{.onTap = onTap,
+               .hoverTint = theme.hoverTint,
+               .pressTint = theme.pressTint,
+               .radius = place.isGrouped ? place.radius : Corners{theme.controlRadius},
+               .child = padded};
+}
+
+View TileGroup::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    Column lines{.across = Across::Stretch};
+    std::vector<View> present;
+    std::ranges::copy_if(tiles, std::back_inserter(present), [](const View& tile) { return bool(tile); });
+    const int count = int(present.size());
+    for (int i = 0; i < count; ++i) lines.children.push_back(groupedRow(present[i], i, count, dividers));
+    return Box{
+        .padding = 1, .fill = theme.card, .border = {theme.hairline}, .radius = theme.cardRadius, .child = lines};
+}
+
+namespace {
+
+struct RowLine {
+    double indent = 0;
+    bool operator==(const RowLine&) const = default;
+    View build(Context& context) const {
+        return Box{.padding = {indent, 0, 0, 0}, .child = Box{.height = 1, .fill = themeOf(context).hairline}};
+    }
+};
+
+struct PlacedRow {
+    View row;
+    int index, count;
+    View build(Context& context) const {
+        const double round = themeOf(context).cardRadius - 1;
+        const double top = index == 0 ? round : 0, bottom = index == count - 1 ? round : 0;
+        return Provide<RowPlace>{{true, {top, top, bottom, bottom}}, row};
+    }
+};
+
+}  // namespace
+
+View groupedRow(View row, int index, int count, Dividers dividers) {
+    const View placed = PlacedRow{std::move(row), index, count};
+    if (index == 0 || dividers == Dividers::None) return placed;
+    return Column{.across = Across::Stretch,
+                  .children = {RowLine{dividers == Dividers::Indented ? 44.0 : 0.0}, placed}};
+}

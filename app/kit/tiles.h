@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// Rows of things to do or choose, and the frame that such rows and records share.
+
+struct ActionTile {
+    QString icon = {};
+    QString title;
+    QString subtitle = {};
+    QString value = {};  // at the end
+    View trailing = {};
+    bool hasChevron = false;  // it leads to a page or a sheet
+    bool isDestructive = false;
+    std::function<void()> onTap = {};
+    View build(Context& context) const;
+};
+
+enum class Dividers { None, Indented, Full };
+
+struct TileGroup {
+    Dividers dividers = Dividers::Full;
+    std::vector<View> tiles;
+    View build(Context& context) const;
+};
+
+// For lists that build only the rows in sight: one row of `count` within a frame that the list draws.
+View groupedRow(View row, int index, int count, Dividers dividers = Dividers::Full);
