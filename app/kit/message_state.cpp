@@ -20,10 +20,10 @@ View retryButton(std::function<void()> onRetry) {
 View MessageState::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const View mark = icon.isEmpty() ? View{}
-                                     : Box{.padding = {0, 0, 0, gap16},
+                                     : Box{.padding = {0, 0, 0, gap8},
                                            .child = Box{.width = 40,
                                                         .height = 40,
-                                                        .fill = theme.muted,
+                                                        .fill = faded(theme.foreground, 0.06),
                                                         .radius = theme.cardRadius,
                                                         .child = Placed{.child = Icon{icon, 20, theme.mutedText}}}};
     const View heading =

@@ -16,6 +16,7 @@ constexpr double pageMargin = 24;
 View backButton(const std::function<void()>& onBack) {
     return IconOnlyButton{.icon = "arrow-left", .label = "Retour", .onTap = onBack};
 }
+constexpr double backArrowInset = 10;  // the arrow, not its button's edge, lines up with what is below
 
 View secondary(const QString& text, const Theme& theme) {
     if (text.isEmpty()) return {};
@@ -32,11 +33,12 @@ View PageHeader::build(Context& context) const {
                                .maxLines = onBack ? 2 : 1,
                                .lineHeight = 1.2,
                                .letterSpacing = -0.75}};
-    return Row{.gap = gap12,
-               .across = Across::Start,
-               .children = {onBack ? backButton(onBack) : View{},
-                            Expanded{Column{.gap = 2, .children = {heading, secondary(subtitle, theme)}}},
-                            actions.empty() ? View{} : Row{.gap = gap8, .children = actions}}};
+    return Row{
+        .gap = gap12,
+        .across = Across::Start,
+        .children = {onBack ? View{Box{.padding = {-backArrowInset, 0, 0, 0}, .child = backButton(onBack)}} : View{},
+                     Expanded{Column{.gap = 2, .children = {heading, secondary(subtitle, theme)}}},
+                     actions.empty() ? View{} : Row{.gap = gap8, .children = actions}}};
 }
 
 View ScrollPage::build(Context& context) const {

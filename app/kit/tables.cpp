@@ -46,7 +46,9 @@ View TableFrame::build(Context& context) const {
                                                    .pressTint = theme.pressTint,
                                                    .radius = {0, 0, round, round},
                                                    .child = cells};
-        return Column{.across = Across::Stretch, .children = {Box{.height = 1, .fill = theme.hairline}, content}};
+        const View row =
+            Column{.across = Across::Stretch, .children = {Box{.height = 1, .fill = theme.hairline}, content}};
+        return table.ids.empty() ? row : keyed(table.ids[index], row);
     };
     return Box{
         .padding = 1,

@@ -46,6 +46,7 @@ struct TableFrame {
     int rowCount = 0;
     std::function<View(int row, int column)> cell;
     std::function<void(int row)> onRowTap = {};
+    std::vector<quint64> ids = {};  // keep what a row holds when rows come, go or move
     View build(Context& context) const;
 };
 View tableText(const QString& text, bool isAmount);
@@ -60,6 +61,8 @@ View DataTableView<R>::build(Context&) const {
                      }};
     for (const TableColumn<R>& column : columns)
         frame.headings.push_back({column.title, column.share, column.width, column.isAmount});
+    if constexpr (requires(const R& record) { quint64(record.id); })
+        for (const R& record : rows) frame.ids.push_back(quint64(record.id));
     if (onRowTap) frame.onRowTap = [shown](int row) { shown->onRowTap(shown->rows[row]); };
     return frame;
 }

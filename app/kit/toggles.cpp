@@ -15,16 +15,15 @@ std::function<void()> flipped(bool isOn, const std::function<void(bool)>& onChan
 
 View track(bool isOn, bool isEnabled, const Theme& theme) {
     constexpr double width = 36, height = 20, knob = 16;
+    const QColor knobFill = isOn ? theme.onAccent : theme.isDark ? theme.mutedText : theme.card;
     const QColor fill = isOn ? theme.accent : mixed(theme.foreground, theme.background, 0.25);
     return Box{.width = width,
                .height = height,
                .padding = 2,
                .fill = isEnabled ? fill : faded(fill, 0.5),
                .radius = height / 2,
-               .child = Placed{
-                   .x = isOn ? 1.0 : 0.0,
-                   .child = Box{
-                       .width = knob, .height = knob, .fill = isOn ? theme.onAccent : theme.card, .radius = knob / 2}}};
+               .child = Placed{.x = isOn ? 1.0 : 0.0,
+                               .child = Box{.width = knob, .height = knob, .fill = knobFill, .radius = knob / 2}}};
 }
 
 }  // namespace
