@@ -16,42 +16,46 @@ std::vector<Json> oneOfEachKind(const Json& first) {
     return {7, "2025-03-01T14:05:09.000", first != true, Json::array({"a"}), Json::array({object}), object};
 }
 
+struct Trial {
+    bool isRead = false, isNew = false, isGivenBack = false;
+};
+
 template <class T>
-std::optional<T> tryRead(const Json& json) {
+Trial readAndGiveBack(const Json& json) {
     try {
-        return readRecord<T>(json);
+        const auto record = readRecord<T>(json);
+        return {true, record == T{}, readRecord<T>(writeRecord(record)) == record};
     } catch (const JsonFailure&) {
-        return std::nullopt;
+        return {};
     }
 }
 
-template <class T>
-void takesOneKindOfValueUnderEachKeyAndGivesItBack() {
-    const T first;
-    const Json written = writeRecord(first);
-    ASSERT_EQ(readRecord<T>(written), first);
+void takesOneKindOfValueUnderEachKey(const QString& record, const Json& written,
+                                     Trial (*readAndGiveBack)(const Json&)) {
+    ASSERT_TRUE(readAndGiveBack(written).isNew) << record.toStdString();
     for (const auto& [key, firstValue] : written.items()) {
+        SCOPED_TRACE(record.toStdString() + " " + key);
         int kindsTaken = 0;
         for (const Json& value : oneOfEachKind(firstValue)) {
             Json changed = written;
             changed[key] = value;
-            const auto read = tryRead<T>(changed);
-            if (!read) continue;
+            const Trial trial = readAndGiveBack(changed);
+            if (!trial.isRead) continue;
             ++kindsTaken;
-            EXPECT_FALSE(*read == first) << textOf(*read).toStdString();
-            EXPECT_TRUE(readRecord<T>(writeRecord(*read)) == *read) << textOf(*read).toStdString();
+            EXPECT_FALSE(trial.isNew);
+            EXPECT_TRUE(trial.isGivenBack);
         }
-        EXPECT_EQ(kindsTaken, 1) << key << " of " << textOf(first).toStdString();
+        EXPECT_EQ(kindsTaken, 1);
     }
 }
 
 template <class... T>
-void eachTakesOneKindOfValueUnderEachKeyAndGivesItBack() {
-    (takesOneKindOfValueUnderEachKeyAndGivesItBack<T>(), ...);
+void eachTakesOneKindOfValueUnderEachKey() {
+    (takesOneKindOfValueUnderEachKey(Fields::of<T>().name(), writeRecord(T{}), readAndGiveBack<T>), ...);
 }
 
 TEST(Records, TakeOneKindOfValueUnderEachKeyAndGiveItBack) {
-    eachTakesOneKindOfValueUnderEachKeyAndGivesItBack<
+    eachTakesOneKindOfValueUnderEachKey<
         // account
         StatistiquesBoutique, BoutiqueModel, ReputationModel, UtilisateurModel, EspaceCompte, SessionModel, BadgeModel,
         AuteurModel, ActiviteModel, QrLoginTicket,
