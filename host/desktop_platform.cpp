@@ -23,8 +23,7 @@ public:
         : QObject{parent}, changed_{std::move(changed)} {
         auto bus = QDBusConnection::sessionBus();
         if (!bus.isConnected()) return;
-        bus.connect(portal, portalPath, portalSettings, "SettingChanged", this,
-                    SLOT(settingChanged(QString, QString, QDBusVariant)));
+        bus.connect(portal, portalPath, portalSettings, "SettingChanged", this, SLOT(settingChanged(QDBusMessage)));
         auto question = QDBusMessage::createMethodCall(portal, portalPath, portalSettings, "Read");
         question << appearance << colourScheme;
         auto* answer = new QDBusPendingCallWatcher{bus.asyncCall(question), this};
@@ -35,8 +34,9 @@ public:
     }
 
 private Q_SLOTS:
-    void settingChanged(const QString& group, const QString& key, const QDBusVariant& value) {
-        if (group == appearance && key == colourScheme) tell(value.variant());
+    void settingChanged(const QDBusMessage& signal) {
+        const QVariantList values = signal.arguments();
+        if (values.value(0) == appearance && values.value(1) == colourScheme) tell(values.value(2));
     }
 
 private:

@@ -5,6 +5,7 @@
 #include "engine/channels/channel_names.h"
 #include "host/platform.h"
 #include "host/plugins/channel_methods.h"
+#include "host/window_edges.h"
 
 QRect onMonitor(QRect place, double dpi) {
     const auto scaled = [scale = dpi / 96.0](int length) { return static_cast<int>(length * scale); };
@@ -61,6 +62,9 @@ bool MainWindow::event(QEvent* event) {
                              {"isMinimised", isMinimized()},
                              {"isFullScreen", isFullScreen()},
                              {"isActive", isActiveWindow()}});
+            break;
+        case QEvent::WinIdChange:
+            if (windowHandle()) new WindowEdges{windowHandle()};  // goes with it
             break;
         case QEvent::Close:
             if (onClosed) onClosed();

@@ -1,3 +1,4 @@
+#include <QGuiApplication>
 #include <QWindow>
 
 #include "engine/channels/channel_names.h"
@@ -51,7 +52,7 @@ void answerWindow(MainWindow& window) {
          {"close", [&window](const Json&) { window.close(); }},
          {"startDragging",
           [&window](const Json&) {
-              if (window.windowHandle()) window.windowHandle()->startSystemMove();
+              if (QGuiApplication::mouseButtons()) window.windowHandle()->startSystemMove();
           }},
          {"isSystemDark", [&window](const Json&) {
               const auto isDark = window.isSystemDark();
