@@ -46,10 +46,10 @@ inline constexpr auto printingChannel = "printing";
 
 // The microphone. A recorder bears a name of its caller's choice and lives from its start to `stop` or `cancel`.
 //   hasPermission -> bool
-//   start {recorder, path, sampleRate, channels, bitRate}   AAC-LC in an MPEG-4 file
-//   startStream {recorder, sampleRate, channels}            16-bit PCM, told as it comes
+//   start {recorder, sampleRate, channels, path, bitRate}   AAC-LC in an MPEG-4 file
+//   start {recorder, sampleRate, channels}                  16-bit samples, told as they come
 //   pause {recorder}, resume {recorder}
-//   stop {recorder} -> the file's path, null for a stream
+//   stop {recorder} -> the file's path, if any
 //   cancel {recorder}                                       the file is deleted
 inline constexpr auto recordingChannel = "recording";
 

@@ -29,6 +29,10 @@ void Reply::failure(const QString& code, const QString& message) const {
     pending_->finish(nullptr, ChannelFailure{code, message});
 }
 
+void Reply::operator()(Json value, std::optional<ChannelFailure> failure) const {
+    pending_->finish(std::move(value), std::move(failure));
+}
+
 void answerChannel(const QString& channel, ChannelHandler handler) {
     if (handler)
         handlers()[channel] = std::move(handler);

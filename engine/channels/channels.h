@@ -27,6 +27,7 @@ public:
     explicit Reply(Done done);
     void success(Json value = nullptr) const;
     void failure(const QString& code, const QString& message) const;
+    void operator()(Json value, std::optional<ChannelFailure> failure) const;  // hands on what another call gave
 
 private:
     struct Pending;

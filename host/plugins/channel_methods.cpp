@@ -1,5 +1,8 @@
 #include "host/plugins/channel_methods.h"
 
+#include <QCoreApplication>
+#include <QThreadPool>
+
 void answerMethods(const QString& channel, QHash<QString, Method> methods) {
     answerChannel(channel, [channel, methods = std::move(methods)](const QString& method, const Json& arguments,
                                                                    const Reply& reply) {
@@ -10,6 +13,18 @@ void answerMethods(const QString& channel, QHash<QString, Method> methods) {
         } catch (const std::exception& failure) {
             reply.failure(failed, QString::fromUtf8(failure.what()));
         }
+    });
+}
+
+void answerOffLoop(Reply reply, std::function<Json()> work) {
+    QThreadPool::globalInstance()->start([reply = std::move(reply), work = std::move(work)]() mutable {
+        std::function<void()> answer;
+        try {
+            answer = [reply, value = work()] { reply.success(value); };
+        } catch (const std::exception& failure) {
+            answer = [reply, text = QString::fromUtf8(failure.what())] { reply.failure(failed, text); };
+        }
+        QMetaObject::invokeMethod(qApp, answer, Qt::QueuedConnection);
     });
 }
 

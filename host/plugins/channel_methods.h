@@ -33,6 +33,9 @@ private:
 inline constexpr auto failed = "failed";
 void answerMethods(const QString& channel, QHash<QString, Method> methods);
 
+// Does the work on another thread and answers on the event loop.
+void answerOffLoop(Reply reply, std::function<Json()> work);
+
 // Tells the application something on a channel that it answers. `wasHeard` is false when it doesn't listen yet.
 void tellApplication(const QString& channel, const QString& event, const Json& arguments = Json::object(),
                      std::function<void(bool wasHeard)> done = {});

@@ -22,12 +22,7 @@ void answerOnFirstUse(const QString& plugin, const QStringList& channels, QWidge
     for (const QString& channel : channels)
         answerChannel(channel, [load, channel](const QString& method, const Json& arguments, const Reply& reply) {
             load();
-            callChannel(channel, method, arguments, [reply](Json value, const std::optional<ChannelFailure>& failure) {
-                if (failure)
-                    reply.failure(failure->code, QString::fromUtf8(failure->what()));
-                else
-                    reply.success(std::move(value));
-            });
+            callChannel(channel, method, arguments, reply);
         });
 }
 

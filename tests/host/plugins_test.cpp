@@ -170,3 +170,12 @@ TEST_F(PluginsTest, DrawsAndPrintsPdfDocuments) {
               true);
     EXPECT_EQ(readFile(folder.filePath("copy.pdf")), document);
 }
+
+TEST_F(PluginsTest, SaysWhenThereIsNoMicrophoneAndWhenNobodyPlays) {
+    qputenv("PULSE_SERVER", "/nonexistent");
+    const Json recording{{"recorder", "composer"}, {"sampleRate", 16'000}, {"channels", 1}};
+    EXPECT_EQ(ask(recordingChannel, "start", recording), "failed");
+    EXPECT_EQ(ask(recordingChannel, "stop", recording), nullptr);
+    EXPECT_EQ(ask(playingChannel, "open", {{"player", "7"}, {"path", "/nonexistent.m4a"}}), "failed");
+    EXPECT_EQ(ask(pushChannel, "start"), notAvailable);
+}

@@ -1,10 +1,8 @@
-#include <QApplication>
 #include <QBuffer>
 #include <QPainter>
 #include <QPdfDocument>
 #include <QPrintDialog>
 #include <QPrinter>
-#include <QThreadPool>
 
 #include "engine/channels/channel_names.h"
 #include "host/plugins/channel_methods.h"
@@ -39,19 +37,6 @@ private:
     QBuffer buffer_;
     QPdfDocument pdf_;
 };
-
-// Does the work on another thread and replies on the event loop.
-void answerOffLoop(Reply reply, std::function<Json()> work) {
-    QThreadPool::globalInstance()->start([reply = std::move(reply), work = std::move(work)]() mutable {
-        std::function<void()> answer;
-        try {
-            answer = [reply, value = work()] { reply.success(value); };
-        } catch (const std::exception& failure) {
-            answer = [reply, text = QString::fromUtf8(failure.what())] { reply.failure(failed, text); };
-        }
-        QMetaObject::invokeMethod(qApp, answer, Qt::QueuedConnection);
-    });
-}
 
 Json drawPage(const Json& arguments) {
     Document document{arguments.at("document").get<QByteArray>()};

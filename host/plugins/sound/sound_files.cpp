@@ -1,0 +1,168 @@
+#include "host/plugins/sound/sound_files.h"
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+#include <libswresample/swresample.h>
+}
+#include <stdexcept>
+
+namespace {
+
+int check(int result) {
+    if (result >= 0) return result;
+    char reason[AV_ERROR_MAX_STRING_SIZE];
+    throw std::runtime_error{av_make_error_string(reason, sizeof reason, result)};
+}
+
+template <auto free>
+struct Free {
+    template <class T>
+    void operator()(T* value) const {
+        free(&value);
+    }
+};
+
+void closeWritten(AVFormatContext** file) {
+    avio_closep(&(*file)->pb);
+    avformat_free_context(*file);
+}
+
+using Codec = std::unique_ptr<AVCodecContext, Free<avcodec_free_context>>;
+using Frame = std::unique_ptr<AVFrame, Free<av_frame_free>>;
+using Packet = std::unique_ptr<AVPacket, Free<av_packet_free>>;
+using Resampler = std::unique_ptr<SwrContext, Free<swr_free>>;
+
+// Turns the frame, or what is left when there is none, into 16-bit samples on one channel.
+void append(QByteArray& samples, SwrContext* resampler, const AVFrame* frame) {
+    const int count = frame ? frame->nb_samples : 0;
+    const qsizetype start = samples.size();
+    const int room = check(swr_get_out_samples(resampler, count));
+    samples.resize(start + room * qsizetype{sizeof(qint16)});
+    auto* out = reinterpret_cast<uint8_t*>(samples.data() + start);
+    const auto** in = frame ? const_cast<const uint8_t**>(frame->extended_data) : nullptr;
+    samples.resize(start + check(swr_convert(resampler, &out, room, in, count)) * qsizetype{sizeof(qint16)});
+}
+
+}  // namespace
+
+QByteArray readSound(const QString& path, int sampleRate) {
+    // Notes come from other people: only kinds of files that can't point to further ones.
+    AVDictionary* options = nullptr;
+    av_dict_set(&options, "format_whitelist", "mov,wav,mp3,ogg,aac,matroska", 0);
+    AVFormatContext* opened = nullptr;
+    const int result = avformat_open_input(&opened, path.toUtf8().constData(), nullptr, &options);
+    av_dict_free(&options);
+    check(result);
+    const std::unique_ptr<AVFormatContext, Free<avformat_close_input>> file{opened};
+    check(avformat_find_stream_info(opened, nullptr));
+    const AVCodec* kind = nullptr;
+    const int stream = check(av_find_best_stream(opened, AVMEDIA_TYPE_AUDIO, -1, -1, &kind, 0));
+    const Codec codec{avcodec_alloc_context3(kind)};
+    check(avcodec_parameters_to_context(codec.get(), opened->streams[stream]->codecpar));
+    check(avcodec_open2(codec.get(), kind, nullptr));
+
+    AVChannelLayout mono = AV_CHANNEL_LAYOUT_MONO;
+    SwrContext* made = nullptr;
+    check(swr_alloc_set_opts2(&made, &mono, AV_SAMPLE_FMT_S16, sampleRate, &codec->ch_layout, codec->sample_fmt,
+                              codec->sample_rate, 0, nullptr));
+    const Resampler resampler{made};
+    check(swr_init(made));
+
+    QByteArray samples;
+    const Frame frame{av_frame_alloc()};
+    const auto takeFrames = [&] {
+        while (avcodec_receive_frame(codec.get(), frame.get()) == 0) append(samples, made, frame.get());
+    };
+    for (const Packet packet{av_packet_alloc()}; av_read_frame(opened, packet.get()) == 0;
+         av_packet_unref(packet.get())) {
+        if (packet->stream_index != stream) continue;
+        avcodec_send_packet(codec.get(), packet.get());  // a damaged packet is a short silence, no failure
+        takeFrames();
+    }
+    avcodec_send_packet(codec.get(), nullptr);
+    takeFrames();
+    append(samples, made, nullptr);
+    return samples;
+}
+
+struct AacFile::Encoder {
+    std::unique_ptr<AVFormatContext, Free<closeWritten>> file;
+    Codec codec;
+    Frame frame{av_frame_alloc()};
+    Packet packet{av_packet_alloc()};
+    QByteArray waiting;  // less than a frame
+
+    Encoder(const QString& path, int sampleRate, int channels, int bitRate) {
+        const AVCodec* aac = avcodec_find_encoder(AV_CODEC_ID_AAC);
+        if (!aac) throw std::runtime_error{"no AAC encoder"};
+        codec.reset(avcodec_alloc_context3(aac));
+        codec->profile = FF_PROFILE_AAC_LOW;
+        codec->sample_fmt = AV_SAMPLE_FMT_FLTP;
+        codec->sample_rate = sampleRate;
+        codec->time_base = {1, sampleRate};
+        codec->bit_rate = bitRate;
+        codec->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
+        av_channel_layout_default(&codec->ch_layout, channels);
+        check(avcodec_open2(codec.get(), aac, nullptr));
+
+        AVFormatContext* made = nullptr;
+        const QByteArray name = path.toUtf8();
+        check(avformat_alloc_output_context2(&made, nullptr, "ipod", name.data()));  // branded as M4A
+        file.reset(made);
+        AVStream* stream = avformat_new_stream(made, nullptr);
+        check(avcodec_parameters_from_context(stream->codecpar, codec.get()));
+        check(avio_open(&made->pb, name.data(), AVIO_FLAG_WRITE));
+        check(avformat_write_header(made, nullptr));
+
+        frame->format = codec->sample_fmt;
+        frame->nb_samples = codec->frame_size;
+        frame->sample_rate = sampleRate;
+        av_channel_layout_copy(&frame->ch_layout, &codec->ch_layout);
+        frame->pts = 0;
+        check(av_frame_get_buffer(frame.get(), 0));
+    }
+
+    int channels() const { return codec->ch_layout.nb_channels; }
+    qsizetype frameBytes() const { return codec->frame_size * channels() * sizeof(qint16); }
+
+    void encode(const QByteArray& samples) {
+        const auto* sample = reinterpret_cast<const qint16*>(samples.data());
+        frame->nb_samples = samples.size() / sizeof(qint16) / channels();
+        check(av_frame_make_writable(frame.get()));
+        for (int i = 0; i < frame->nb_samples; ++i)
+            for (int channel = 0; channel < channels(); ++channel)
+                reinterpret_cast<float*>(frame->data[channel])[i] = *sample++ / 32768.0F;
+        check(avcodec_send_frame(codec.get(), frame.get()));
+        frame->pts += frame->nb_samples;
+        writePackets();
+    }
+
+    void writePackets() {
+        while (avcodec_receive_packet(codec.get(), packet.get()) == 0) {
+            av_packet_rescale_ts(packet.get(), codec->time_base, file->streams[0]->time_base);
+            check(av_interleaved_write_frame(file.get(), packet.get()));
+        }
+    }
+};
+
+AacFile::AacFile(const QString& path, int sampleRate, int channels, int bitRate)
+    : encoder_{std::make_unique<Encoder>(path, sampleRate, channels, bitRate)} {}
+
+AacFile::~AacFile() = default;
+
+void AacFile::write(const QByteArray& samples) {
+    QByteArray& waiting = encoder_->waiting;
+    waiting += samples;
+    const qsizetype length = encoder_->frameBytes();
+    qsizetype start = 0;
+    for (; start + length <= waiting.size(); start += length) encoder_->encode(waiting.mid(start, length));
+    waiting.remove(0, start);
+}
+
+void AacFile::finish() {
+    if (!encoder_->waiting.isEmpty()) encoder_->encode(encoder_->waiting);
+    check(avcodec_send_frame(encoder_->codec.get(), nullptr));
+    encoder_->writePackets();
+    check(av_write_trailer(encoder_->file.get()));
+}
