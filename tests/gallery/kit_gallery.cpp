@@ -7,13 +7,16 @@
 
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
+#include "app/kit/brand_marks.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"
+#include "app/kit/collapsible.h"
 #include "app/kit/figures.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/paging_footer.h"
+#include "app/kit/pictograms.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -324,7 +327,32 @@ struct States {
     }
 };
 
-const std::vector<std::pair<QString, View>> pages{{"controls", Controls{}}, {"lists", Lists{}}, {"states", States{}}};
+struct Marks {
+    View build(Context&) const {
+        const QString long_ =
+            "Vente de téléphones neufs et d’occasion, accessoires et pièces. Réparation sur place en une heure, "
+            "garantie trois mois. Livraison à Dakar, Thiès et Mbour le jour même. ";
+        std::vector<View> pictograms;
+        for (int kind = 0; kind < 10; ++kind) pictograms.push_back(PictogramBox{PictogramKind(kind), 44});
+        return ScrollPage{
+            .header = PageHeader{"Signes", "Marque, dessins, textes qui se plient"},
+            .sections = {
+                line({BrandLogo{}, BrandLogo{56}, BrandMark{16},
+                      BrandMark{.size = 64, .fill = "#FCFCFC", .ink = "#008858"}, BrandLogo3D{0}, BrandLogo3D{0.5},
+                      BrandLogo3D{-1}}),
+                Box{.padding = 16, .fill = QColor{"#00694a"}, .radius = 12, .child = line(pictograms)},
+                ExpandableText{long_}, ExpandableText{long_ + long_},
+                DetailsSection{.closedLabel = "Ajouter une note", .openLabel = "Masquer la note", .child = nullptr},
+                DetailsSection{.closedLabel = "Plus de détails",
+                               .openLabel = "Moins de détails",
+                               .isButton = true,
+                               .closedHint = "Description, type de SIM, état, options. Tout est facultatif.",
+                               .child = nullptr}}};
+    }
+};
+
+const std::vector<std::pair<QString, View>> pages{
+    {"controls", Controls{}}, {"lists", Lists{}}, {"states", States{}}, {"marks", Marks{}}};
 
 struct Gallery {
     class State;

@@ -10,12 +10,38 @@
 #include "app/kit/tables.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toggles.h"
-#include "tests/app/kit/shown_view.h"
+#include "engine/views/spoken.h"
+#include "tests/support/test_app.h"
 
 namespace {
 
 const std::function<void()> nothing = [] {};
 const QString longName = "Établissements Mamadou Lamine Diop et Frères, Marché Sandaga, Dakar Plateau";
+
+template <class Visit>
+void forEachSpoken(const Part& from, const Visit& visit) {
+    for (const Part* part : spokenWithin(from)) {
+        visit(*part);
+        if (part->widget()) forEachSpoken(*part, visit);
+    }
+}
+
+// What a screen reader says, in order.
+std::string said(TestApp& app) {
+    QStringList texts;
+    forEachSpoken(app.stage().root(), [&](const Part& part) {
+        if (!isSaidAbove(part) && (isControl(part) || !part.spokenText().isEmpty())) texts << spokenName(part);
+    });
+    return texts.join(" | ").toStdString();
+}
+
+QRectF boundsOf(TestApp& app, const QString& text) {
+    QRectF bounds;
+    forEachSpoken(app.stage().root(), [&](const Part& part) {
+        if (!isControl(part) && part.spokenText() == text) bounds = part.boundsInWindow();
+    });
+    return bounds;
+}
 
 }  // namespace
 
@@ -23,57 +49,63 @@ TEST(Parts, SayWhatTheyShow) {
     const RecordListRow sale{.title = "Awa Diop", .amount = "12 000 F", .isCancelled = true, .badge = "Payée"};
     RecordListRow openable = sale;
     openable.onTap = nothing;
-    const std::pair<View, QStringList> cases[] = {
-        {openable, {"Awa Diop, 12 000 F, annule, Payée"}},
-        {TileGroup{.tiles = {sale, nullptr}}, {"Awa Diop, 12 000 F, annule, Payée"}},
-        {CountBadge{0}, {}},
-        {CountBadge{250}, {"250"}},
+    const std::pair<View, const char*> cases[] = {
+        {openable, "Awa Diop, 12 000 F, annule, Payée"},
+        {TileGroup{.tiles = {sale, nullptr}}, "Awa Diop, 12 000 F, annule, Payée"},
+        {CountBadge{0}, ""},
+        {CountBadge{250}, "250"},
         {BadgeRow{{{"autre", "?"}, {"novice", "Novice"}, {"tres_actif", "Actif"}, {"valeur_sure", "Sûre"}}},
-         {"Novice", "Actif"}},
-        {PageDots{3, 1, "Photo 2 sur 3"}, {"Photo 2 sur 3"}},
-        {SectionTitleRow{.title = "Achats", .onLink = nothing}, {"Achats", "Voir tout : Achats"}},
-        {LabeledSwitchRow{"Vente flash", true, [](bool) {}}, {"Vente flash"}},
-        {TotalActionBar{.amount = "5 F", .label = "Enregistrer"}, {"Enregistrer - 5 F"}},
-        {PagerBar{}, {}},
-        {LoadMoreFooter{.isLoading = true, .error = "Échec", .endText = "3 ventes"}, {}},
-        {SimpleTable{{"Modèle"}, {1}, {}, "Aucune vente"}, {"Modèle", "Aucune vente"}},
+         "Novice | Actif"},
+        {PageDots{3, 1, "Photo 2 sur 3"}, "Photo 2 sur 3"},
+        {SectionTitleRow{.title = "Achats", .onLink = nothing}, "Achats | Voir tout : Achats"},
+        {LabeledSwitchRow{"Vente flash", true, [](bool) {}}, "Vente flash"},
+        {TotalActionBar{.amount = "5 F", .label = "Enregistrer"}, "Enregistrer - 5 F"},
+        {PagerBar{}, ""},
+        {LoadMoreFooter{.isLoading = true, .error = "Échec", .endText = "3 ventes"}, ""},
+        {SimpleTable{{"Modèle"}, {1}, {}, "Aucune vente"}, "Modèle | Aucune vente"},
     };
-    for (const auto& [view, spoken] : cases) EXPECT_EQ(ShownView{view}.spoken(), spoken);
+    for (const auto& [view, spoken] : cases) {
+        TestApp app{view};
+        EXPECT_EQ(said(app), spoken);
+    }
 }
 
 TEST(Parts, ActOnlyWhileTheyCan) {
     int taps = 0;
     const auto count = [&] { ++taps; };
-    const std::tuple<View, QString, int> cases[] = {
-        {AppButton{.label = "Payer", .onTap = count}, "Payer", 1},
-        {AppButton{.label = "Payer"}, "Payer", 0},
-        {AppButton{.label = "Payer", .isBusy = true, .onTap = count}, "Payer", 0},
-        {BottomActionButton{.label = "Payer", .isBusy = true, .onTap = count}, "Un instant...", 0},
-        {TotalActionBar{.amount = "5 F", .label = "Payer", .isBusy = true, .onTap = count}, "Payer - 5 F", 0},
-        {PagerBar{.page = 1, .pageCount = 5, .onNext = count}, "Précédent", 0},
-        {PagerBar{.page = 1, .pageCount = 5, .onNext = count}, "Suivant", 1},
-        {RemovableChip{"Dakar", count}, "Retirer Dakar", 1},
-        {CheckBox{false, "Garantie", [&](bool isChecked) { taps += isChecked; }}, "Garantie", 1},
-        {pageLoadFailure({}, count), "Réessayer", 1},
+    const std::tuple<View, QString, bool> cases[] = {
+        {AppButton{.label = "Payer", .onTap = count}, "Payer", true},
+        {AppButton{.label = "Payer"}, "Payer", false},
+        {AppButton{.label = "Payer", .isBusy = true, .onTap = count}, "Payer", false},
+        {BottomActionButton{.label = "Payer", .isBusy = true, .onTap = count}, "Un instant...", false},
+        {TotalActionBar{.amount = "5 F", .label = "Payer", .isBusy = true, .onTap = count}, "Payer - 5 F", false},
+        {PagerBar{.page = 1, .pageCount = 5, .onNext = count}, "Précédent", false},
+        {PagerBar{.page = 1, .pageCount = 5, .onNext = count}, "Suivant", true},
+        {RemovableChip{"Dakar", count}, "Retirer Dakar", true},
+        {CheckBox{false, "Garantie", [&](bool isChecked) { taps += isChecked; }}, "Garantie", true},
+        {pageLoadFailure({}, count), "Réessayer", true},
     };
-    for (const auto& [view, label, expected] : cases) {
+    for (const auto& [view, label, isEnabled] : cases) {
         SCOPED_TRACE(label.toStdString());
         taps = 0;
-        ShownView shown{view};
-        ASSERT_TRUE(shown.button(label));
-        shown.tap(label);
-        EXPECT_EQ(taps, expected);
+        TestApp app{view};
+        EXPECT_EQ(app.isEnabled(label), isEnabled);
+        if (isEnabled) app.tap(label);
+        EXPECT_EQ(taps, isEnabled);
     }
 }
 
 TEST(Parts, ALongNameGivesWayToTheAmount) {
     const RecordListRow row{.title = longName, .amount = "1 250 000 F", .badge = "En retard", .onTap = nothing};
     for (const View& view : {View{row}, View{TileGroup{.tiles = {row}}}}) {
-        const double usual = ShownView{view, {2000, 400}}.boundsOf("1 250 000 F").width();
-        const ShownView narrow{view, {320, 400}};
-        EXPECT_EQ(narrow.boundsOf("1 250 000 F").width(), usual);
-        EXPECT_LE(narrow.boundsOf("1 250 000 F").right(), 320);
-        EXPECT_LE(narrow.boundsOf(longName).right(), narrow.boundsOf("1 250 000 F").left());
+        TestApp app{view, {}, {2000, 400}};
+        const double usual = boundsOf(app, "1 250 000 F").width();
+        ASSERT_GT(usual, 0);
+        app.resize({320, 400});
+        const QRectF amount = boundsOf(app, "1 250 000 F");
+        EXPECT_EQ(amount.width(), usual);
+        EXPECT_LE(amount.right(), 320);
+        EXPECT_LE(boundsOf(app, longName).right(), amount.left());
     }
 }
 
@@ -88,10 +120,10 @@ TEST(Tables, LineUpAmountsAndOpenTheRowTapped) {
                     {.title = "Total", .text = [](const Sale& sale) { return sale.amount; }, .isAmount = true}},
         .rows = {{1, "Awa", "5 F"}, {2, longName, "1 250 000 F"}},
         .onRowTap = [&](const Sale& sale) { opened = sale.id; }};
-    ShownView shown{table};
-    const double edge = shown.boundsOf("Total").right();
-    EXPECT_EQ(shown.boundsOf("5 F").right(), edge);
-    EXPECT_EQ(shown.boundsOf("1 250 000 F").right(), edge);
-    shown.tap(longName);
+    TestApp app{table};
+    const double edge = boundsOf(app, "Total").right();
+    EXPECT_EQ(boundsOf(app, "5 F").right(), edge);
+    EXPECT_EQ(boundsOf(app, "1 250 000 F").right(), edge);
+    app.tap(longName);
     EXPECT_EQ(opened, 2);
 }

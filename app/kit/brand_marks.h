@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+class QPainter;
+
+// The product's sign: two overlapping phones.
+struct BrandMark {
+    double size = 32;
+    QColor fill = {}, ink = {};  // the theme's accent when left out
+    bool operator==(const BrandMark&) const = default;
+    View build(Context& context) const;
+};
+
+// The sign and the name beside it.
+struct BrandLogo {
+    double size = 32;
+    bool operator==(const BrandLogo&) const = default;
+    View build(Context& context) const;
+};
+
+// The sign as a solid thing that turns about its upright axis.
+struct BrandLogo3D {
+    double angle = 0;  // radians
+    bool operator==(const BrandLogo3D&) const = default;
+    View build(Context& context) const;
+};
+
+void paintLogoMark(QPainter& painter, const QRectF& bounds, const QColor& color);

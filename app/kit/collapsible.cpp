@@ -1,0 +1,82 @@
+#include "app/kit/collapsible.h"
+
+#include "app/kit/buttons.h"
+#include "app/kit/theme.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+class ExpandableText::State : public ViewState<ExpandableText> {
+    View build(Context&) override {
+        return Measured{[this](Context& context, QSizeF room) { return shown(themeOf(context), room.width()); }};
+    }
+
+    View shown(const Theme& theme, double width) {
+        constexpr int foldedLines = 2;
+        const TextStyle whole{.size = theme.text.base, .lineHeight = 1.35};
+        TextStyle folded = whole;
+        folded.maxLines = foldedLines;
+        const TextDefaults defaults{.family = theme.family};
+        const bool isTooLong = measureText(view().text, whole, defaults, width).height() >
+                               measureText(view().text, folded, defaults, width).height();
+        return Column{.across = Across::Stretch,
+                      .children = {Text{view().text, isExpanded_ ? whole : folded}, isTooLong ? link(theme) : View{}}};
+    }
+
+    View link(const Theme& theme) {
+        const TextStyle style{.weight = 600, .color = theme.mutedText};
+        return Row{
+            .children = {Tap{.onTap = [this] { isExpanded_ = !isExpanded_, rebuild(); },
+                             .spokenLabel = isExpanded_ ? "Réduire la présentation" : "Voir la présentation en entier",
+                             .hidesChildText = true,
+                             .radius = 4,
+                             .child = Text{isExpanded_ ? "Voir moins" : "Voir plus", style}}}};
+    }
+
+    bool isExpanded_ = false;
+};
+
+class DetailsSection::State : public ViewState<DetailsSection> {
+    void opened() override { isOpen_ = view().isOpen; }
+    void updated(const DetailsSection&) override { isOpen_ = isOpen_ || view().isOpen; }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const View hint = isOpen_ || view().closedHint.isEmpty()
+                              ? View{}
+                              : Text{view().closedHint, {.size = theme.text.small, .color = theme.mutedText}};
+        return Column{.gap = gap8,
+                      .across = Across::Stretch,
+                      .children = {view().isButton ? button() : line(theme), hint, isOpen_ ? view().child : View{}}};
+    }
+
+    QString label() const { return isOpen_ ? view().openLabel : view().closedLabel; }
+    QString chevron() const { return isOpen_ ? "chevron-up" : "chevron-down"; }
+    std::function<void()> toggle() {
+        return [this] { isOpen_ = !isOpen_, rebuild(); };
+    }
+
+    View button() {
+        return AppButton{.label = label(),
+                         .look = ButtonLook::Outline,
+                         .trailingIcon = chevron(),
+                         .isWide = true,
+                         .onTap = toggle()};
+    }
+    View line(const Theme& theme) {
+        const View text = Text{label(), {.weight = 600, .color = theme.accent, .maxLines = 2}};
+        return Row{.children = {Tap{
+                       .onTap = toggle(),
+                       .hoverTint = theme.hoverTint,
+                       .pressTint = theme.pressTint,
+                       .radius = theme.controlRadius,
+                       .child = Box{.minHeight = theme.controlHeight,
+                                    .child = Row{.gap = gap8,
+                                                 .children = {Icon{chevron(), 16, theme.accent}, Shrinking{text}}}}}}};
+    }
+
+    bool isOpen_ = false;
+};
+
+OpenedPart ExpandableText::open() { return openState<ExpandableText>(); }
+OpenedPart DetailsSection::open() { return openState<DetailsSection>(); }

@@ -1,0 +1,136 @@
+#include "app/kit/pictograms.h"
+
+#include <QPainter>
+
+#include "app/kit/theme.h"
+#include "engine/views/box.h"
+
+namespace {
+
+// Places are shares of the width and of the height; radii are shares of the width.
+class Drawing {
+public:
+    Drawing(QPainter& painter, const QRectF& bounds) : painter_{painter}, bounds_{bounds} {}
+
+    void body(const QRectF& box, double radius) {
+        painter_.setBrush(faded(ink, 0.07));
+        frame(box, radius);
+        painter_.setBrush(Qt::NoBrush);
+    }
+    void body(const QPolygonF& outline) {
+        painter_.setBrush(faded(ink, 0.07));
+        usePen(1);
+        QPolygonF placed;
+        for (const QPointF& corner : outline) placed << at(corner);
+        painter_.drawPolygon(placed);
+        painter_.setBrush(Qt::NoBrush);
+    }
+    void frame(const QRectF& box, double radius) {
+        usePen(1);
+        const double corner = radius * bounds_.width();
+        painter_.drawRoundedRect(QRectF{at(box.topLeft()), at(box.bottomRight())}, corner, corner);
+    }
+    void line(QPointF from, QPointF to, double weight = 1) {
+        usePen(weight);
+        painter_.drawLine(at(from), at(to));
+    }
+    void ring(QPointF center, double radius) {
+        usePen(1);
+        painter_.drawEllipse(at(center), radius * bounds_.width(), radius * bounds_.width());
+    }
+    void arch(const QRectF& oval) {
+        usePen(1);
+        painter_.drawArc(QRectF{at(oval.topLeft()), at(oval.bottomRight())}, 0, 180 * 16);
+    }
+    double lineWidth() const { return 0.055; }
+
+private:
+    QPointF at(QPointF share) const {
+        return bounds_.topLeft() + QPointF{share.x() * bounds_.width(), share.y() * bounds_.height()};
+    }
+    void usePen(double weight) {
+        painter_.setPen(
+            QPen{faded(ink, 0.55), lineWidth() * weight * bounds_.width(), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin});
+    }
+
+    static inline const QColor ink{0xFC, 0xFC, 0xFC};
+    QPainter& painter_;
+    QRectF bounds_;
+};
+
+QRectF between(double left, double top, double right, double bottom) {
+    return {QPointF{left, top}, QPointF{right, bottom}};
+}
+const QRectF all = between(0, 0, 1, 1);
+
+struct Pictogram {
+    double ratio;  // height to width
+    void (*draw)(Drawing&);
+};
+
+const Pictogram pictograms[] = {
+    {1.9,
+     [](Drawing& d) {
+         d.body(all, 0.2), d.line({0.36, 0.085}, {0.64, 0.085}, 1.4);
+     }},
+    {1.35,
+     [](Drawing& d) {
+         d.body(all, 0.1), d.line({0.4, 0.945}, {0.6, 0.945});
+     }},
+    {1.6,
+     [](Drawing& d) {
+         d.frame(between(0.22, 0, 0.78, 0.26), 0.08), d.frame(between(0.22, 0.74, 0.78, 1), 0.08);
+         d.body(between(0, 0.22, 1, 0.78), 0.24);
+         const double crown = 1 - 0.6 * d.lineWidth();
+         d.line({crown, 0.42}, {crown, 0.54}, 1.3);
+     }},
+    {1,
+     [](Drawing& d) {
+         d.arch(between(0.14, 0.06, 0.86, 1.02));
+         for (const double x : {0.14, 0.86}) d.body(between(x - 0.14, 0.45, x + 0.14, 0.87), 0.12);
+     }},
+    {0.85,
+     [](Drawing& d) {
+         d.body(between(0, 0.18, 1, 1), 0.26), d.line({0.08, 0.42}, {0.92, 0.42});
+         d.ring({0.34, 0.72}, 0.11), d.ring({0.66, 0.72}, 0.11);
+     }},
+    {0.55,
+     [](Drawing& d) {
+         d.body(all, 0.09);
+         for (const double x : {0.16, 0.26, 0.36, 0.46}) d.ring({x, 0.5}, 0.022);
+         d.frame(between(0.76, 0.38, 0.9, 0.62), 0.02);
+     }},
+    {1.3,
+     [](Drawing& d) {
+         d.body(QPolygonF{{{0, 0}, {0.7, 0}, {1, 0.22}, {1, 1}, {0, 1}}});
+         d.frame(between(0.22, 0.34, 0.78, 0.76), 0.05), d.line({0.22, 0.55}, {0.78, 0.55});
+     }},
+    {1,
+     [](Drawing& d) {
+         d.body(between(0.22, 0.22, 0.78, 0.78), 0.07), d.frame(between(0.38, 0.38, 0.62, 0.62), 0.03);
+         for (const double y : {0.34, 0.5, 0.66}) d.line({0.22, y}, {0.06, y}), d.line({0.78, y}, {0.94, y});
+     }},
+    {1,
+     [](Drawing& d) {
+         d.body(between(0, 0.3, 1, 1), 0.2);
+         for (const double x : {0.34, 0.66}) d.line({x, 0.3}, {x, 0.04}, 1.2);
+     }},
+    {0.95,
+     [](Drawing& d) {
+         d.body(between(0, 0.3, 1, 1), 0);
+         d.line({0, 0.3}, {0.5, 0.06}), d.line({1, 0.3}, {0.5, 0.06}), d.line({0.5, 0.06}, {0.5, 1});
+     }},
+};
+
+}  // namespace
+
+View PictogramBox::build(Context&) const {
+    const Pictogram& pictogram = pictograms[int(kind)];
+    return Painted{.size = {width, width * pictogram.ratio},
+                   .paint =
+                       [draw = pictogram.draw](QPainter& painter, const QRectF& bounds) {
+                           Drawing drawing{painter, bounds};
+                           draw(drawing);
+                       },
+                   .inputs = {int(kind)}};
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// Line drawings of what a phone shop sells, light on a coloured ground.
+
+enum class PictogramKind { Telephone, Tablette, Montre, Casque, Ecouteurs, Batterie, CarteSim, Puce, Chargeur, Carton };
+
+struct PictogramBox {
+    PictogramKind kind;
+    double width = 48;
+    bool operator==(const PictogramBox&) const = default;
+    View build(Context& context) const;
+};
