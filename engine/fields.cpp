@@ -134,7 +134,7 @@ template struct MemberOf<Json>;
 
 void Fields::read(const Json& object, void* record) const {
     needObject(object);
-    for (const Field& field : fields_) {
+    for (const RecordField& field : fields_) {
         try {
             const Json& value = field.findIn(object);
             if (!value.is_null())
@@ -149,20 +149,20 @@ void Fields::read(const Json& object, void* record) const {
 
 Json Fields::write(const void* record) const {
     Json object = Json::object();
-    for (const Field& field : fields_)
+    for (const RecordField& field : fields_)
         if (field.isWritten_) field.placeIn(object) = field.type_.write(field.memberOf(record));
     return object;
 }
 
 QString Fields::text(const void* record) const {
     QStringList entries;
-    for (const Field& field : fields_)
+    for (const RecordField& field : fields_)
         if (!field.isSecret_) entries += field.name_ + ": " + field.type_.text(field.memberOf(record));
     return name_ + "(" + entries.join(", ") + ")";
 }
 
 bool Fields::same(const void* a, const void* b) const {
-    return a == b || std::all_of(fields_.begin(), fields_.end(), [a, b](const Field& field) {
+    return a == b || std::all_of(fields_.begin(), fields_.end(), [a, b](const RecordField& field) {
                return field.type_.same(field.memberOf(a), field.memberOf(b));
            });
 }
@@ -170,18 +170,18 @@ bool Fields::same(const void* a, const void* b) const {
 size_t Fields::hash(const void* record) const { return qHashMulti(0, name_, hashOfJson(write(record))); }
 
 Fields Fields::measuredFrom(const void* sample) && {
-    for (Field& field : fields_) field.offset_ = field.member_ - static_cast<const char*>(sample);
+    for (RecordField& field : fields_) field.offset_ = field.member_ - static_cast<const char*>(sample);
     return std::move(*this);
 }
 
-Field::Field(const MemberType& type, const char* key, const void* member)
+RecordField::RecordField(const MemberType& type, const char* key, const void* member)
     : member_{static_cast<const char*>(member)}, type_{type}, read_{type.read} {
     for (const QString& part : QString{key}.split('.')) path_.push_back(part.toStdString());
     name_ = camelCase(QString::fromStdString(path_.back()));
 }
 
 // The objects on the way may be absent.
-const Json& Field::findIn(const Json& object) const {
+const Json& RecordField::findIn(const Json& object) const {
     const Json* place = &object;
     for (const std::string& key : path_) {
         if (!place->is_null()) needObject(*place);
@@ -190,7 +190,7 @@ const Json& Field::findIn(const Json& object) const {
     return *place;
 }
 
-Json& Field::placeIn(Json& object) const {
+Json& RecordField::placeIn(Json& object) const {
     Json* place = &object;
     for (const std::string& key : path_) place = &(*place)[key];
     return *place;

@@ -75,17 +75,18 @@ struct MemberType {
 template <class T>
 const MemberType& memberType();
 
-class Field {
+class RecordField {
 public:
     // The key may be a path: "soldes.creances" lies in the object "soldes".
     template <class T, class... Options>
-    Field(const char* key, const T& member, const Options&... options) : Field{memberType<T>(), key, &member} {
+    RecordField(const char* key, const T& member, const Options&... options)
+        : RecordField{memberType<T>(), key, &member} {
         (set<T>(options), ...);
     }
 
 private:
     friend Fields;
-    Field(const MemberType& type, const char* key, const void* member);
+    RecordField(const MemberType& type, const char* key, const void* member);
 
     template <class T>
     void set(Required) {
@@ -106,8 +107,10 @@ private:
     template <class T, class Value>
     void set(Value (*read)(const Json&)) {
         read_ = [read](const Json& json, void* member) {
-            if constexpr (std::is_assignable_v<T&, Value>) *static_cast<T*>(member) = read(json);
-            else if (const auto value = read(json)) *static_cast<T*>(member) = *value;
+            if constexpr (std::is_assignable_v<T&, Value>)
+                *static_cast<T*>(member) = read(json);
+            else if (const auto value = read(json))
+                *static_cast<T*>(member) = *value;
         };
     }
 
@@ -127,7 +130,7 @@ private:
 
 class Fields {
 public:
-    Fields(QString name, std::vector<Field> fields) : name_{std::move(name)}, fields_{std::move(fields)} {}
+    Fields(QString name, std::vector<RecordField> fields) : name_{std::move(name)}, fields_{std::move(fields)} {}
 
     // The table of a record type, made once.
     template <Record T>
@@ -145,7 +148,7 @@ private:
     Fields measuredFrom(const void* sample) &&;
 
     QString name_;
-    std::vector<Field> fields_;
+    std::vector<RecordField> fields_;
 };
 
 #include "engine/fields_impl.h"
