@@ -52,7 +52,6 @@ private:
 
 Stage::Stage(Providers providers, QWidget* parent)
     : QWidget{parent}, providers_{std::move(providers)}, root_{std::make_unique<Root>(*this)} {
-    setFocusPolicy(Qt::ClickFocus);
     speakToScreenReaders();
 }
 
@@ -82,6 +81,7 @@ void Stage::frame() {
         if (marked_.empty() && !root_->isLayoutDue()) break;
     }
     isFrameDue_ = isInFrame_ = false;
+    settleFocus();
     for (const auto& action : std::exchange(afterFrame_, {})) callSafely(action);
 }
 
@@ -124,14 +124,37 @@ void Stage::keyPressEvent(QKeyEvent* event) {
     if (offerKey(*root_, event->keyCombination()) != KeyAnswer::Taken) QWidget::keyPressEvent(event);
 }
 
+// A click that nobody wanted takes the keyboard from whoever has it. One on a button leaves it where it is.
+void Stage::mousePressEvent(QMouseEvent*) {
+    lostFocus_ = nullptr;
+    setFocus(Qt::MouseFocusReason);
+}
+
+// Whoever lost the keyboard gets it back when it can be used again, unless it went elsewhere. With nobody, the stage
+// has it, so that shortcuts work.
+void Stage::settleFocus() {
+    QWidget* current = window()->focusWidget();
+    if (!current) setFocus(Qt::OtherFocusReason);
+    if (!lostFocus_ || (current && current != this)) return lostFocus_.clear();
+    if (!lostFocus_->isVisibleTo(this) || !lostFocus_->isEnabled()) return;
+    std::exchange(lostFocus_, nullptr)->setFocus(Qt::OtherFocusReason);
+}
+
 bool Stage::focusNextPrevChild(bool next) {
+    // Qt also asks when the widget with the keyboard is hidden or switched off: no other takes over unasked.
+    QWidget* current = focusWidget();
+    if (current && current != this && !(current->isVisibleTo(this) && current->isEnabled())) {
+        lostFocus_ = current;
+        setFocus(Qt::OtherFocusReason);
+        return true;
+    }
     std::vector<QWidget*> focusable;
     collectFocusable(*root_, focusable);
     if (focusable.empty()) return false;
-    const auto current = std::ranges::find(focusable, focusWidget());
+    const auto place = std::ranges::find(focusable, current);
     const size_t count = focusable.size();
     size_t target = next ? 0 : count - 1;
-    if (current != focusable.end()) target = (current - focusable.begin() + (next ? 1 : count - 1)) % count;
+    if (place != focusable.end()) target = (place - focusable.begin() + (next ? 1 : count - 1)) % count;
     focusable[target]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     revealWidget(*focusable[target]);
     return true;

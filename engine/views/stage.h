@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPointer>
 #include <set>
 
 #include "engine/views/part.h"
@@ -28,6 +29,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
     bool focusNextPrevChild(bool next) override;
 
 private:
@@ -36,10 +38,12 @@ private:
     void buildLater(Part& part);
     void forget(Part& part);
     void buildMarked();
+    void settleFocus();
 
     Providers providers_;
     std::set<std::pair<int, Part*>> marked_;  // by depth: outer parts first
     std::vector<std::function<void()>> afterFrame_;
+    QPointer<QWidget> lostFocus_;  // had the keyboard when it was hidden or switched off
     int builds_ = 0;
     bool isFrameDue_ = false, isInFrame_ = false;
     std::unique_ptr<Root> root_;  // last, as parts use all of the above until they are gone

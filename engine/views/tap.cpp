@@ -63,6 +63,7 @@ protected:
         stateChanged();
     }
     void keyPressEvent(QKeyEvent* event) override {
+        if (!hasFocus()) return event->ignore();  // a field within had no use for it
         const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
         if (isEnter && !event->isAutoRepeat())
             click();
