@@ -2,8 +2,11 @@
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QFontDatabase>
+#include <QKeyEvent>
+#include <QLineEdit>
 
 #include "engine/views/box.h"
+#include "engine/views/field.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/stage.h"
@@ -40,6 +43,7 @@ int main(int count, char** arguments) {
     Stage stage;
     stage.resize(1280, 800);
     stage.show();
+    QApplication::processEvents();  // nothing is painted before the window is there
     const auto list = [&](int from) {
         View rows;
         if (lazy)
@@ -69,9 +73,24 @@ int main(int count, char** arguments) {
         stage.frame();
         stage.show(list(i * 1000));
     });
-    time("other rows (keystroke)", [&](int i) { stage.show(list(i)); });
+    time("other rows", [&](int i) { stage.show(list(i)); });
     time("same rows", [&](int) { stage.show(list(0)); });
     time("width", [&](int i) { stage.resize(1280 - i * 10, 800); });
+
+    const TextControl search;
+    int typed = 0;
+    const std::function<void()> showSearch = [&] {
+        stage.show(Column{.children = {Field{.control = search, .onChanged = [&](auto&) { showSearch(); }},
+                                       Expanded{list(++typed)}}});
+    };
+    showSearch();
+    stage.frame();
+    auto* field = stage.findChild<QLineEdit*>();
+    time("keystroke above 500 rows", [&](int) {
+        QKeyEvent key{QEvent::KeyPress, Qt::Key_A, {}, "a"};
+        QApplication::sendEvent(field, &key);
+    });
+
     ScrollControl control;
     stage.show(Provide<TextDefaults>{
         {.family = "Outfit"},

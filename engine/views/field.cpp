@@ -1,0 +1,267 @@
+#include "engine/views/field.h"
+
+#include <cmath>
+#include <QPointer>
+
+#include "engine/views/scroll.h"
+#include "engine/views/stage.h"
+#include "engine/views/text_editor.h"
+#include "engine/views/text_shaping.h"
+
+struct TextControl::Shared {
+    TextValue value;
+    FieldPart* part = nullptr;  // shows it
+    bool wantsFocus = false;
+    std::map<int, std::function<void()>> listeners;
+    int lastListener = 0;
+
+    void tellListeners() const {
+        for (const auto& [id, onChange] : std::map{listeners}) callSafely(onChange);
+    }
+};
+
+class FieldPart final : public PartOf<Field>, TextEditor::Owner {
+public:
+    ~FieldPart() override {
+        letGoOfText();
+        delete widget_;
+    }
+
+    QWidget* widget() const override { return widget_; }
+    QString spokenText() const override { return view().hidesText ? QString{} : text_->value.text; }
+    std::optional<double> baseline() const override {
+        const QFontMetricsF& metrics = face().metrics;
+        const Insets& room = view().padding;
+        const double slack = size().height() - room.top - room.bottom - metrics.height();
+        return room.top + (isOneLine(view()) ? slack / 2 : 0) + metrics.ascent();
+    }
+
+    void change(const TextValue& value) {
+        editor_->change(value);
+        textChanged();
+    }
+
+    // Whoever asks may just have switched the field on, which takes until the next frame.
+    void takeFocus() {
+        if (canHaveFocus()) return widget_->setFocus(Qt::OtherFocusReason);
+        later([](FieldPart& part) {
+            if (part.canHaveFocus()) part.widget_->setFocus(Qt::OtherFocusReason);
+        });
+    }
+    void leaveFocus() {
+        if (stage().focusWidget() == widget_) stage().setFocus(Qt::OtherFocusReason);
+    }
+
+private:
+    static bool isOneLine(const Field& field) { return std::max(field.lines, field.maxLines) <= 1; }
+    const FontFace& face() const { return fontFace(view().style, defaults_); }
+
+    void shown(const Field* previous) override {
+        const Field& now = view();
+        if (!previous || isOneLine(*previous) != isOneLine(now)) {
+            openEditor();
+            if (text_) editor_->edit({text_, &text_->value});
+            showSettings(nullptr);
+        } else {
+            showSettings(previous);
+        }
+        showText(previous);
+        if (!previous && now.takesFocus) takeFocus();
+    }
+
+    void openEditor() {
+        delete widget_;
+        editor_ = isOneLine(view()) ? TextEditor::forOneLine(*this, host()) : TextEditor::forLines(*this, host());
+        widget_ = &editor_->widget();
+        look_ = {};
+        layoutChanged();
+    }
+
+    void showSettings(const Field* previous) {
+        const Field& now = view();
+        const auto isNew = [&](auto setting) { return !previous || previous->*setting != now.*setting; };
+        editor_->formatters = now.formatters;
+        if (isNew(&Field::hint)) editor_->setHint(now.hint);
+        if (isNew(&Field::isReadOnly)) editor_->setReadOnly(now.isReadOnly);
+        if (isNew(&Field::hidesText)) editor_->setSecret(now.hidesText);
+        if (isNew(&Field::isEnabled)) widget_->setEnabled(now.isEnabled);
+        if (isNew(&Field::spokenLabel) || isNew(&Field::hint))
+            widget_->setAccessibleName(now.spokenLabel.isEmpty() ? now.hint : now.spokenLabel);
+        if (isNew(&Field::lines) || isNew(&Field::maxLines)) layoutChanged();
+        showLook();
+    }
+
+    void showLook() {
+        defaults_ = inherited<TextDefaults>();
+        const FieldLook& colors = inherited<FieldLook>();
+        const TextStyle& style = view().style;
+        const QColor text = style.color.isValid() ? style.color : defaults_.color;
+        const auto orText = [&text](const QColor& color) { return color.isValid() ? color : text; };
+        const TextEditor::Look look{face().font,      text,
+                                    colors.hint,      orText(colors.caret),
+                                    colors.selection, orText(colors.selectedText),
+                                    style.align,      view().padding};
+        if (look == look_) return;
+        look_ = look;
+        editor_->setLook(look);
+        layoutChanged();
+    }
+    void inheritedChanged() override { showLook(); }
+
+    // --- text
+
+    // It comes from the control, or from the setting when there is none.
+    void showText(const Field* previous) {
+        const Field& now = view();
+        const auto wanted = now.control ? now.control->text_ : nullptr;
+        const bool isKept = text_ && (wanted ? wanted == text_ : !previous->control);
+        if (!isKept) {
+            letGoOfText();
+            text_ = wanted ? wanted : std::make_shared<TextControl::Shared>(TextValue::endingIn(now.text));
+            text_->part = this;
+            editor_->edit({text_, &text_->value});
+            textChanged();
+            if (std::exchange(text_->wantsFocus, false)) takeFocus();
+        } else if (!wanted && previous->text != now.text && now.text != text_->value.text) {
+            change(TextValue::endingIn(now.text));
+        }
+    }
+    void letGoOfText() {
+        if (text_ && text_->part == this) text_->part = nullptr;
+    }
+
+    void textChanged() {
+        if (view().maxLines > view().lines && textHeight(size().width()) != textHeight_) layoutChanged();
+    }
+
+    void edited() override {
+        textChanged();
+        // Whoever hears of it may remove this field.
+        const auto text = text_;
+        const auto onChanged = view().onChanged;
+        text->tellListeners();
+        callSafely(onChanged, text->value.text);
+    }
+
+    // --- focus
+
+    bool canHaveFocus() const { return widget_->isVisibleTo(&stage()) && widget_->isEnabled(); }
+
+    void later(void (*action)(FieldPart&)) {
+        stage().afterFrame([context = context(), action] {
+            if (context.isShown()) action(static_cast<FieldPart&>(*context.part()));
+        });
+    }
+
+    void focusMoved(Qt::FocusReason reason) override {
+        if (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason || reason == Qt::OtherFocusReason)
+            later([](FieldPart& part) {
+                if (part.widget_->hasFocus()) revealWidget(*part.widget_);
+            });
+        later([](FieldPart& part) {
+            const bool hasFocus = part.widget_->hasFocus();
+            if (std::exchange(part.hadFocus_, hasFocus) != hasFocus) callSafely(part.view().onFocusChanged, hasFocus);
+        });
+    }
+
+    bool takesEnter(bool isHeld) override {
+        const bool breaksLine = !view().onSubmitted && !isOneLine(view());
+        if (breaksLine || isHeld) return !breaksLine;
+        if (view().onSubmitted) return callSafely(view().onSubmitted), true;
+        FieldPart* next = nextField();
+        if (next) next->widget_->setFocus(Qt::TabFocusReason);
+        return next;
+    }
+
+    // Within the same page or dialog.
+    FieldPart* nextField() {
+        const Part* scope = parent();
+        while (scope->parent() && !scope->blocksKeysBelow()) scope = scope->parent();
+        std::vector<FieldPart*> fields;
+        collectFields(*scope, fields);
+        const auto own = std::ranges::find(fields, this);
+        return own == fields.end() || own + 1 == fields.end() ? nullptr : own[1];
+    }
+    static void collectFields(const Part& part, std::vector<FieldPart*>& found) {
+        for (Part* child : part.children()) {
+            auto* field = dynamic_cast<FieldPart*>(child);
+            if (field && field->canHaveFocus()) found.push_back(field);
+            collectFields(*child, found);
+        }
+    }
+
+    // --- layout
+
+    double textHeight(double width) const {
+        const Insets& room = view().padding;
+        return editor_->textHeight(width - room.left - room.right);
+    }
+
+    QSizeF arrange(const Room& room) override {
+        constexpr double usualWidth = 200;
+        const Field& now = view();
+        const double width = room.maxWidth == unbounded ? std::max(room.minWidth, usualWidth) : room.maxWidth;
+        const double line = std::ceil(face().metrics.height());
+        double height = 0;
+        if (isOneLine(now)) {
+            height = face().size * (now.style.lineHeight > 0 ? now.style.lineHeight : defaults_.lineHeight);
+        } else {
+            textHeight_ = now.maxLines > now.lines ? textHeight(width) : 0;
+            height = std::clamp(textHeight_, now.lines * line, std::max(now.lines, now.maxLines) * line);
+        }
+        return {width, std::max(height, line) + now.padding.top + now.padding.bottom};
+    }
+
+    TextEditor* editor_ = nullptr;
+    QPointer<QWidget> widget_;  // the editor's; goes earlier when a widget above it goes
+    std::shared_ptr<TextControl::Shared> text_;
+    TextDefaults defaults_;
+    TextEditor::Look look_;
+    double textHeight_ = 0;
+    bool hadFocus_ = false;
+};
+
+TextControl::TextControl(const QString& text) : text_{std::make_shared<Shared>(TextValue::endingIn(text))} {}
+
+const TextValue& TextControl::value() const { return text_->value; }
+
+void TextControl::setText(const QString& text) const {
+    if (text != this->text()) setValue(TextValue::endingIn(text));
+}
+
+void TextControl::setValue(const TextValue& value) const {
+    const bool isOtherText = value.text != text();
+    if (text_->part)
+        text_->part->change(value);
+    else
+        text_->value = value;
+    if (isOtherText) text_->tellListeners();
+}
+
+void TextControl::insert(const QString& text) const {
+    TextValue value = this->value();
+    value.replaceSelection(text);
+    setValue(value);
+}
+
+void TextControl::selectAll() const { setValue({text(), 0, int(text().size())}); }
+
+void TextControl::focus() const {
+    if (text_->part)
+        text_->part->takeFocus();
+    else
+        text_->wantsFocus = true;
+}
+
+void TextControl::unfocus() const {
+    text_->wantsFocus = false;
+    if (text_->part) text_->part->leaveFocus();
+}
+
+Subscription TextControl::listen(std::function<void()> onChange) const {
+    const int id = ++text_->lastListener;
+    text_->listeners.emplace(id, std::move(onChange));
+    return Subscription{[text = text_, id] { text->listeners.erase(id); }};
+}
+
+OpenedPart Field::open() { return std::make_unique<FieldPart>(); }

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "engine/provider_nodes.h"
+#include "engine/views/box.h"
+#include "engine/views/text.h"
+#include "engine/views/text_formatters.h"
+
+class FieldPart;
+
+// The text of a field, for a state that wants to read or change it: it stays when the field goes and comes back.
+// Nothing done here calls the field's `onChanged` or its formatters.
+class TextControl {
+public:
+    explicit TextControl(const QString& text = {});
+
+    const QString& text() const { return value().text; }
+    const TextValue& value() const;
+    void setText(const QString& text) const;  // the caret comes to its end
+    void setValue(const TextValue& value) const;
+    void insert(const QString& text) const;  // at the caret, or in place of what is selected
+    void selectAll() const;
+
+    void focus() const;  // as soon as the field is there and can be typed in
+    void unfocus() const;
+
+    // Calls after every change of the text, whoever made it.
+    [[nodiscard]] Subscription listen(std::function<void()> onChange) const;
+
+private:
+    friend FieldPart;
+    struct Shared;
+    std::shared_ptr<Shared> text_;
+};
+
+// A bare editor: text, caret, selection and hint. It is as wide as it can be. Frame, label and buttons are drawn
+// around it.
+struct Field {
+    std::optional<TextControl> control = {};
+    QString text = {};         // without a control: shown whenever this setting is another one
+    QString hint = {};         // while it is empty
+    QString spokenLabel = {};  // the hint when empty
+    std::vector<TextFormatter> formatters = {};
+    std::function<void(const QString& text)> onChanged = {};  // by hand
+    std::function<void()> onSubmitted = {};  // Enter. Without it Enter goes to the next field, or breaks the line
+    std::function<void(bool hasFocus)> onFocusChanged = {};
+    bool isEnabled = true;
+    bool isReadOnly = false;
+    bool hidesText = false;
+    bool takesFocus = false;      // when it appears
+    int lines = 1, maxLines = 0;  // as high as `lines`, and grows with its text up to `maxLines`
+    Insets padding = {};          // room that belongs to the field: a click there reaches it
+    TextStyle style = {};
+    static OpenedPart open();
+};
+
+struct FieldLook {
+    QColor hint = {128, 128, 128};
+    QColor caret = {};  // the text's when unset
+    QColor selection = {0, 120, 215, 80};
+    QColor selectedText = {};  // the text's when unset
+    bool operator==(const FieldLook&) const = default;
+};

@@ -1,0 +1,342 @@
+#include "engine/views/text_editor.h"
+
+#include <cmath>
+#include <QAction>
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QInputMethodEvent>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPainter>
+#include <QPlainTextEdit>
+#include <QPointer>
+#include <QProxyStyle>
+#include <QTextBlock>
+#include <QTextLayout>
+
+#include "engine/clock.h"
+
+void TextEditor::edit(std::shared_ptr<TextValue> value) {
+    value_ = std::move(value);
+    past_.clear();
+    future_.clear();
+    write(*value_);
+}
+
+void TextEditor::change(const TextValue& value) {
+    if (value.text != value_->text) remember(*value_, value);
+    *value_ = value;
+    write(value);
+}
+
+// The text shown was changed by hand.
+void TextEditor::takeEdit() {
+    TextValue typed{shownText()};
+    readSelection(typed);
+    const TextValue before = *value_;
+    TextValue now = tidied(typed);
+    for (const TextFormatter& formatter : formatters) now = formatter(before, std::move(now));
+    const int end = int(now.text.size());
+    now.anchor = std::clamp(now.anchor, 0, end);
+    now.caret = std::clamp(now.caret, 0, end);
+    if (now != typed) write(now);
+    *value_ = now;
+    if (now.text == before.text) return;
+    remember(before, typed);
+    lastEdit_ = now;
+    owner_.edited();
+}
+
+// Letters typed or deleted in one go are one step, and each word is one.
+void TextEditor::remember(const TextValue& before, const TextValue& typed) {
+    if (isSecret()) return;
+    const int growth = int(typed.text.size() - before.text.size());
+    const bool endsWord = growth == 1 && typed.caret > 0 && typed.text[typed.caret - 1].isSpace();
+    const bool goesOn = std::abs(growth) == 1 && growth == lastGrowth_ && before == lastEdit_ && !endsWord;
+    lastGrowth_ = growth;
+    future_.clear();
+    if (!goesOn) past_.push_back(before);
+    if (past_.size() > 200) past_.erase(past_.begin());
+}
+
+void TextEditor::step(std::vector<TextValue>& from, std::vector<TextValue>& to) {
+    if (from.empty()) return;
+    to.push_back(std::exchange(*value_, from.back()));
+    from.pop_back();
+    lastGrowth_ = 0;
+    write(*value_);
+    owner_.edited();
+}
+
+namespace {
+
+constexpr int caretWidth = 2;
+
+// Draws nothing of a line editor but its text.
+class BareStyle final : public QProxyStyle {
+public:
+    BareStyle() : QProxyStyle{"Fusion"} { setParent(qApp); }
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override {
+        if (element != PE_PanelLineEdit) QProxyStyle::drawPrimitive(element, option, painter, widget);
+    }
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+        return metric == PM_TextCursorWidth ? 0 : QProxyStyle::pixelMetric(metric, option, widget);
+    }
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* answer) const override {
+        return hint == SH_LineEdit_PasswordCharacter ? u'•' : QProxyStyle::styleHint(hint, option, widget, answer);
+    }
+};
+
+template <class Widget>
+class EditorOf : public Widget, public TextEditor {
+public:
+    EditorOf(Owner& owner, QWidget* parent) : Widget{parent}, TextEditor{owner} {}
+
+    QWidget& widget() final { return *this; }
+    void setHint(const QString& hint) final { this->setPlaceholderText(hint); }
+    void setReadOnly(bool isReadOnly) final { Widget::setReadOnly(isReadOnly); }
+    void setLook(const Look& look) override {
+        caretColor_ = look.caret;
+        QPalette palette = this->palette();
+        palette.setColor(QPalette::Base, Qt::transparent);
+        palette.setColor(QPalette::Text, look.text);
+        palette.setColor(QPalette::PlaceholderText, look.hint);
+        palette.setColor(QPalette::Highlight, look.selection);
+        palette.setColor(QPalette::HighlightedText, look.selectedText);
+        this->setPalette(palette);
+        this->setFont(look.font);
+    }
+
+protected:
+    virtual QWidget* canvas() { return this; }
+    virtual QRect caretArea() const = 0;
+    virtual bool usesKey(int key) const = 0;
+    virtual void writeToWidget(const TextValue& value) = 0;
+    void write(const TextValue& value) final {
+        isWriting_ = true;  // Qt asks and tells a lot meanwhile
+        writeToWidget(value);
+        isWriting_ = isEdited_ = false;
+        showCaret();
+    }
+    void markEdited() { isEdited_ = true; }
+
+    // Looks at what the user did when Qt is done with it.
+    template <class Handler>
+    bool handle(Handler handler) {
+        const QPointer<QWidget> self{this};
+        const bool result = handler();
+        if (!self || !value_ || isWriting_ || isComposing_) return result;
+        if (std::exchange(isEdited_, false)) {
+            showCaret();
+            takeEdit();
+        } else if (this->hasFocus()) {
+            const int before = value_->caret;
+            readSelection(*value_);
+            if (value_->caret != before) showCaret();
+        }
+        return result;
+    }
+
+    bool event(QEvent* event) override {
+        if (event->type() == QEvent::KeyPress && !isComposing_ && takeKey(static_cast<QKeyEvent&>(*event))) return true;
+        if (event->type() == QEvent::InputMethod)
+            isComposing_ = !static_cast<QInputMethodEvent*>(event)->preeditString().isEmpty();
+        return handle([&] { return Widget::event(event); });
+    }
+
+    void focusInEvent(QFocusEvent* event) override {
+        if (event->reason() == Qt::OtherFocusReason) write(*value_);  // Qt has dropped the selection
+        Widget::focusInEvent(event);
+        showCaret();
+        owner_.focusMoved(event->reason());
+    }
+    void focusOutEvent(QFocusEvent* event) override {
+        Widget::focusOutEvent(event);
+        caretTimer_.stop();
+        canvas()->update();
+        owner_.focusMoved(event->reason());
+    }
+
+    void paintEvent(QPaintEvent* event) override {
+        Widget::paintEvent(event);
+        if (!isCaretShown_ || !this->hasFocus() || this->isReadOnly()) return;
+        QPainter painter{canvas()};
+        painter.fillRect(caretArea(), caretColor_);
+    }
+
+    void contextMenuEvent(QContextMenuEvent* event) override {
+        auto* menu = new QMenu{this};
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        menu->setFont(this->font());
+        const auto add = [&](const QString& text, bool isEnabled, auto action) {
+            QAction* entry = menu->addAction(text);
+            entry->setEnabled(isEnabled);
+            QObject::connect(entry, &QAction::triggered, this,
+                             [this, action] { handle([action] { return action(), true; }); });
+        };
+        const bool canChange = !this->isReadOnly(), canCopy = value_->hasSelection() && !isSecret();
+        add("Annuler", canChange && !past_.empty(), [this] { stepBack(); });
+        add("Rétablir", canChange && !future_.empty(), [this] { stepForward(); });
+        menu->addSeparator();
+        add("Couper", canChange && canCopy, [this] { this->cut(); });
+        add("Copier", canCopy, [this] { this->copy(); });
+        add("Coller", canChange, [this] { this->paste(); });
+        menu->addSeparator();
+        add("Tout sélectionner", !value_->text.isEmpty(), [this] { this->selectAll(); });
+        menu->popup(event->globalPos());
+    }
+
+private:
+    bool takeKey(QKeyEvent& event) {
+        const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+        if (event.matches(QKeySequence::Undo) && !this->isReadOnly()) return stepBack(), true;
+        if (event.matches(QKeySequence::Redo) && !this->isReadOnly()) return stepForward(), true;
+        if (isEnter && !(event.modifiers() & Qt::ShiftModifier) && owner_.takesEnter(event.isAutoRepeat())) return true;
+        if (usesKey(event.key())) return false;
+        event.ignore();  // whoever is above may want it
+        return true;
+    }
+
+    void showCaret() {
+        isCaretShown_ = true;
+        canvas()->update();
+        const int period = QApplication::cursorFlashTime() / 2;
+        if (!this->hasFocus() || period <= 0) return;
+        caretTimer_ = every(Millis{period}, [this] {
+            isCaretShown_ = !isCaretShown_;
+            canvas()->update(caretArea());
+        });
+    }
+
+    QColor caretColor_;
+    Timer caretTimer_;
+    bool isWriting_ = false, isEdited_ = false, isComposing_ = false, isCaretShown_ = true;
+};
+
+class LineEditor final : public EditorOf<QLineEdit> {
+public:
+    LineEditor(Owner& owner, QWidget* parent) : EditorOf{owner, parent} {
+        static BareStyle* const style = new BareStyle;
+        setStyle(style);
+        setFrame(false);
+        connect(this, &QLineEdit::textEdited, this, [this] { markEdited(); });
+    }
+
+private:
+    void setLook(const Look& look) override {
+        EditorOf::setLook(look);
+        const Insets& room = look.padding;
+        constexpr QMargins inBuilt{2, 1, 2, 1};  // Qt keeps them free around the text
+        setTextMargins(QMarginsF{room.left, room.top, room.right, room.bottom}.toMargins() - inBuilt);
+        setAlignment(Qt::AlignVCenter | (look.align == TextAlign::Start    ? Qt::AlignLeft
+                                         : look.align == TextAlign::Center ? Qt::AlignHCenter
+                                                                           : Qt::AlignRight));
+    }
+    void setSecret(bool isSecret) override { setEchoMode(isSecret ? Password : Normal); }
+    bool isSecret() const override { return echoMode() != Normal; }
+    double textHeight(double) const override { return fontMetrics().height(); }
+
+    QString shownText() const override { return text(); }
+    void readSelection(TextValue& value) const override {
+        value.caret = cursorPosition();
+        value.anchor = !hasSelectedText()                ? value.caret
+                       : selectionStart() == value.caret ? selectionEnd()
+                                                         : selectionStart();
+    }
+    void writeToWidget(const TextValue& value) override {
+        if (text() != value.text) setText(value.text);
+        deselect();
+        setCursorPosition(value.caret);
+        if (value.hasSelection()) setSelection(value.anchor, value.caret - value.anchor);
+    }
+
+    // Pasted line breaks become blanks, and go at the end.
+    TextValue tidied(const TextValue& typed) const override {
+        const auto isBreak = [](QChar letter) {
+            return letter == '\n' || letter == '\r' || letter.category() == QChar::Separator_Line ||
+                   letter.category() == QChar::Separator_Paragraph;
+        };
+        const QString& text = typed.text;
+        if (std::ranges::none_of(text, isBreak)) return typed;
+        return rewrite(typed, [&](int at) -> QString {
+            if (!isBreak(text[at])) return text[at];
+            const int next = at + 1;
+            return next == text.size() || next == typed.caret || isBreak(text[next]) ? "" : " ";
+        });
+    }
+
+    QRect caretArea() const override {
+        const QRect area = cursorRect();  // begins 5 before the caret
+        return {std::min(area.left() + 5, width() - caretWidth), area.top(), caretWidth, area.height()};
+    }
+    bool usesKey(int key) const override { return key != Qt::Key_Return && key != Qt::Key_Enter; }
+};
+
+class LinesEditor final : public EditorOf<QPlainTextEdit> {
+public:
+    LinesEditor(Owner& owner, QWidget* parent) : EditorOf{owner, parent} {
+        setFrameShape(NoFrame);
+        setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        setTabChangesFocus(true);
+        setUndoRedoEnabled(false);
+        setCursorWidth(0);
+        document()->setDocumentMargin(0);
+        viewport()->setAutoFillBackground(false);
+        setCursor(Qt::IBeamCursor);
+        connect(this, &QPlainTextEdit::textChanged, this, [this] { markEdited(); });
+    }
+
+private:
+    void setLook(const Look& look) override {
+        EditorOf::setLook(look);
+        const Insets& room = look.padding;
+        setViewportMargins(QMarginsF{room.left, room.top, room.right, room.bottom}.toMargins());
+    }
+    void setSecret(bool) override {}
+    double textHeight(double width) const override {
+        double height = 0;
+        for (QTextBlock block = document()->begin(); block.isValid(); block = block.next()) {
+            QTextLayout layout{block.text(), font()};
+            layout.setTextOption(document()->defaultTextOption());
+            layout.beginLayout();
+            for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+                line.setLineWidth(std::floor(width));
+                height += line.height();
+            }
+            layout.endLayout();
+        }
+        return height;
+    }
+
+    bool viewportEvent(QEvent* event) override {
+        return handle([&] { return QPlainTextEdit::viewportEvent(event); });
+    }
+    QWidget* canvas() override { return viewport(); }
+    QString shownText() const override { return toPlainText(); }
+    void readSelection(TextValue& value) const override {
+        value.anchor = textCursor().anchor();
+        value.caret = textCursor().position();
+    }
+    void writeToWidget(const TextValue& value) override {
+        if (toPlainText() != value.text) setPlainText(value.text);
+        QTextCursor cursor = textCursor();
+        const int end = document()->characterCount() - 1;
+        cursor.setPosition(std::min(value.anchor, end));
+        cursor.setPosition(std::min(value.caret, end), QTextCursor::KeepAnchor);
+        setTextCursor(cursor);
+    }
+
+    QRect caretArea() const override {
+        const QRect area = cursorRect();
+        return {std::min(area.left(), viewport()->width() - caretWidth), area.top(), caretWidth, area.height()};
+    }
+    bool usesKey(int key) const override { return key != Qt::Key_PageUp && key != Qt::Key_PageDown; }
+};
+
+}  // namespace
+
+TextEditor* TextEditor::forOneLine(Owner& owner, QWidget* parent) { return new LineEditor{owner, parent}; }
+TextEditor* TextEditor::forLines(Owner& owner, QWidget* parent) { return new LinesEditor{owner, parent}; }

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <QFont>
+#include <QWidget>
+
+#include "engine/views/box.h"
+#include "engine/views/text.h"
+#include "engine/views/text_formatters.h"
+
+// Qt's own editors, for one line or several, without a look of their own. What they lack is added once for both:
+// formatters, steps back that know of them, a coloured caret, and a menu that doesn't hold up the event loop.
+class TextEditor {
+public:
+    struct Look {
+        QFont font;
+        QColor text, hint, caret, selection, selectedText;
+        TextAlign align;
+        Insets padding;
+        bool operator==(const Look&) const = default;
+    };
+
+    // Told what the user does once Qt is done with it: the editor may be deleted meanwhile.
+    class Owner {
+    public:
+        virtual void edited() = 0;  // an input method's word counts when it stands
+        virtual void focusMoved(Qt::FocusReason reason) = 0;
+        virtual bool takesEnter(bool isHeld) = 0;
+
+    protected:
+        ~Owner() = default;
+    };
+
+    // Both belong to the parent.
+    static TextEditor* forOneLine(Owner& owner, QWidget* parent);
+    static TextEditor* forLines(Owner& owner, QWidget* parent);
+
+    void edit(std::shared_ptr<TextValue> value);  // kept up to date, with the selection from before it lost the focus
+    void change(const TextValue& value);          // by the program: tells nobody
+    void stepBack() { step(past_, future_); }
+    void stepForward() { step(future_, past_); }
+    std::vector<TextFormatter> formatters;
+
+    virtual QWidget& widget() = 0;
+    virtual void setLook(const Look& look) = 0;
+    virtual void setHint(const QString& hint) = 0;
+    virtual void setReadOnly(bool isReadOnly) = 0;
+    virtual void setSecret(bool isSecret) = 0;
+    virtual double textHeight(double width) const = 0;  // without the padding
+
+protected:
+    explicit TextEditor(Owner& owner) : owner_{owner} {}
+    virtual ~TextEditor() = default;
+    virtual QString shownText() const = 0;
+    virtual void readSelection(TextValue& value) const = 0;
+    virtual void write(const TextValue& value) = 0;
+    virtual TextValue tidied(const TextValue& typed) const { return typed; }
+    virtual bool isSecret() const { return false; }
+    void takeEdit();
+
+    Owner& owner_;
+    std::shared_ptr<TextValue> value_;
+    std::vector<TextValue> past_, future_;
+
+private:
+    void remember(const TextValue& before, const TextValue& typed);
+    void step(std::vector<TextValue>& from, std::vector<TextValue>& to);
+
+    TextValue lastEdit_;
+    int lastGrowth_ = 0;
+};

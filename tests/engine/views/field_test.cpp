@@ -1,0 +1,277 @@
+#include "engine/views/field.h"
+
+#include <gtest/gtest.h>
+
+#include <QAbstractButton>
+#include <QAccessible>
+#include <QClipboard>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTest>
+
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+#include "engine/views/stage.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+// A stage in an active window.
+class FieldTest : public testing::Test {
+protected:
+    FieldTest() {
+        stage.resize(300, 200);
+        stage.show();
+        stage.activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&stage));
+    }
+    void show(View view) {
+        stage.show(std::move(view));
+        stage.frame();
+    }
+    void type(const QString& keys) {
+        for (const QChar key : keys) QTest::keyClick(QApplication::focusWidget(), key.toLatin1());
+    }
+    void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(QApplication::focusWidget(), key, modifiers);
+        stage.frame();
+    }
+    QWidget* field(int index) { return fields().at(index); }
+    QList<QWidget*> fields() {
+        QList<QWidget*> found;
+        for (QWidget* widget : stage.findChildren<QWidget*>())
+            if (qobject_cast<QLineEdit*>(widget) || qobject_cast<QPlainTextEdit*>(widget)) found << widget;
+        return found;
+    }
+
+    Stage stage;
+};
+
+// An amount with a dot between its groups of three.
+TextValue groupDigits(const TextValue& before, TextValue now) {
+    now = keepDigits()(before, now);
+    for (int at = int(now.text.size()) - 3; at > 0; at -= 3) now.replace(at, 0, ".");
+    return now;
+}
+TextValue upperCase(const TextValue&, TextValue now) {
+    now.text = now.text.toUpper();
+    return now;
+}
+
+TextValue at(const QString& text, int caret) { return {text, caret, caret}; }
+
+}  // namespace
+
+TEST_F(FieldTest, FormattersKeepTheCaretAfterTheSameLetter) {
+    const struct {
+        const char* name;
+        std::vector<TextFormatter> formatters;
+        TextValue start;
+        QString keys;  // '<' deletes
+        TextValue expected;
+    } cases[] = {
+        {"at the end", {groupDigits}, at("", 0), "1234", at("1.234", 5)},
+        {"in the middle", {groupDigits}, at("1.234", 1), "999", at("1.999.234", 5)},
+        {"a deleted dot comes back", {groupDigits}, at("1.234", 2), "<", at("1.234", 1)},
+        {"what isn't allowed leaves everything as it was", {groupDigits}, at("1.234", 3), "x", at("1.234", 3)},
+        {"a selection is typed over", {groupDigits}, {"1.234.567", 1, 6}, "8", at("18.567", 2)},
+        {"a full field refuses more", {keepDigits(), atMost(4)}, at("1234", 2), "5", at("1234", 2)},
+        {"one after the other", {upperCase, atMost(3)}, at("ab", 1), "cd", at("ACB", 2)},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        const TextControl control;
+        show(keyed(QString{each.name}, Field{.control = control, .formatters = each.formatters}));
+        control.setValue(each.start);
+        control.focus();
+        for (const QChar key : each.keys) key == '<' ? press(Qt::Key_Backspace) : type(key);
+        EXPECT_EQ(control.text(), each.expected.text);
+        EXPECT_EQ(control.value().caret, each.expected.caret);
+        EXPECT_EQ(control.value().anchor, each.expected.anchor);
+        EXPECT_EQ(qobject_cast<QLineEdit*>(field(0))->text(), each.expected.text);
+    }
+}
+
+TEST_F(FieldTest, PastedTextFitsTheField) {
+    const TextControl control;
+    show(Field{.control = control, .formatters = {atMost(12)}});
+    control.focus();
+    QApplication::clipboard()->setText("Rue 10\r\nDakar\n");
+    press(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(control.text(), "Rue 10 Dakar");
+}
+
+TEST_F(FieldTest, StepsBackOverWordsAndFormattedTextAlike) {
+    const TextControl control;
+    QStringList told;
+    show(Field{.control = control, .formatters = {upperCase}, .onChanged = [&](auto& text) { told << text; }});
+    control.focus();
+    type("awa diop");
+    press(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(control.text(), "AWA");
+    press(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(control.text(), "");
+    press(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ(control.text(), "AWA");
+    EXPECT_EQ(told.last(), "AWA");
+}
+
+TEST_F(FieldTest, AWordBeingComposedIsLeftAlone) {
+    const TextControl control;
+    int changes = 0;
+    show(Field{.control = control, .formatters = {upperCase}, .onChanged = [&](auto&) { ++changes; }});
+    control.focus();
+    QInputMethodEvent composing{"e", {}}, standing;
+    QApplication::sendEvent(field(0), &composing);
+    EXPECT_EQ(changes, 0);
+    standing.setCommitString("é");
+    QApplication::sendEvent(field(0), &standing);
+    EXPECT_EQ(control.text(), "É");
+    EXPECT_EQ(changes, 1);
+}
+
+namespace {
+
+// Builds everything again with each letter, as forms do.
+struct Form {
+    class State;
+};
+class Form::State : public ViewState<Form> {
+    View build(Context&) override {
+        return Column{.children = {Text{text_},
+                                   Field{.text = text_,
+                                         .hint = "Nom",
+                                         .onChanged =
+                                             [this](const QString& text) {
+                                                 text_ = text;
+                                                 rebuild();
+                                             }},
+                                   Tap{.onTap = [this] { text_.clear(), rebuild(); }, .child = Text{"Effacer"}}}};
+    }
+    QString text_ = "Awa";
+};
+
+}  // namespace
+
+TEST_F(FieldTest, RebuildingLeavesCaretAndSelectionAlone) {
+    show(Form{});
+    auto* edit = qobject_cast<QLineEdit*>(field(0));
+    edit->setFocus();
+    edit->setCursorPosition(1);
+    type("bc");
+    stage.frame();
+    EXPECT_EQ(edit->text(), "Abcwa");
+    EXPECT_EQ(edit->cursorPosition(), 3);
+
+    press(Qt::Key_Home, Qt::ShiftModifier);
+    show(Form{});
+    EXPECT_EQ(edit->selectedText(), "Abc");
+
+    QTest::mouseClick(stage.findChild<QAbstractButton*>(), Qt::LeftButton);
+    stage.frame();
+    EXPECT_EQ(edit->text(), "");
+    EXPECT_TRUE(edit->hasFocus()) << "a click on a button must not end typing";
+}
+
+TEST_F(FieldTest, EnterGoesToTheNextFieldAndUnusedKeysToShortcuts) {
+    const TextControl last;
+    int submits = 0;
+    std::vector<int> keys;
+    const auto note = [&](Qt::Key key) {
+        return Shortcuts::Entry{QKeySequence{key}, [&keys, key] { keys.push_back(key); }};
+    };
+    const auto fields = [&](std::function<void()> onSubmitted) {
+        return Shortcuts{{note(Qt::Key_F2), note(Qt::Key_Escape), note(Qt::Key_PageUp), note(Qt::Key_Return)},
+                         Column{.children = {Field{.takesFocus = true}, Tap{.onTap = [] {}, .child = Text{"Scanner"}},
+                                             Field{.isEnabled = false},
+                                             Field{.control = last, .onSubmitted = std::move(onSubmitted)}}}};
+    };
+    show(fields([&] { ++submits; }));
+    for (const Qt::Key key : {Qt::Key_F2, Qt::Key_Escape, Qt::Key_PageUp, Qt::Key_Return}) press(key);
+    type("9");
+    EXPECT_EQ(last.text(), "9");
+    press(Qt::Key_Return);
+    EXPECT_EQ(submits, 1);
+    EXPECT_EQ(keys, (std::vector<int>{Qt::Key_F2, Qt::Key_Escape, Qt::Key_PageUp}));
+
+    show(fields(nullptr));
+    press(Qt::Key_Return);
+    EXPECT_EQ(keys.back(), Qt::Key_Return);
+}
+
+TEST_F(FieldTest, ASwitchedOffFieldGetsTheKeyboardBack) {
+    std::vector<bool> focus;
+    int escapes = 0;
+    const auto show = [&](bool isBusy) {
+        FieldTest::show(Shortcuts{{{QKeySequence{Qt::Key_Escape}, [&] { ++escapes; }}},
+                                  Column{.children = {Field{.onFocusChanged = [&](bool has) { focus.push_back(has); },
+                                                            .isEnabled = !isBusy,
+                                                            .takesFocus = true},
+                                                      Field{}}}});
+        stage.frame();
+    };
+    show(false);
+    show(true);
+    press(Qt::Key_Escape);
+    EXPECT_EQ(escapes, 1);
+    show(false);
+    EXPECT_TRUE(field(0)->hasFocus());
+
+    QTest::mouseClick(&stage, Qt::LeftButton, {}, {150, 190});
+    show(false);
+    EXPECT_FALSE(field(0)->hasFocus());
+    EXPECT_EQ(focus, (std::vector<bool>{true, false, true, false}));
+}
+
+TEST_F(FieldTest, SignsAreInsertedInPlaceOfWhatWasSelectedBeforeTheFieldWasLeft) {
+    const TextControl control{"Bonjour Awa"};
+    int changes = 0, heard = 0;
+    const Subscription listening = control.listen([&] { ++heard; });
+    show(Field{.control = control, .onChanged = [&](auto&) { ++changes; }});
+    control.setValue({control.text(), 8, 11});
+    control.focus();
+    control.unfocus();
+    control.insert("🇸🇳");
+    control.insert("!");
+    EXPECT_EQ(control.text(), "Bonjour 🇸🇳!");
+    EXPECT_EQ(control.value().caret, 13);
+    EXPECT_EQ(changes, 0);
+    EXPECT_EQ(heard, 2);
+
+    show(nullptr);
+    show(Field{.control = control});
+    EXPECT_EQ(qobject_cast<QLineEdit*>(field(0))->text(), "Bonjour 🇸🇳!");
+}
+
+TEST_F(FieldTest, GrowsWithItsTextAndScrollsIntoSightWhenFocused) {
+    const TextControl control;
+    const ScrollControl scroll;
+    show(Scroll{
+        .control = scroll,
+        .child = Column{.children = {Box{.height = 1000}, Field{.control = control, .lines = 1, .maxLines = 3}}}});
+    const int line = field(0)->height();
+    control.focus();
+    stage.frame();
+    EXPECT_GT(scroll.offset(), 800);
+
+    int expected[] = {line, 2 * line, 3 * line, 3 * line};
+    for (const int height : expected) {
+        EXPECT_EQ(field(0)->height(), height);
+        type("a");
+        press(Qt::Key_Return);
+    }
+    EXPECT_EQ(control.text(), "a\na\na\na\n");
+}
+
+TEST_F(FieldTest, SaysItsLabelAndValueButNoSecret) {
+    show(Column{.children = {Field{.text = "Awa", .hint = "Nom"},
+                             Field{.text = "1234", .spokenLabel = "Code", .hidesText = true}}});
+    const auto spoken = [&](int index, QAccessible::Text text) {
+        return QAccessible::queryAccessibleInterface(field(index))->text(text);
+    };
+    EXPECT_EQ(spoken(0, QAccessible::Name), "Nom");
+    EXPECT_EQ(spoken(0, QAccessible::Value), "Awa");
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(field(0))->role(), QAccessible::EditableText);
+    EXPECT_EQ(spoken(1, QAccessible::Name), "Code");
+    EXPECT_FALSE(spoken(1, QAccessible::Value).contains('1'));
+}
