@@ -69,8 +69,10 @@ public:
     // Puts a value in place until the provider's sources change or it is invalidated.
     template <class T>
     void set(const Provider<T>& provider, std::type_identity_t<T> value) const;
-    template <class T, class... Key>
-    void setData(const Loader<T, Key...>& loader, const std::type_identity_t<Key>&... key,
+    template <class T>
+    void setData(const Loader<T>& loader, std::type_identity_t<T> data) const;
+    template <class T, class Key>
+    void setData(const Loader<T, Key>& loader, const std::type_identity_t<Key>& key,
                  std::type_identity_t<T> data) const;
 
     // The next reading makes the value anew; a loader keeps showing its last data meanwhile.

@@ -115,10 +115,15 @@ void Providers::set(const Provider<T>& provider, std::type_identity_t<T> value) 
     changed->set(std::move(value));
 }
 
-template <class T, class... Key>
-void Providers::setData(const Loader<T, Key...>& loader, const std::type_identity_t<Key>&... key,
+template <class T>
+void Providers::setData(const Loader<T>& loader, std::type_identity_t<T> data) const {
+    setData(loader, NoKey{}, std::move(data));
+}
+
+template <class T, class Key>
+void Providers::setData(const Loader<T, Key>& loader, const std::type_identity_t<Key>& key,
                         std::type_identity_t<T> data) const {
-    const auto changed = node(loader, key...);
+    const auto changed = node(loader, key);
     changed->replaceMaking();
     changed->set({std::make_shared<const T>(std::move(data)), nullptr, false});
 }

@@ -39,8 +39,9 @@ Task<Json> ask(QString channel, QString method, Json arguments) {
     co_return co_await answer;
 }
 
-void runOffLoop(std::function<void()> work, std::function<void()> backOnLoop) {
-    QThreadPool::globalInstance()->start([work = std::move(work), backOnLoop = std::move(backOnLoop)] {
+void runOffLoop(QThreadPool* pool, std::function<void()> work, std::function<void()> backOnLoop) {
+    if (!pool) pool = QThreadPool::globalInstance();
+    pool->start([work = std::move(work), backOnLoop = std::move(backOnLoop)] {
         work();
         QMetaObject::invokeMethod(qApp, backOnLoop, Qt::QueuedConnection);
     });

@@ -11,6 +11,8 @@
 
 #include "engine/channels/channels.h"
 
+class QThreadPool;
+
 // Anything that waits returns a Task. It runs at once up to its first wait, and goes on by itself even when nobody
 // keeps the Task. Arguments are taken by value: a reference may be gone after the first wait.
 template <class T = void>
@@ -65,16 +67,17 @@ struct Nothing {
 // Asks the platform. Fails with ChannelFailure.
 Task<Json> ask(QString channel, QString method, Json arguments = Json::object());
 
-// Runs `work` on another thread and comes back to the event loop with its result or failure.
+// Runs `work` on another thread and comes back to the event loop with its result or failure. A pool of one thread does
+// one piece after another, in the order given.
 template <class T>
-Task<T> offLoop(std::function<T()> work);
+Task<T> offLoop(std::function<T()> work, QThreadPool* pool = nullptr);
 
 // --- how offLoop does it
 
-void runOffLoop(std::function<void()> work, std::function<void()> backOnLoop);
+void runOffLoop(QThreadPool* pool, std::function<void()> work, std::function<void()> backOnLoop);
 
 template <class T>
-Task<T> offLoop(std::function<T()> work) {
+Task<T> offLoop(std::function<T()> work, QThreadPool* pool) {
     struct Outcome {
         std::optional<T> value;
         std::exception_ptr failure;
@@ -82,6 +85,7 @@ Task<T> offLoop(std::function<T()> work) {
     const auto outcome = std::make_shared<Outcome>();
     const Answer<Nothing> done;
     runOffLoop(
+        pool,
         [outcome, work = std::move(work)] {
             try {
                 outcome->value = work();
