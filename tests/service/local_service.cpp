@@ -30,6 +30,7 @@ struct HttpReply {
 };
 
 void send(QTcpSocket& socket, const HttpReply& reply) {
+    socket.setSocketOption(QAbstractSocket::LowDelayOption, 1);
     socket.write("HTTP/1.1 " + QByteArray::number(reply.status) + " -\r\nContent-Type: " + reply.type +
                  "\r\nContent-Length: " + QByteArray::number(reply.body.size()) + "\r\n\r\n");
     socket.write(reply.isCut ? reply.body.first(reply.body.size() / 2) : reply.body);
