@@ -1,0 +1,70 @@
+#include "app/frame/session_store.h"
+
+#include "app/frame/secure_storage.h"
+#include "app/frame/startup_values.h"
+
+namespace {
+
+constexpr auto sessionKey = "tolvi_session";
+
+Task<std::optional<SessionModel>> readStoredSession(Ref) {
+    const QString text = (co_await readStoredText(sessionKey)).value_or(QString{});
+    if (text.isEmpty()) co_return std::nullopt;
+    try {
+        co_return readRecord<SessionModel>(parseJson(text.toUtf8()));
+    } catch (const JsonFailure&) {
+        keepText(sessionKey, std::nullopt);
+        co_return std::nullopt;
+    }
+}
+
+Task<void> write(SessionModel session) {
+    return writeStoredText(sessionKey, QString::fromUtf8(writeJson(writeRecord(session))));
+}
+
+// Forgotten at once, so that of several requests refused together only the first ends the session.
+void forget(const Providers& providers) {
+    providers.setData(storedSessionProvider, std::nullopt);
+    keepText(sessionKey, std::nullopt);
+    setActiveSpace(providers, std::nullopt);
+}
+
+}  // namespace
+
+const Loader<std::optional<SessionModel>> storedSessionProvider{readStoredSession};
+
+Task<std::optional<SessionModel>> loadStoredSession(Providers providers) {
+    if (providers.read(storedSessionProvider).hasFailed()) providers.invalidate(storedSessionProvider);
+    co_return co_await providers.load(storedSessionProvider);
+}
+
+Task<void> openSession(Providers providers, SessionModel session) {
+    co_await write(session);  // first: whoever is signed in now is so after a restart, too
+    setActiveSpace(providers, std::nullopt);
+    providers.setData(storedSessionProvider, session);
+    bumpSessionRevision(providers);
+}
+
+Task<void> storeSession(Providers providers, SessionModel session) {
+    // Remembered first: a request that is refused with the old token must not end the session.
+    providers.setData(storedSessionProvider, session);
+    co_await write(session);
+}
+
+void endSession(const Providers& providers) {
+    forget(providers);
+    bumpSessionRevision(providers);
+}
+
+const Provider<int> sessionRevisionProvider{[](Ref&) { return 0; }};
+
+void bumpSessionRevision(const Providers& providers) {
+    providers.set(sessionRevisionProvider, providers.read(sessionRevisionProvider) + 1);
+}
+
+void onSessionExpired(const Providers& providers) {
+    forget(providers);
+    providers.set(sessionMessageProvider, "Votre session a expiré. Reconnectez-vous pour continuer.");
+}
+
+const Provider<QString> sessionMessageProvider{[](Ref&) { return QString{}; }};

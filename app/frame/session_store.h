@@ -1,0 +1,25 @@
+#pragma once
+
+#include "app/records/account.h"
+#include "engine/providers.h"
+
+// The session as the system's key store keeps it, whole and only there. It is read once; from then on this process
+// remembers what it has written.
+
+// None when nobody is signed in. A damaged session is thrown away.
+extern const Loader<std::optional<SessionModel>> storedSessionProvider;
+Task<std::optional<SessionModel>> loadStoredSession(Providers providers);  // tries again after a failure
+
+Task<void> openSession(Providers providers, SessionModel session);   // somebody signs in
+Task<void> storeSession(Providers providers, SessionModel session);  // the same person's, with other details
+void endSession(const Providers& providers);                         // somebody signs out, or the account is gone
+
+// Counts how often another session took the place of the last.
+extern const Provider<int> sessionRevisionProvider;
+void bumpSessionRevision(const Providers& providers);
+
+// The service no longer knows the current token.
+void onSessionExpired(const Providers& providers);
+
+// Why the user has to sign in again; the sign-in screen shows it once and empties it.
+extern const Provider<QString> sessionMessageProvider;

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/providers.h"
+
+// The choices of the last run that the first screen depends on. Both are none until the key store has told them.
+
+// The shop the user works in, sent with every request; none until one of several is chosen.
+extern const Provider<std::optional<qint64>> activeSpaceIdProvider;
+void setActiveSpace(const Providers& providers, std::optional<qint64> id);
+
+// Whether the user chose the counter view (true) or the management view (false); none before the first choice.
+extern const Provider<std::optional<bool>> counterViewChoiceProvider;
+void setCounterViewChoice(const Providers& providers, bool isCounterView);
+
+// Waits for both, but never long: what comes later still counts.
+Task<void> readStartupValues(Providers providers);
