@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QUrl>
+
+#include "engine/clock.h"
+
+class QNetworkAccessManager;
+
+// Requests to web servers, with the patience that poor connections need.
+
+struct HttpRequest {
+    QByteArray method = "GET";
+    QUrl url;
+    std::vector<std::pair<QByteArray, QByteArray>> headers;
+    QByteArray body;
+    Millis patience = 20s;  // for the answer to begin, and between two pieces of it
+};
+
+struct HttpAnswer {
+    int status = 0;
+    QByteArray body;
+};
+
+// No complete answer came.
+struct HttpFailure : std::runtime_error {
+    enum Reason {
+        ConnectingTooSlow,
+        NotReached,
+        AnsweringTooSlow,
+        Interrupted,  // the server may have done what was asked
+        Other,
+    };
+    explicit HttpFailure(Reason reason);
+
+    Reason reason;
+};
+
+// Fails with HttpFailure. Redirections are followed only for reading, and only within the same server.
+Task<HttpAnswer> exchange(HttpRequest request);
+
+// The program's only one, made on first use.
+QNetworkAccessManager& networkManager();
+
+// A text as forms and queries carry it: "a b" becomes "a+b".
+QByteArray formEncoded(const QString& text);

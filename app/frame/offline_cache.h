@@ -1,0 +1,55 @@
+#pragma once
+
+#include "engine/date_time.h"
+#include "engine/providers.h"
+
+// The service's last answers, kept on disk so that a shop can go on reading without a connection. They belong to one
+// person in one shop: the folder is emptied when either changes. Nothing here ever fails; what cannot be read or
+// written is simply not there.
+
+// Whether the service can be reached, for the notice above the screens.
+struct OfflineState {
+    bool isOffline = false;
+    std::optional<DateTime> since;
+    std::optional<DateTime> cacheDate;  // of the newest answer shown meanwhile
+
+    bool operator==(const OfflineState&) const = default;
+};
+extern const Provider<OfflineState> offlineStateProvider;
+
+void markOnline(const Providers& providers);
+void markServedOffline(const Providers& providers, std::optional<DateTime> cacheDate);
+
+// What is read, and for whom. Two requests with the same entries in another order are the same.
+struct CacheRequest {
+    CacheRequest(QString path, const Json& query, const QByteArray& authorization, const QByteArray& space);
+
+    QString path;
+    QString signature;  // "/dettes?page=2&statut=ouvertes"
+    QString session;
+    bool isCacheable() const;
+    QString fileName() const;
+};
+
+struct CacheEntry {
+    DateTime date;
+    Json body;
+};
+
+bool containsSensitiveKey(const Json& body);
+
+class OfflineCacheStore {
+public:
+    explicit OfflineCacheStore(const QString& folder);
+
+    void noteCacheSession(const QString& session) const;  // to be called before every request
+    void writeCacheEntry(const CacheRequest& request, const QByteArray& body) const;
+    Task<std::optional<CacheEntry>> readCacheEntry(CacheRequest request) const;
+    void clearCacheFolder() const;
+
+private:
+    struct Files;
+    std::shared_ptr<Files> files_;
+    std::shared_ptr<QThreadPool> thread_;  // one: each of these waits for those before it
+};
+extern const Provider<OfflineCacheStore> offlineCacheStoreProvider;
