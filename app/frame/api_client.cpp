@@ -9,6 +9,7 @@
 #include "app/frame/offline_cache.h"
 #include "app/frame/session_store.h"
 #include "app/frame/startup_values.h"
+#include "app/records/value.h"
 
 namespace {
 
@@ -233,13 +234,6 @@ QByteArray uploadBody(const std::vector<FormPart>& form, const QByteArray& bound
 
 QString exceptionText(const QString& message, std::optional<int> statusCode) {
     return QString{"ApiException(%1): %2"}.arg(statusCode ? QString::number(*statusCode) : "null", message);
-}
-
-QStringList textsOf(const Json& value) {
-    if (!value.is_array()) return {jsonText(value)};
-    QStringList texts;
-    for (const Json& each : value) texts += jsonText(each);
-    return texts;
 }
 
 }  // namespace
