@@ -111,6 +111,19 @@ View ColorSwatchDot::build(Context& context) const {
                .radius = diameter / 2};
 }
 
+View ItemPill::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const View content =
+        Box{.padding = {gap12, 6}, .child = Row{.gap = 6, .across = Across::Baseline, .children = texts}};
+    return Row{.children = {Box{.border = {theme.border},
+                                .radius = theme.controlRadius,
+                                .child = Tap{.onTap = onTap,
+                                             .hoverTint = theme.hoverTint,
+                                             .pressTint = theme.pressTint,
+                                             .radius = theme.controlRadius,
+                                             .child = content}}}};
+}
+
 View PageDots::build(Context& context) const {
     const Theme& theme = themeOf(context);
     Row dots{.gap = gap4};

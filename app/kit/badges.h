@@ -44,6 +44,13 @@ struct ColorSwatchDot {
     View build(Context& context) const;
 };
 
+// One model of a trend list with its figures.
+struct ItemPill {
+    std::vector<View> texts;
+    std::function<void()> onTap = {};
+    View build(Context& context) const;
+};
+
 // Where one is among pages, photos or steps.
 struct PageDots {
     int count = 0, current = 0;

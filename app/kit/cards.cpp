@@ -103,7 +103,8 @@ View BorderedCard::build(Context& context) const {
                       .pressTint = theme.pressTint,
                       .radius = theme.cardRadius,
                       .child = content};
-    return Box{.fill = isHighlighted ? mixed(theme.accent, theme.card, 0.06) : theme.card,
+    const QColor usualFill = isHighlighted ? mixed(theme.accent, theme.card, 0.06) : theme.card;
+    return Box{.fill = fill.style() == Qt::NoBrush ? usualFill : fill,
                .border = borderColor.isValid() ? Border{borderColor, 1.5} : Border{theme.hairline},
                .radius = theme.cardRadius,
                .child = content};

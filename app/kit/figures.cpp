@@ -23,6 +23,15 @@ View noteView(const QString& text, const Theme& theme) {
     return Text{text, {.size = theme.text.extraSmall, .color = theme.mutedText}};
 }
 
+// The card colour, with a breath of the accent towards the foot.
+QBrush prominentFill(const Theme& theme) {
+    QLinearGradient gradient{0, 0, 0, 1};
+    gradient.setCoordinateMode(QGradient::ObjectMode);
+    gradient.setColorAt(0, theme.card);
+    gradient.setColorAt(1, mixed(theme.accent, theme.card, 0.05));
+    return gradient;
+}
+
 }  // namespace
 
 View FigureTile::build(Context& context) const {
@@ -33,13 +42,14 @@ View FigureTile::build(Context& context) const {
                          Expanded{Text{label, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 1}}},
                          trailing}};
     const View figure = Text{value,
-                             {.size = theme.text.extraLarge,
+                             {.size = isProminent ? theme.text.huge : theme.text.extraLarge,
                               .weight = 700,
                               .color = toneColor(tone, theme),
                               .lineHeight = 1.3,
                               .shrinks = true}};
     return BorderedCard{
-        .padding = gap12,
+        .padding = isProminent ? gap16 : gap12,
+        .fill = isProminent ? prominentFill(theme) : QBrush{},
         .onTap = onTap,
         .spokenLabel = onTap ? label + " : " + value : QString{},
         .child = Column{.gap = 2, .across = Across::Stretch, .children = {heading, figure, noteView(caption, theme)}}};

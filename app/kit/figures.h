@@ -13,6 +13,7 @@ struct FigureTile {
     QString icon = {};   // before the label
     View trailing = {};  // beside the label
     double share = 1;    // of the row's width
+    bool isProminent = false;
     std::function<void()> onTap = {};
     View build(Context& context) const;
 };

@@ -120,6 +120,12 @@ View SectionTitleRow::build(Context& context) const {
                 .children = {Expanded{Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}}}, link}}};
 }
 
+View SheetSectionCaption::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    return Box{.padding = {gap12, 0, gap12, gap8},
+               .child = Text{text, {.size = theme.text.small, .color = theme.mutedText}}};
+}
+
 View ResponsiveColumns::build(Context&) const {
     return Measured{[columns = *this](Context& context, QSizeF) -> View {
         constexpr int narrow = 640;

@@ -58,6 +58,13 @@ struct SectionTitleRow {
     View build(Context& context) const;
 };
 
+// Above a group within a sheet.
+struct SheetSectionCaption {
+    QString text;
+    bool operator==(const SheetSectionCaption&) const = default;
+    View build(Context& context) const;
+};
+
 // Side by side, or one below the other in a narrow window.
 struct ResponsiveColumns {
     std::vector<double> shares = {};  // equal when left out

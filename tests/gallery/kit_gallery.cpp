@@ -13,6 +13,7 @@
 #include "app/kit/chips.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/figures.h"
+#include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/paging_footer.h"
@@ -249,14 +250,17 @@ struct Lists {
                                                           .trailing = AppBadge{.label = "42 ventes",
                                                                                .variant = BadgeVariant::Contour,
                                                                                .icon = "shopping-bag"},
+                                                          .isProminent = true,
                                                           .onTap = nothing},
                                                FigureTile{.label = "Argent reçu",
                                                           .value = formatMoney(9'150'000),
                                                           .caption = "Espèces, Wave, Orange Money…",
+                                                          .isProminent = true,
                                                           .onTap = nothing},
                                                FigureTile{.label = "Valeur totale",
                                                           .value = formatMoney(123'456'789),
                                                           .caption = "Stock + on vous doit − vous devez",
+                                                          .isProminent = true,
                                                           .onTap = nothing}}},
                 ResponsiveColumns{.children = {Section{"Cartes", rows()},
                                                Section{"Liste",
@@ -316,14 +320,17 @@ struct States {
         tinted.frame = MessageState::Frame::Tinted;
         return ScrollPage{
             .header = PageHeader{"États", "Rien, rien trouvé, échec, chargement"},
-            .sections = {ResponsiveColumns{.haveEqualHeights = true, .children = {empty, tinted}},
-                         ResponsiveColumns{.haveEqualHeights = true,
-                                           .children = {pageLoadFailure({}, nothing), noMatchInTable(nothing)}},
-                         ResponsiveColumns{.children = {loadFailure("Le serveur ne répond pas.", nothing),
-                                                        noMatchInList(nothing), LoadingView{}}},
-                         DestructiveAlert{"Le reste à payer est de 45 000 F."},
-                         LoadMoreFooter{.error = "La suite n’a pas pu être chargée.", .onRetry = nothing},
-                         LoadMoreFooter{.endText = "128 ventes au total"}}};
+            .sections = {
+                ResponsiveColumns{.haveEqualHeights = true, .children = {empty, tinted}},
+                ResponsiveColumns{.haveEqualHeights = true,
+                                  .children = {pageLoadFailure({}, nothing), noMatchInTable(nothing)}},
+                ResponsiveColumns{.children = {ListSkeleton{3}, Box{.width = 360, .child = ListingGridSkeleton{2}},
+                                               ItemPill{{Text{"Galaxy A15"}, Text{"95 000 F"}}, nothing}}},
+                ResponsiveColumns{.children = {loadFailure("Le serveur ne répond pas.", nothing),
+                                               noMatchInList(nothing), LoadingView{}}},
+                DestructiveAlert{"Le reste à payer est de 45 000 F."},
+                LoadMoreFooter{.error = "La suite n’a pas pu être chargée.", .onRetry = nothing},
+                LoadMoreFooter{.endText = "128 ventes au total"}}};
     }
 };
 

@@ -1,0 +1,73 @@
+#include "app/kit/loading_effects.h"
+
+#include <cmath>
+#include <QPainter>
+
+#include "app/kit/theme.h"
+#include "engine/clock.h"
+#include "engine/views/layout.h"
+#include "engine/views/part.h"
+#include "engine/views/tap.h"
+
+// All blocks breathe together, and each picture asks for the next, so that what is out of sight costs nothing.
+class PulsingPlaceholderPart final : public PartOf<PulsingPlaceholder> {
+    void shown(const PulsingPlaceholder* previous) override {
+        fill_ = inherited<Theme>().muted;
+        if (previous) layoutChanged();
+        lookChanged();
+    }
+    void inheritedChanged() override {
+        fill_ = inherited<Theme>().muted;
+        lookChanged();
+    }
+
+    QSizeF arrange(const Room& room) override {
+        const auto length = [](double own, double most) { return own > 0 ? own : most == unbounded ? 0 : most; };
+        return {length(view().width, room.maxWidth), length(view().height, room.maxHeight)};
+    }
+
+    bool paintsItself() const override { return true; }
+    void paint(QPainter& painter, const QRectF& bounds) const override {
+        constexpr double breath = 1100;  // milliseconds in, and as many out
+        const double phase = std::fmod(uptime() / breath, 2), depth = phase < 1 ? phase : 2 - phase;
+        paintBox(painter, bounds, faded(fill_, 0.45 + 0.55 * depth), {}, view().radius);
+        next_ = after(33ms, [this] { const_cast<PulsingPlaceholderPart*>(this)->lookChanged(); });
+    }
+
+    QColor fill_;
+    mutable Timer next_;
+};
+
+OpenedPart PulsingPlaceholder::open() { return std::make_unique<PulsingPlaceholderPart>(); }
+
+View ListSkeleton::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    Column bars{.gap = gap12, .across = Across::Stretch};
+    for (int i = 0; i < rows; ++i) bars.children.push_back(PulsingPlaceholder{.height = 24});
+    return Spoken{
+        .label = "Chargement",
+        .child = Box{.padding = gap16, .border = {theme.hairline}, .radius = theme.cardRadius, .child = bars}};
+}
+
+View ListingCardSkeleton::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const View author =
+        Row{.gap = gap8,
+            .children = {PulsingPlaceholder{18, 18, 9}, Expanded{PulsingPlaceholder{.height = 9, .radius = 4}}}};
+    return Box{.padding = gap12,
+               .border = {theme.hairline},
+               .radius = theme.cardRadius,
+               .child = Column{.gap = gap8,
+                               .across = Across::Stretch,
+                               .children = {Proportioned{.child = PulsingPlaceholder{}}, PulsingPlaceholder{0, 11, 4},
+                                            Row{.children = {PulsingPlaceholder{90, 11, 4}}},
+                                            Row{.children = {PulsingPlaceholder{70, 14, 4}}}, author}}};
+}
+
+View ListingGridSkeleton::build(Context&) const {
+    Column columns[2]{{.gap = gap12, .across = Across::Stretch}, {.gap = gap12, .across = Across::Stretch}};
+    for (int i = 0; i < cards; ++i) columns[i % 2].children.push_back(ListingCardSkeleton{});
+    return Spoken{
+        .label = "Chargement des annonces",
+        .child = Row{.gap = gap12, .across = Across::Start, .children = {Expanded{columns[0]}, Expanded{columns[1]}}}};
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "engine/views/box.h"
+
+// What stands in for content on its way, in the content's shape.
+
+// A block that breathes. It takes the room there is in a direction given as 0.
+struct PulsingPlaceholder {
+    double width = 0, height = 0;
+    Corners radius = 8;
+    bool operator==(const PulsingPlaceholder&) const = default;
+    static OpenedPart open();
+};
+
+struct ListSkeleton {
+    int rows = 6;
+    bool operator==(const ListSkeleton&) const = default;
+    View build(Context& context) const;
+};
+
+// Listings in two columns.
+struct ListingGridSkeleton {
+    int cards = 4;
+    bool operator==(const ListingGridSkeleton&) const = default;
+    View build(Context& context) const;
+};
+struct ListingCardSkeleton {
+    bool operator==(const ListingCardSkeleton&) const = default;
+    View build(Context& context) const;
+};
