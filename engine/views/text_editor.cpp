@@ -115,19 +115,23 @@ protected:
     virtual bool usesKey(int key) const = 0;
     virtual void writeToWidget(const TextValue& value) = 0;
     void write(const TextValue& value) final {
-        isWriting_ = true;  // Qt asks and tells a lot meanwhile
+        const bool wasBusy = std::exchange(isBusy_, true);
         writeToWidget(value);
-        isWriting_ = isEdited_ = false;
+        isBusy_ = wasBusy;
+        isEdited_ = false;
         showCaret();
     }
     void markEdited() { isEdited_ = true; }
 
-    // Looks at what the user did when Qt is done with it.
+    // Looks at what the user did when Qt is done with it, and with the events it sends itself meanwhile.
     template <class Handler>
     bool handle(Handler handler) {
+        if (std::exchange(isBusy_, true)) return handler();
         const QPointer<QWidget> self{this};
         const bool result = handler();
-        if (!self || !value_ || isWriting_ || isComposing_) return result;
+        if (!self) return result;
+        isBusy_ = false;
+        if (!value_ || isComposing_) return result;
         if (std::exchange(isEdited_, false)) {
             showCaret();
             takeEdit();
@@ -154,6 +158,10 @@ protected:
     }
     void focusOutEvent(QFocusEvent* event) override {
         Widget::focusOutEvent(event);
+        isComposing_ = false;
+        const bool isGone = event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason;
+        if (isGone && !isEdited_)
+            write({value_->text, value_->caret, value_->caret});  // its selection comes back later
         caretTimer_.stop();
         canvas()->update();
         owner_.focusMoved(event->reason());
@@ -212,7 +220,7 @@ private:
 
     QColor caretColor_;
     Timer caretTimer_;
-    bool isWriting_ = false, isEdited_ = false, isComposing_ = false, isCaretShown_ = true;
+    bool isBusy_ = false, isEdited_ = false, isComposing_ = false, isCaretShown_ = true;
 };
 
 class LineEditor final : public EditorOf<QLineEdit> {

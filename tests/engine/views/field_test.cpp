@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <QAbstractButton>
 #include <QAccessible>
 #include <QClipboard>
 #include <QLineEdit>
@@ -11,40 +10,24 @@
 
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
-#include "engine/views/stage.h"
 #include "engine/views/tap.h"
+#include "tests/support/test_app.h"
 
 namespace {
 
-// A stage in an active window.
 class FieldTest : public testing::Test {
 protected:
-    FieldTest() {
-        stage.resize(300, 200);
-        stage.show();
-        stage.activateWindow();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(&stage));
-    }
-    void show(View view) {
-        stage.show(std::move(view));
-        stage.frame();
-    }
-    void type(const QString& keys) {
-        for (const QChar key : keys) QTest::keyClick(QApplication::focusWidget(), key.toLatin1());
-    }
-    void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
-        QTest::keyClick(QApplication::focusWidget(), key, modifiers);
-        stage.frame();
-    }
-    QWidget* field(int index) { return fields().at(index); }
-    QList<QWidget*> fields() {
+    void show(View view) { app.show(std::move(view)); }
+    void type(const QString& text) { app.type(text); }
+    void press(const QString& keys) { app.press(keys); }
+    QWidget* field(int index) {
         QList<QWidget*> found;
-        for (QWidget* widget : stage.findChildren<QWidget*>())
+        for (QWidget* widget : app.stage().findChildren<QWidget*>())
             if (qobject_cast<QLineEdit*>(widget) || qobject_cast<QPlainTextEdit*>(widget)) found << widget;
-        return found;
+        return found.at(index);
     }
 
-    Stage stage;
+    TestApp app{nullptr, {}, {300, 200}};
 };
 
 // An amount with a dot between its groups of three.
@@ -84,7 +67,7 @@ TEST_F(FieldTest, FormattersKeepTheCaretAfterTheSameLetter) {
         show(keyed(QString{each.name}, Field{.control = control, .formatters = each.formatters}));
         control.setValue(each.start);
         control.focus();
-        for (const QChar key : each.keys) key == '<' ? press(Qt::Key_Backspace) : type(key);
+        for (const QChar key : each.keys) key == '<' ? press("Backspace") : type(key);
         EXPECT_EQ(control.text(), each.expected.text);
         EXPECT_EQ(control.value().caret, each.expected.caret);
         EXPECT_EQ(control.value().anchor, each.expected.anchor);
@@ -97,7 +80,7 @@ TEST_F(FieldTest, PastedTextFitsTheField) {
     show(Field{.control = control, .formatters = {atMost(12)}});
     control.focus();
     QApplication::clipboard()->setText("Rue 10\r\nDakar\n");
-    press(Qt::Key_V, Qt::ControlModifier);
+    press("Ctrl+V");
     EXPECT_EQ(control.text(), "Rue 10 Dakar");
 }
 
@@ -107,11 +90,11 @@ TEST_F(FieldTest, StepsBackOverWordsAndFormattedTextAlike) {
     show(Field{.control = control, .formatters = {upperCase}, .onChanged = [&](auto& text) { told << text; }});
     control.focus();
     type("awa diop");
-    press(Qt::Key_Z, Qt::ControlModifier);
+    press("Ctrl+Z");
     EXPECT_EQ(control.text(), "AWA");
-    press(Qt::Key_Z, Qt::ControlModifier);
+    press("Ctrl+Z");
     EXPECT_EQ(control.text(), "");
-    press(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+    press("Ctrl+Shift+Z");
     EXPECT_EQ(control.text(), "AWA");
     EXPECT_EQ(told.last(), "AWA");
 }
@@ -159,16 +142,14 @@ TEST_F(FieldTest, RebuildingLeavesCaretAndSelectionAlone) {
     edit->setFocus();
     edit->setCursorPosition(1);
     type("bc");
-    stage.frame();
     EXPECT_EQ(edit->text(), "Abcwa");
     EXPECT_EQ(edit->cursorPosition(), 3);
 
-    press(Qt::Key_Home, Qt::ShiftModifier);
+    press("Shift+Home");
     show(Form{});
     EXPECT_EQ(edit->selectedText(), "Abc");
 
-    QTest::mouseClick(stage.findChild<QAbstractButton*>(), Qt::LeftButton);
-    stage.frame();
+    app.tap("Effacer");
     EXPECT_EQ(edit->text(), "");
     EXPECT_TRUE(edit->hasFocus()) << "a click on a button must not end typing";
 }
@@ -187,16 +168,32 @@ TEST_F(FieldTest, EnterGoesToTheNextFieldAndUnusedKeysToShortcuts) {
                                              Field{.control = last, .onSubmitted = std::move(onSubmitted)}}}};
     };
     show(fields([&] { ++submits; }));
-    for (const Qt::Key key : {Qt::Key_F2, Qt::Key_Escape, Qt::Key_PageUp, Qt::Key_Return}) press(key);
+    press("F2, Escape, PgUp, Return");
     type("9");
     EXPECT_EQ(last.text(), "9");
-    press(Qt::Key_Return);
+    press("Return");
     EXPECT_EQ(submits, 1);
     EXPECT_EQ(keys, (std::vector<int>{Qt::Key_F2, Qt::Key_Escape, Qt::Key_PageUp}));
 
     show(fields(nullptr));
-    press(Qt::Key_Return);
+    press("Return");
     EXPECT_EQ(keys.back(), Qt::Key_Return);
+}
+
+TEST_F(FieldTest, AFieldMayBeRemovedByWhatItTells) {
+    int removed = 0;
+    const auto remove = [&] {
+        ++removed;
+        show(nullptr);
+    };
+    for (const int lines : {1, 3}) {
+        show(Field{.onChanged = [&](auto&) { remove(); }, .takesFocus = true, .lines = lines});
+        type("a");
+        show(Field{.onSubmitted = remove, .takesFocus = true, .lines = lines});
+        press("Return");
+        show(Field{.onFocusChanged = [&](bool) { remove(); }, .takesFocus = true, .lines = lines});
+    }
+    EXPECT_EQ(removed, 6);
 }
 
 TEST_F(FieldTest, ASwitchedOffFieldGetsTheKeyboardBack) {
@@ -208,16 +205,15 @@ TEST_F(FieldTest, ASwitchedOffFieldGetsTheKeyboardBack) {
                                                             .isEnabled = !isBusy,
                                                             .takesFocus = true},
                                                       Field{}}}});
-        stage.frame();
     };
     show(false);
     show(true);
-    press(Qt::Key_Escape);
+    press("Escape");
     EXPECT_EQ(escapes, 1);
     show(false);
     EXPECT_TRUE(field(0)->hasFocus());
 
-    QTest::mouseClick(&stage, Qt::LeftButton, {}, {150, 190});
+    QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {}, {150, 190});
     show(false);
     EXPECT_FALSE(field(0)->hasFocus());
     EXPECT_EQ(focus, (std::vector<bool>{true, false, true, false}));
@@ -251,14 +247,13 @@ TEST_F(FieldTest, GrowsWithItsTextAndScrollsIntoSightWhenFocused) {
         .child = Column{.children = {Box{.height = 1000}, Field{.control = control, .lines = 1, .maxLines = 3}}}});
     const int line = field(0)->height();
     control.focus();
-    stage.frame();
-    EXPECT_GT(scroll.offset(), 800);
+    EXPECT_TRUE(app.waitUntil([&] { return scroll.offset() > 800; }));
 
     int expected[] = {line, 2 * line, 3 * line, 3 * line};
     for (const int height : expected) {
         EXPECT_EQ(field(0)->height(), height);
         type("a");
-        press(Qt::Key_Return);
+        press("Return");
     }
     EXPECT_EQ(control.text(), "a\na\na\na\n");
 }
