@@ -286,13 +286,21 @@ class LayersPart final : public PartOf<Layers> {
 
     // Later layers stand above the widgets of earlier ones.
     void settled() override {
-        for (Part* child : children()) raiseWidgets(*child);
+        std::vector<QWidget*> wanted;
+        collectWidgets(*this, wanted);
+        size_t inOrder = 0;
+        if (!wanted.empty())
+            for (const QObject* stacked : wanted.front()->parentWidget()->children())
+                if (inOrder < wanted.size() && stacked == wanted[inOrder]) ++inOrder;
+        if (inOrder == wanted.size()) return;
+        for (QWidget* widget : wanted) widget->raise();
     }
-    static void raiseWidgets(Part& part) {
-        if (part.widget())
-            part.widget()->raise();
-        else
-            for (Part* child : part.children()) raiseWidgets(*child);
+    static void collectWidgets(const Part& part, std::vector<QWidget*>& found) {
+        for (const Part* child : part.children())
+            if (child->widget())
+                found.push_back(child->widget());
+            else
+                collectWidgets(*child, found);
     }
 };
 

@@ -53,10 +53,6 @@ std::unique_ptr<Part> Part::open(const View& view, Part& parent) {
     return part;
 }
 
-bool Part::matches(const View& view) const {
-    return view.blueprint_ && view.key_ == shown_.key_ && view.blueprint_->type() == shown_.blueprint_->type();
-}
-
 void Part::update(const View& view) {
     if (view.blueprint_ == shown_.blueprint_ || view.blueprint_->equals(*shown_.blueprint_)) return;
     const View previous = std::exchange(shown_, view);
@@ -80,8 +76,9 @@ void Part::show(std::span<const View> views) {
     };
     for (size_t i = 0; i < views.size(); ++i) {
         size_t from = i;
-        if (views[i].key_ && !(i < old.size() && old[i] && old[i]->matches(views[i]))) from = findKeyed(views[i].key_);
-        if (from < old.size() && old[from] && old[from]->matches(views[i])) {
+        if (views[i].key_ && !(i < old.size() && old[i] && old[i]->shown_.isSameKind(views[i])))
+            from = findKeyed(views[i].key_);
+        if (from < old.size() && old[from] && old[from]->shown_.isSameKind(views[i])) {
             slots_.push_back(std::move(old[from]));
             slots_.back()->update(views[i]);
         } else {
@@ -102,6 +99,11 @@ void Part::erase() const {
     if (host_ && !painted_.isEmpty()) host_->update(painted_.toAlignedRect());
     if (widget()) return;
     for (const Part* child : present_) child->erase();
+}
+
+bool Part::holds(const QWidget& sought) const {
+    if (const QWidget* own = widget()) return own == &sought || own->isAncestorOf(&sought);
+    return std::ranges::any_of(present_, [&sought](const Part* child) { return child->holds(sought); });
 }
 
 void Part::showBuilt(const std::function<View(Context&)>& build) {
@@ -164,6 +166,12 @@ const void* Part::providedValue(const std::type_info& type) {
          scope = scope->parent_ ? scope->parent_->scope_ : nullptr)
         if (const void* value = scope->provides(type)) return value;
     return nullptr;
+}
+
+View Part::withValuesSeenBelow(const Part& above, View child) const {
+    for (const Part* part = this; part && part != &above; part = part->parent_)
+        child = part->provideAgain(std::move(child));
+    return child;
 }
 
 void Part::tellInheritedChange(const std::type_info& type) {
@@ -232,13 +240,16 @@ void Part::settle(QPointF at) {
 
     QPointF origin = at;
     if (QWidget* own = widget()) {
-        const QRect bounds{at.toPoint(), QSize{int(std::ceil(size_.width())), int(std::ceil(size_.height()))}};
-        if (own->geometry() != bounds) own->setGeometry(bounds);
+        origin = placeWidget({at.toPoint(), QSize{int(std::ceil(size_.width())), int(std::ceil(size_.height()))}});
         if (own->isHidden() == showsWidget()) own->setVisible(showsWidget());
-        origin = {0, 0};
     }
     for (Part* child : present_) child->settle(origin + child->place_);
     settled();
+}
+
+QPointF Part::placeWidget(const QRect& bounds) {
+    if (widget()->geometry() != bounds) widget()->setGeometry(bounds);
+    return {0, 0};
 }
 
 QRectF Part::boundsInWindow() const {

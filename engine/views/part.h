@@ -64,10 +64,12 @@ public:
     // --- look
     void lookChanged();
     void paintTree(QPainter& painter, const QRectF& exposed) const;
+    virtual double paintMargin() const { return 0; }  // how far it paints beyond its bounds
     QRectF boundsOnHost() const { return QRectF{settledAt_, size_}; }
     QRectF boundsInWindow() const;
 
     virtual QWidget* widget() const { return nullptr; }  // its own, if it has one
+    bool holds(const QWidget& widget) const;             // it or a part within it shows that widget
 
     // --- keys nobody nearer wanted
     virtual bool takesKey(QKeyCombination) { return false; }
@@ -84,6 +86,7 @@ public:
     Context& context();
     void buildLater();                                      // before the next frame
     const void* providedValue(const std::type_info& type);  // the nearest above; this part is told when it changes
+    View withValuesSeenBelow(const Part& above, View child) const;  // provided between that part and this one
     template <class T>
     const T& inherited();
 
@@ -95,12 +98,13 @@ protected:
     virtual void paint(QPainter&, const QRectF& /*bounds*/) const {}
     virtual void paintChildren(QPainter& painter, const QRectF& exposed) const;
     virtual bool paintsItself() const { return false; }
-    virtual double paintMargin() const { return 0; }  // how far it paints beyond its bounds
     virtual bool showsWidget() const { return true; }
-    virtual void settled() {}  // its widget and children are in their places
+    virtual QPointF placeWidget(const QRect& bounds);  // and says where on it the children begin
+    virtual void settled() {}                          // its widget and children are in their places
     virtual void buildAgain() {}
     virtual void inheritedChanged();  // a value it used from above is another one
     virtual const void* provides(const std::type_info&) const { return nullptr; }
+    virtual View provideAgain(View child) const { return child; }  // with the value this part hands down
 
     const Blueprint* blueprint() const { return shown_.blueprint_.get(); }
     void show(std::span<const View> children);
@@ -124,7 +128,6 @@ private:
     };
 
     static std::unique_ptr<Part> open(const View& view, Part& parent);
-    bool matches(const View& view) const;
     void update(const View& view);
     void erase() const;
     void updatePainted(bool isLookNew);

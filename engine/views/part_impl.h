@@ -83,6 +83,7 @@ class ProvidePart final : public WrappingPart<Provide<T>> {
     const void* provides(const std::type_info& type) const override {
         return type == typeid(T) ? &this->view().value : nullptr;
     }
+    View provideAgain(View child) const override { return Provide<T>{this->view().value, std::move(child)}; }
 };
 
 template <class T>

@@ -13,11 +13,24 @@ namespace {
 
 const QEvent::Type frameEvent = QEvent::Type(QEvent::registerEventType());
 
+bool takesInput(const Part& part) {
+    const QWidget* widget = part.widget();
+    return !widget || !(widget->isHidden() || widget->testAttribute(Qt::WA_TransparentForMouseEvents));
+}
+
+// The topmost part that keeps the keyboard to itself.
+const Part* keyboardArea(const Part& part) {
+    if (!takesInput(part)) return nullptr;
+    for (auto child = part.children().rbegin(); child != part.children().rend(); ++child)
+        if (const Part* area = keyboardArea(**child)) return area;
+    return part.blocksKeysBelow() ? &part : nullptr;
+}
+
 // Widgets that take the keyboard, in the order they are read.
 void collectFocusable(const Part& part, std::vector<QWidget*>& found) {
     for (Part* child : part.children()) {
         if (QWidget* widget = child->widget()) {
-            if (!widget->isVisible() || !widget->isEnabled()) continue;
+            if (!widget->isVisible() || !widget->isEnabled() || !takesInput(*child)) continue;
             if (widget->focusPolicy() & Qt::TabFocus) found.push_back(widget);
         }
         collectFocusable(*child, found);
@@ -28,7 +41,7 @@ enum class KeyAnswer { Unheard, Taken, Blocked };
 
 // What lies on top hears a key first, and inner parts before outer ones.
 KeyAnswer offerKey(Part& part, QKeyCombination key) {
-    if (part.widget() && part.widget()->isHidden()) return KeyAnswer::Unheard;
+    if (!takesInput(part)) return KeyAnswer::Unheard;
     for (auto child = part.children().rbegin(); child != part.children().rend(); ++child)
         if (const KeyAnswer answer = offerKey(**child, key); answer != KeyAnswer::Unheard) return answer;
     if (part.takesKey(key)) return KeyAnswer::Taken;
@@ -149,7 +162,8 @@ bool Stage::focusNextPrevChild(bool next) {
         return true;
     }
     std::vector<QWidget*> focusable;
-    collectFocusable(*root_, focusable);
+    const Part* area = keyboardArea(*root_);
+    collectFocusable(area ? *area : *root_, focusable);
     if (focusable.empty()) return false;
     const auto place = std::ranges::find(focusable, current);
     const size_t count = focusable.size();

@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 
 #include "engine/clock.h"
+#include "engine/views/overlay.h"
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
 
@@ -24,7 +25,7 @@ public:
     TapState state() const { return {underMouse(), isDown(), isFocusShown_ && hasFocus(), isEnabled()}; }
 
     Look look;
-    std::function<void()> onStateChange, onLongPress, onDoubleTap;
+    std::function<void()> onStateChange, onLongPress, onDoubleTap, onRest;
 
 protected:
     void paintEvent(QPaintEvent* event) override {
@@ -46,6 +47,7 @@ protected:
                 // A disabled button must not hand its clicks to the card it lies on.
                 if (!isEnabled()) return event->accept(), true;
                 break;
+            case QEvent::ToolTip: return callSafely(onRest), true;
             case QEvent::Enter:
             case QEvent::Leave:
             case QEvent::EnabledChange: stateChanged(); break;
@@ -54,7 +56,9 @@ protected:
         return QAbstractButton::event(event);
     }
     void focusInEvent(QFocusEvent* event) override {
-        isFocusShown_ = event->reason() != Qt::MouseFocusReason && event->reason() != Qt::ActiveWindowFocusReason;
+        const Qt::FocusReason reason = event->reason();
+        if (reason != Qt::PopupFocusReason)  // it gets back what it had
+            isFocusShown_ = reason != Qt::MouseFocusReason && reason != Qt::ActiveWindowFocusReason;
         QAbstractButton::focusInEvent(event);
         stateChanged();
     }
@@ -148,6 +152,8 @@ private:
         button.setFocusPolicy(now.takesFocus ? Qt::TabFocus : Qt::NoFocus);
         button.setCursor(isEnabled ? Qt::PointingHandCursor : Qt::ArrowCursor);
         if (button.toolTip() != now.tooltip) button.setToolTip(now.tooltip);
+        button.onRest = nullptr;
+        if (!now.tooltip.isEmpty()) button.onRest = [this] { showTooltip(context(), view().tooltip); };
         button.look = {now.hoverTint, now.pressTint, now.radius, inherited<FocusLine>()};
         button.onLongPress = now.onLongPress;
         button.onDoubleTap = now.onDoubleTap;

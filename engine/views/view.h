@@ -36,6 +36,7 @@ public:
 
     explicit operator bool() const { return blueprint_ != nullptr; }
     bool isKeyed() const { return key_ != 0; }
+    bool isSameKind(const View& other) const;  // and has the same key: one can take the other's part over
 
 private:
     friend Part;

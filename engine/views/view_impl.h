@@ -24,6 +24,11 @@ public:
 template <Description T>
 View::View(T description) : blueprint_{std::make_shared<const BlueprintOf<T>>(std::move(description))} {}
 
+inline bool View::isSameKind(const View& other) const {
+    if (!blueprint_ || !other.blueprint_) return !blueprint_ && !other.blueprint_;
+    return key_ == other.key_ && blueprint_->type() == other.blueprint_->type();
+}
+
 struct Context::Anchor {
     Part* part;
     Providers providers;

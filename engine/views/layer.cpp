@@ -1,0 +1,195 @@
+#include "engine/views/layer.h"
+
+#include <cmath>
+#include <QGraphicsEffect>
+
+#include "engine/views/stage.h"
+#include "engine/views/surface.h"
+
+namespace {
+
+QPixmap emptyPicture(QSizeF size, double ratio) {
+    QPixmap picture{(size * ratio).toSize()};
+    picture.setDevicePixelRatio(ratio);
+    picture.fill(Qt::transparent);
+    return picture;
+}
+
+QPixmap pictureOfWidget(QWidget& widget, double ratio) {
+    QPixmap picture = emptyPicture(widget.size(), ratio);
+    widget.render(&picture, {}, {}, QWidget::DrawChildren);
+    return picture;
+}
+
+// Shows a widget and all within it through one picture.
+class PictureEffect final : public QGraphicsEffect {
+public:
+    explicit PictureEffect(QWidget& widget) : widget_{widget} {}
+
+    void look(double opacity, const QTransform& transform, std::optional<QPainterPath> clip) {
+        const bool mayReachOut = !isWithin(transform_) || !isWithin(transform);
+        opacity_ = opacity;
+        transform_ = transform;
+        clip_ = std::move(clip);
+        if (mayReachOut)
+            updateBoundingRect();
+        else
+            update();
+    }
+
+    QRectF boundingRectFor(const QRectF& bounds) const override {
+        return isWithin(transform_) ? bounds : bounds | transform_.mapRect(bounds);
+    }
+
+    // The widget in its look, at the painter's origin.
+    void paint(QPainter& painter) {
+        if (opacity_ <= 0 || widget_.size().isEmpty()) return;
+        // Not sourcePixmap(): it fills the common pixmap cache with pictures that are never looked up.
+        QPixmap picture = pictureOfWidget(widget_, painter.device()->devicePixelRatioF());
+        if (clip_) cut(picture);
+        painter.save();
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.setOpacity(painter.opacity() * opacity_);
+        painter.setTransform(transform_, true);
+        painter.drawPixmap(0, 0, picture);
+        painter.restore();
+    }
+
+protected:
+    void draw(QPainter* painter) override { paint(*painter); }
+
+private:
+    // Leaves a smooth edge, which a clip of the painter would not.
+    void cut(QPixmap& picture) const {
+        QPainterPath outside = *clip_;
+        outside.setFillRule(Qt::OddEvenFill);
+        outside.addRect(widget_.rect());
+        QPainter painter{&picture};
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setCompositionMode(QPainter::CompositionMode_DestinationOut);
+        painter.fillPath(outside, Qt::black);
+    }
+
+    static bool isWithin(const QTransform& transform) {
+        return transform.type() <= QTransform::TxScale && transform.m11() <= 1 && transform.m22() <= 1;
+    }
+
+    QWidget& widget_;
+    double opacity_ = 1;
+    QTransform transform_;
+    std::optional<QPainterPath> clip_;
+};
+
+// How far a part and all within it paint, from its own corner.
+QRectF paintedArea(const Part& part, QPointF at) {
+    const double margin = part.paintMargin();
+    QRectF area = QRectF{at, part.size()}.adjusted(-margin, -margin, margin, margin);
+    if (part.widget()) return area;
+    for (const Part* child : part.children()) area |= paintedArea(*child, at + child->place());
+    return area;
+}
+
+}  // namespace
+
+class LayerPart final : public WidgetPart<Layer, Surface<QWidget>> {
+public:
+    std::optional<double> baseline() const override { return child() ? child()->baseline() : std::nullopt; }
+    Flex flex() const override { return child() ? child()->flex() : Flex{}; }
+
+private:
+    Surface<QWidget>* makeWidget(QWidget* parent) override { return new Surface<QWidget>{*this, parent}; }
+
+    void shown(const Layer* previous) override {
+        own()->setAttribute(Qt::WA_TransparentForMouseEvents, !view().takesInput);
+        if (previous) {
+            moveWidget();
+            applyLook();
+        }
+        show(view().child);
+    }
+
+    QSizeF arrange(const Room& room) override { return child() ? child()->fit(room) : QSizeF{}; }
+
+    QPointF placeWidget(const QRect& bounds) override {
+        QRectF painted{{0, 0}, size()};
+        if (child()) painted |= paintedArea(*child(), {0, 0});
+        const QMargins overhang{int(std::ceil(-painted.left())), int(std::ceil(-painted.top())),
+                                int(std::ceil(painted.right() - size().width())),
+                                int(std::ceil(painted.bottom() - size().height()))};
+        place_ = bounds.marginsAdded(overhang);
+        origin_ = {double(overhang.left()), double(overhang.top())};
+        moveWidget();
+        return origin_;
+    }
+    void moveWidget() {
+        const QPointF slide{view().slide.x() * size().width(), view().slide.y() * size().height()};
+        const QRect place = place_.translated((view().shift + slide).toPoint());
+        if (own()->geometry() != place) own()->setGeometry(place);
+    }
+    void settled() override { applyLook(); }
+
+    void applyLook() {
+        const Layer& now = view();
+        if (now.opacity >= 1 && now.scale == 1 && now.turn == 0 && !now.clip) {
+            if (own()->graphicsEffect()) own()->setGraphicsEffect(nullptr);
+            return;
+        }
+        auto* effect = static_cast<PictureEffect*>(own()->graphicsEffect());
+        if (!effect) own()->setGraphicsEffect(effect = new PictureEffect{*own()});
+        const QRectF bounds{origin_, size()};
+        const QPointF center =
+            bounds.topLeft() + QPointF{bounds.width() * now.origin.x(), bounds.height() * now.origin.y()};
+        QTransform transform;
+        transform.translate(center.x(), center.y()).rotate(now.turn).scale(now.scale, now.scale);
+        transform.translate(-center.x(), -center.y());
+        effect->look(now.opacity, transform, now.clip ? std::optional{now.clip(bounds)} : std::nullopt);
+    }
+
+    QRect place_;     // of the widget while it isn't shifted
+    QPointF origin_;  // of the part on its widget
+};
+
+QPainterPath circlePath(QPointF center, double radius) {
+    QPainterPath path;
+    path.addEllipse(center, radius, radius);
+    return path;
+}
+
+namespace {
+
+// Widgets stand above whatever is painted on their host. Qt leaves out the effect of a widget that is rendered by
+// itself, so it is switched off and painted from here.
+void paintWidgets(const Part& part, QPainter& painter) {
+    QWidget* widget = part.widget();
+    if (!widget) {
+        for (const Part* child : part.children()) paintWidgets(*child, painter);
+    } else if (!widget->isHidden()) {
+        painter.save();
+        painter.translate(widget->pos());
+        if (auto* effect = static_cast<PictureEffect*>(widget->graphicsEffect())) {
+            effect->setEnabled(false);
+            effect->paint(painter);
+            effect->setEnabled(true);
+        } else {
+            painter.drawPixmap(0, 0, pictureOfWidget(*widget, painter.device()->devicePixelRatioF()));
+        }
+        painter.restore();
+    }
+}
+
+}  // namespace
+
+QPixmap pictureOf(const Context& context, double ratio) {
+    if (!context.isShown()) return {};
+    const Part& part = *context.part();
+    const QRectF bounds = part.boundsOnHost();
+    QPixmap picture = emptyPicture(bounds.size(), ratio > 0 ? ratio : part.stage().devicePixelRatioF());
+    QPainter painter{&picture};
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.translate(-bounds.topLeft());
+    part.paintTree(painter, bounds);
+    paintWidgets(part, painter);
+    return picture;
+}
+
+OpenedPart Layer::open() { return std::make_unique<LayerPart>(); }

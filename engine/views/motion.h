@@ -1,0 +1,140 @@
+#pragma once
+
+#include <QColor>
+#include <QSizeF>
+
+#include "engine/clock.h"
+#include "engine/views/layer.h"
+
+// Motion in the program's own time. Whoever asked the system for less of it sees every change at once.
+
+// How a motion speeds up and slows down: a curve from (0, 0) to (1, 1) with two control points.
+struct Curve {
+    double x1, y1, x2, y2;
+
+    double at(double time) const;
+    bool operator==(const Curve&) const = default;
+
+    static const Curve linear, easeIn, easeOut, easeInOut, easeOutCubic, easeInOutCubic, easeOutQuart, easeOutQuint,
+        easeOutExpo, overshoot;
+};
+
+// A value that eases to its new one when it changes: a number, colour, size or place, or any type with a `mix` of its
+// own. Only what it builds is built again on the way.
+template <class T>
+struct Eased {
+    T value;
+    std::function<View(const T& now)> build;
+    Millis time = 200ms;
+    Curve curve = Curve::easeOut;
+    class State;
+};
+double mix(double from, double to, double share);
+QColor mix(const QColor& from, const QColor& to, double share);
+QSizeF mix(QSizeF from, QSizeF to, double share);
+QPointF mix(QPointF from, QPointF to, double share);
+
+// A block whose height follows its content; what doesn't fit yet is cut off.
+struct Growing {
+    Millis time = 220ms;
+    View child;
+    static OpenedPart open();
+};
+
+// Fades in and rises a little when it is first shown.
+struct Entrance {
+    Millis delay = 0ms;
+    Millis time = 260ms;
+    View child;
+    View build(Context& context) const;
+};
+
+// When its child gives way to one of another kind or key, the old one fades out while the new one fades in.
+struct CrossFade {
+    Millis in = 220ms, out = 220ms;
+    View child;
+    class State;
+    static OpenedPart open();
+};
+
+// Runs a position between 0 and 1 for a state that holds it and reads it as it builds:
+//     Motion pulse_{[this] { rebuild(); }};
+class Motion {
+public:
+    explicit Motion(std::function<void()> onTick) : onTick_{std::move(onTick)} {}
+    Motion(const Motion&) = delete;
+
+    double position() const { return position_; }
+    bool isRunning() const { return timer_.isRunning(); }
+
+    // From where it stands, so that it may turn round midway. `time` is for the whole way.
+    void run(Millis time) { runTo(1, time); }
+    void runBack(Millis time) { runTo(0, time); }
+
+    // Until it is stopped, even for those who want less motion: it says that something goes on.
+    void repeat(Millis time) { go(Course::Repeats, 1, time); }  // 0 to 1, then from 0 again
+    void swing(Millis time) { go(Course::Swings, 1, time); }    // 0 to 1 and back
+
+    void set(double position);  // by hand, and stays there
+    void stop() { timer_.stop(); }
+
+private:
+    enum class Course { Ends, Repeats, Swings };
+    void runTo(double target, Millis time);
+    void go(Course course, double target, Millis time);
+    void tick();
+
+    std::function<void()> onTick_;
+    Course course_ = Course::Ends;
+    Millis time_{0};
+    double position_ = 0, target_ = 0, tickedAt_ = 0;
+    Timer timer_;
+};
+
+bool isMotionReduced();
+void reduceMotion(std::optional<bool> isReduced);  // instead of what the system says
+
+// --- coming and going
+
+// How a part comes and goes. `look` says how it stands at each step from 0, away, to 1, there.
+struct Transition {
+    Millis in = 0ms, out = 0ms;
+    Layer (*look)(double step) = nullptr;
+    bool operator==(const Transition&) const = default;
+
+    static const Transition none, fade, dialog, sheet, popover, notice, page;
+};
+
+// Comes when it is first shown, and goes once `isLeaving`.
+struct Appearing {
+    Transition transition;
+    Millis delay = 0ms;
+    bool startsThere = false;
+    bool isLeaving = false;
+    std::function<void()> onRest = {};  // is there, or gone
+    View child;
+    std::function<View(double step, View child)> around = {};  // built around it at each step
+    class State;
+    static OpenedPart open();
+};
+
+// ---
+
+template <class T>
+class Eased<T>::State final : public ViewState<Eased<T>> {
+    void updated(const Eased<T>& previous) override {
+        if (previous.value == this->view().value) return;
+        from_ = now(previous.value);
+        motion_.set(0);
+        motion_.run(this->view().time);
+    }
+    View build(Context&) override { return this->view().build(now(this->view().value)); }
+
+    T now(const T& target) const {
+        return from_ && motion_.position() < 1 ? mix(*from_, target, this->view().curve.at(motion_.position()))
+                                               : target;
+    }
+
+    std::optional<T> from_;
+    Motion motion_{[this] { this->rebuild(); }};
+};

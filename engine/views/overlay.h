@@ -1,0 +1,121 @@
+#pragma once
+
+#include <any>
+#include <variant>
+
+#include "engine/views/box.h"
+#include "engine/views/motion.h"
+#include "engine/views/text.h"
+
+// What lies above the screen for a while: dialogs, sheets and menus that answer with a value, notices and tooltips.
+// An overlay sees the values that its opener saw, and lives on when the opener goes.
+
+// The area that overlays cover. They show in the nearest one above their opener, notices in the outermost.
+struct OverlayHost {
+    View child;
+    class State;
+    static OpenedPart open();
+};
+
+// Where an overlay stands: in the middle, at the bottom and as wide as the host, everywhere, or with one of its corners
+// on a corner of a button. Corners are shares of the size: {1, 0} is top right, {0.5, 1} the middle of the bottom edge.
+// Without room there it moves to the button's other side.
+enum class Stand { Center, Bottom, Full };
+struct Beside {
+    Context button;
+    QPointF corner = {1, 1}, own = {1, 0};
+    double gap = 4;
+};
+
+struct Overlay {
+    View content;
+    std::variant<Stand, Beside> place = Stand::Center;
+    double heightShare = 1;          // of the host, at most
+    QColor barrier = {0, 0, 0, 51};  // laid over what it covers
+    bool closesOutside = true;       // by a click there
+    Transition transition = Transition::dialog;
+};
+
+// A menu or small panel at its button. The arrow keys move in it.
+Overlay popover(const Context& button, View content, QPointF corner = {1, 1}, QPointF own = {1, 0});
+
+// Gives what the content closes with, or nothing when it is closed otherwise. Nothing below hears keys or clicks
+// meanwhile, and the keyboard returns to where it was.
+template <class T>
+Task<std::optional<T>> showOverlay(Context from, Overlay overlay);
+
+// From within the content.
+template <class T>
+void closeOverlay(const Context& within, T value);
+void closeOverlay(const Context& within);
+
+void closeAllOverlays(const Context& from);  // in the host above, whatever they hold
+
+// --- refusing to close
+
+enum class CloseBy { ClickOutside, Escape, Back };
+
+// Within an overlay or a page: is asked before the user closes it, and may refuse. A close from the content isn't
+// asked.
+struct CloseGuard {
+    std::function<bool(CloseBy)> mayClose;
+    View child;
+    class State;
+    static OpenedPart open();
+};
+
+// Asks the guards of the overlay or page around.
+bool mayClose(const Context& within, CloseBy how);
+
+// Tells when the keyboard comes into a part or leaves it.
+struct FocusWatch {
+    std::function<void(bool isWithin)> onChange;
+    View child;
+    class State;
+    static OpenedPart open();
+};
+
+// --- notices and tooltips
+
+// Shown above everything at the lower right edge, the newest lowest. It goes after its time, which stands still while
+// the pointer rests on it; `closeOverlay` ends it earlier.
+struct Notice {
+    View content;
+    Millis time = 5s;
+};
+void showNotice(const Context& from, Notice notice);
+
+struct TooltipLook {
+    TextStyle text = {.size = 12, .color = Qt::white};
+    QColor fill = {40, 40, 40};
+    Corners radius = 6;
+    bool operator==(const TooltipLook&) const = default;
+};
+// Until the pointer leaves the part, or something is pressed.
+void showTooltip(const Context& part, const QString& text);
+
+// --- for what closes
+
+// Handed down in whatever the user can close. See PageStack.
+struct CloseGuards {
+    std::shared_ptr<std::vector<CloseGuard::State*>> all;
+    bool mayClose(CloseBy how) const;
+    bool operator==(const CloseGuards&) const = default;
+};
+
+// ---
+
+Task<std::any> showAnyOverlay(Context from, Overlay overlay);
+void closeAnyOverlay(const Context& within, std::any value);
+
+template <class T>
+Task<std::optional<T>> showOverlay(Context from, Overlay overlay) {
+    const std::any value = co_await showAnyOverlay(std::move(from), std::move(overlay));
+    if (!value.has_value()) co_return std::nullopt;
+    co_return std::any_cast<T>(value);  // fails when the content closes with another type
+}
+
+template <class T>
+void closeOverlay(const Context& within, T value) {
+    closeAnyOverlay(within, std::any{std::move(value)});
+}

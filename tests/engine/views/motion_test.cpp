@@ -1,0 +1,136 @@
+#include "engine/views/motion.h"
+
+#include <QAbstractButton>
+
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+#include "engine/views/text.h"
+#include "tests/support/test_app.h"
+
+TEST(Motion, TurnsRoundFromWhereItStands) {
+    ManualClock clock;
+    int ticks = 0;
+    Motion drawer{[&] { ++ticks; }};
+    drawer.run(320ms);
+    clock.advance(160ms);
+    EXPECT_NEAR(drawer.position(), 0.5, 0.03);
+    EXPECT_NEAR(Curve::easeInOutCubic.at(0.5), 0.517, 0.001);
+    drawer.runBack(420ms);
+    clock.advance(105ms);
+    EXPECT_NEAR(drawer.position(), 0.25, 0.06);
+    clock.advance(1s);
+    EXPECT_EQ(drawer.position(), 0);
+    EXPECT_FALSE(drawer.isRunning());
+
+    drawer.swing(100ms);
+    clock.advance(350ms);
+    EXPECT_NEAR(drawer.position(), 0.5, 0.1);
+    drawer.set(0.8);
+    const int before = ticks;
+    clock.advance(1s);
+    EXPECT_EQ(drawer.position(), 0.8);
+    EXPECT_EQ(ticks, before);
+
+    reduceMotion(true);
+    drawer.run(320ms);
+    EXPECT_EQ(drawer.position(), 1);
+    reduceMotion({});
+}
+
+TEST(Motion, EasesAValueWithoutBuildingWhatLiesAround) {
+    ManualClock clock;
+    int around = 0;
+    double width = 0;
+    TestApp app{nullptr};
+    const auto show = [&](double wanted) {
+        app.show(Measured{[&, wanted](Context&, QSizeF) -> View {
+            ++around;
+            return Eased<double>{wanted, [&](double now) { return width = now, Box{.width = now, .height = 10}; }};
+        }});
+    };
+    show(100);
+    EXPECT_EQ(width, 100);
+    show(200);
+    clock.advance(100ms);
+    const double midway = width;
+    EXPECT_GT(midway, 120);
+    EXPECT_LT(midway, 190);
+    show(0);
+    EXPECT_NEAR(width, midway, 1);  // it turns round without a jump
+    clock.advance(1s);
+    EXPECT_EQ(width, 0);
+    EXPECT_EQ(around, 3);
+}
+
+namespace {
+
+double topOf(const QString& text, TestApp& app) {
+    app.texts();  // lets everything settle
+    const std::function<const Part*(const Part&)> find = [&](const Part& part) -> const Part* {
+        if (part.spokenText() == text) return &part;
+        for (const Part* child : part.children())
+            if (const Part* found = find(*child)) return found;
+        return nullptr;
+    };
+    return find(app.stage().root())->boundsInWindow().top();
+}
+
+}  // namespace
+
+TEST(Motion, ABlockGrowsWithItsContentAndPushesWhatFollows) {
+    ManualClock clock;
+    TestApp app{nullptr};
+    const auto show = [&](double height) {
+        const View inner = Growing{.child = Box{.width = 50, .height = height}};
+        app.show(Column{.children = {Growing{.child = inner}, Text{"Suite"}}});
+    };
+    show(40);
+    EXPECT_EQ(topOf("Suite", app), 40);
+    show(140);
+    EXPECT_EQ(topOf("Suite", app), 40);
+    clock.advance(110ms);
+    EXPECT_GT(topOf("Suite", app), 60);
+    EXPECT_LT(topOf("Suite", app), 135);
+    clock.advance(130ms);
+    EXPECT_EQ(topOf("Suite", app), 140);
+    show(0);
+    clock.advance(240ms);
+    EXPECT_EQ(topOf("Suite", app), 0);
+}
+
+TEST(Motion, AFadedPartStaysAliveAndIsShownInItsPlace) {
+    ManualClock clock;
+    int taps = 0;
+    TestApp app{nullptr};
+    const auto show = [&](Layer layer) {
+        layer.child = Tap{.onTap = [&] { ++taps; },
+                          .child = Box{.width = 100, .height = 100, .fill = QColor{Qt::black}, .child = Text{"Payer"}}};
+        app.show(Box{.fill = QColor{Qt::white}, .child = Placed{0, 0, layer}});
+    };
+    const auto darkness = [&](int x, int y) { return 255 - app.picture().pixelColor(x, y).lightness(); };
+    show({});
+    const QWidget* button = app.stage().findChild<QAbstractButton*>();
+    show({.opacity = 0.5, .scale = 0.5, .shift = {200, 0}});
+    EXPECT_EQ(app.stage().findChild<QAbstractButton*>(), button);
+    EXPECT_NEAR(darkness(250, 50), 128, 2);
+    EXPECT_EQ(darkness(210, 50), 0);  // smaller around its middle
+    EXPECT_EQ(darkness(50, 50), 0);
+    app.tap("Payer");
+    EXPECT_EQ(taps, 1);
+    show({.clip = [](const QRectF& bounds) { return circlePath(bounds.center(), 50); }});
+    EXPECT_EQ(darkness(50, 95), 255);
+    EXPECT_EQ(darkness(3, 3), 0);
+    show({.clip = [](const QRectF& bounds) { return circlePath(bounds.center(), 0); }});
+    EXPECT_EQ(darkness(50, 95), 0);
+}
+
+TEST(Motion, WhatGivesWayFadesOutAndIsGone) {
+    ManualClock clock;
+    TestApp app{CrossFade{.child = keyed(0, Text{"Initiales"})}};
+    app.show(CrossFade{.child = keyed(1, Text{"Photo"})});
+    EXPECT_TRUE(app.shows("Initiales"));
+    EXPECT_TRUE(app.shows("Photo"));
+    clock.advance(300ms);
+    EXPECT_TRUE(app.hides("Initiales"));
+    EXPECT_TRUE(app.shows("Photo"));
+}

@@ -1,0 +1,173 @@
+#include "engine/views/overlay.h"
+
+#include <QTest>
+
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+#include "tests/support/test_app.h"
+
+namespace {
+
+View button(const QString& name, std::function<void()> onTap) {
+    return Tap{.onTap = std::move(onTap), .child = Box{.padding = 8, .child = Text{name}}};
+}
+
+struct Shop {
+    QString name;
+    bool operator==(const Shop&) const = default;
+};
+
+// Asks whether to sell, in the shop it was opened from.
+struct Question {
+    View build(Context& context) const {
+        return Column{.children = {Text{"Vendre chez " + context.find<Shop>().name},
+                                   button("Oui", [context] { closeOverlay(context, QString{"vendu"}); }),
+                                   button("Non", [context] { closeOverlay(context); })}};
+    }
+};
+
+// What the overlays opened from a screen ended with.
+class Answers {
+public:
+    const QStringList& all() const { return *all_; }
+
+    View opener(const QString& name, Overlay overlay) {
+        return Opener{name, [all = all_, overlay](const Context& context) { start(note(all, context, overlay)); }};
+    }
+
+private:
+    struct Opener {
+        QString name;
+        std::function<void(const Context&)> open;
+        View build(Context& context) const {
+            return button(name, [open = open, context] { open(context); });
+        }
+    };
+    static Task<void> note(std::shared_ptr<QStringList> all, Context from, Overlay overlay) {
+        const auto answer = co_await showOverlay<QString>(from, overlay);
+        *all << answer.value_or("rien");
+    }
+
+    std::shared_ptr<QStringList> all_ = std::make_shared<QStringList>();
+};
+
+}  // namespace
+
+TEST(Overlay, AnswersAfterItsOpenerIsGoneAndSeesWhatTheOpenerSaw) {
+    ManualClock clock;
+    Answers answers;
+    TestApp app{OverlayHost{Provide<Shop>{{"Awa"}, answers.opener("Ouvrir", {Question{}})}}};
+    app.tap("Ouvrir");
+    app.show(OverlayHost{Text{"Autre écran"}});
+    EXPECT_TRUE(app.shows("Vendre chez Awa"));
+    app.tap("Oui");
+    EXPECT_EQ(answers.all(), QStringList{"vendu"});
+    clock.advance(1s);
+    EXPECT_TRUE(app.hides("Vendre chez Awa"));
+
+    app.show(OverlayHost{answers.opener("Ouvrir", {Question{}})});
+    app.tap("Ouvrir");
+    app.show(Text{"Sans rien au-dessus"});
+    EXPECT_EQ(answers.all(), (QStringList{"vendu", "rien"}));
+}
+
+TEST(Overlay, KeepsTheKeyboardAndGivesItBack) {
+    ManualClock clock;
+    Answers answers;
+    QStringList heard;
+    const auto hearing = [&](const QString& where, View child) {
+        return Shortcuts{{{Qt::Key_F2, [&heard, where] { heard << where; }}}, std::move(child)};
+    };
+    const View dialog =
+        hearing("dialogue", Column{.children = {Text{"Dialogue"}, answers.opener("Plus", {Question{}})}});
+    TestApp app{OverlayHost{hearing("écran", answers.opener("Ouvrir", {dialog}))}};
+    app.press("Tab, Return, F2");       // opens the dialog
+    app.press("Tab, Tab, Return, F2");  // stays in the dialog, and opens the question
+    app.press("Escape");                // closes the question only
+    EXPECT_TRUE(app.shows("Dialogue"));
+    app.press("F2, Escape, F2");
+    EXPECT_EQ(heard, (QStringList{"dialogue", "dialogue", "écran"}));
+    clock.advance(1s);
+    EXPECT_TRUE(app.hides("Dialogue"));
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Dialogue"));
+}
+
+TEST(Overlay, AGuardMayRefuseTheUserButNotTheContent) {
+    ManualClock clock;
+    Answers answers;
+    std::vector<CloseBy> asked;
+    bool isTouched = false;
+    const View guarded = CloseGuard{[&](CloseBy how) { return asked.push_back(how), !isTouched; },
+                                    FocusWatch{[&](bool isWithin) { isTouched |= isWithin; }, Question{}}};
+    TestApp app{OverlayHost{answers.opener("Ouvrir", {guarded})}};
+    app.tap("Ouvrir");
+    clock.advance(1s);
+    EXPECT_FALSE(isTouched);
+    app.press("Tab");
+    QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {}, {5, 5});
+    app.press("Escape");
+    EXPECT_EQ(asked, (std::vector{CloseBy::ClickOutside, CloseBy::Escape}));
+    EXPECT_TRUE(answers.all().empty());
+    app.tap("Non");
+    EXPECT_EQ(answers.all(), QStringList{"rien"});
+    EXPECT_EQ(asked.size(), 2);
+}
+
+namespace {
+
+QPointF placeOf(const QString& text, const Part& from) {
+    if (from.spokenText() == text) return from.boundsInWindow().topLeft();
+    for (const Part* child : from.children())
+        if (const QPointF place = placeOf(text, *child); !place.isNull()) return place;
+    return {};
+}
+
+}  // namespace
+
+TEST(Overlay, APopoverStaysAtItsButtonAndInSight) {
+    struct Case {
+        const char* name;
+        QPointF button;  // its place, in shares of the window
+        QPointF corner, own;
+        QPointF expected;  // the popover's corner, in a window of 400 by 300
+    };
+    const Case cases[] = {
+        {"below, right edges aligned", {1, 0}, {1, 1}, {1, 0}, {292, 34}},
+        {"above when there is no room below", {1, 1}, {1, 1}, {1, 0}, {292, 166}},
+        {"centred above", {0.5, 1}, {0.5, 0}, {0.5, 1}, {150, 166}},
+        {"moved in from the edge", {0, 0}, {1, 1}, {1, 0}, {8, 34}},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.name);
+        ManualClock clock;
+        Context at;
+        const View menu = Box{.width = 100, .height = 100, .child = Text{"Menu"}};
+        const View opener =
+            Measured{[&](Context& context, QSizeF) { return at = context, Box{.width = 40, .height = 30}; }};
+        TestApp app{OverlayHost{Placed{each.button.x(), each.button.y(), opener}}, {}, {400, 300}};
+        start([](Context at, Overlay overlay) -> Task<void> { co_await showOverlay<bool>(at, overlay); }(
+                                                  at, popover(at, menu, each.corner, each.own)));
+        clock.advance(1s);
+        EXPECT_EQ(placeOf("Menu", app.stage().root()), each.expected);
+    }
+}
+
+TEST(Overlay, NoticesGoAfterTheirTimeUnlessThePointerRestsOnThem) {
+    ManualClock clock;
+    Context at;
+    TestApp app{OverlayHost{Measured{[&](Context& context, QSizeF) { return at = context, Text{"Écran"}; }}}};
+    showNotice(at, {Text{"Copié"}});
+    clock.advance(3s);
+    showNotice(at, {Text{"Enregistré"}});
+    clock.advance(1s);
+    app.hover("Copié");
+    clock.advance(60s);
+    EXPECT_TRUE(app.shows("Copié"));
+    app.hover("Écran");
+    clock.advance(1500ms);
+    EXPECT_TRUE(app.hides("Copié"));
+    EXPECT_TRUE(app.shows("Enregistré"));
+    clock.advance(3s);
+    EXPECT_TRUE(app.hides("Enregistré"));
+}
