@@ -1,0 +1,35 @@
+# Sourced by run, test, look and bench: installs what a fresh Debian 12 lacks and builds one preset.
+set -euo pipefail
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+packages=(
+  clang-16 lld-16 libclang-rt-16-dev cmake ninja-build ccache pkg-config
+  qt6-base-dev libqt6svg6-dev qt6-multimedia-dev qt6-httpserver-dev qt6-pdf-dev qt6-translations-l10n qt6-image-formats-plugins
+  qcoro-qt6-dev nlohmann-json3-dev qtkeychain-qt6-dev libzxing-dev libgtest-dev libgmock-dev
+  libavformat-dev libavcodec-dev libavutil-dev libswresample-dev libsoundtouch-dev
+  xvfb xauth
+)
+
+install_missing() {
+  local missing=()
+  for package in "${packages[@]}"; do
+    dpkg-query -W -f '${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+  done
+  [ ${#missing[@]} -eq 0 ] && return
+  local as_root=()
+  [ "$(id -u)" -eq 0 ] || as_root=(sudo)
+  echo "Installing: ${missing[*]}"
+  "${as_root[@]}" apt-get update -q
+  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends "${missing[@]}"
+}
+
+# build PRESET [TARGET...]
+build() {
+  local preset=$1 log
+  shift
+  install_missing
+  log=$(mktemp)
+  cmake --preset "$preset" >"$log" || { cat "$log"; return 1; }
+  rm "$log"
+  cmake --build --preset "$preset" ${*:+--target "$@"}
+}
