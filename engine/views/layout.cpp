@@ -358,8 +358,11 @@ class KeptPart final : public WidgetPart<Kept, Surface<QWidget>> {
     Surface<QWidget>* makeWidget(QWidget* parent) override { return new Surface<QWidget>{*this, parent}; }
     bool showsWidget() const override { return !view().isHidden; }
     void shown(const Kept* previous) override {
-        if (previous && previous->isHidden != view().isHidden) layoutChanged();
-        show(view().child);
+        if (previous && previous->isHidden != view().isHidden) {
+            layoutChanged();
+            wakeParts();
+        }
+        if (!view().isHidden) show(view().child);
     }
     QSizeF arrange(const Room& room) override { return view().isHidden || !child() ? QSizeF{} : child()->fit(room); }
 };

@@ -94,7 +94,7 @@ struct Measured {
     static OpenedPart open();
 };
 
-// Keeps its widgets and state, but shows nothing and takes no room while it is hidden.
+// Sleeps while it is hidden: it keeps its widgets and state, but takes no room and builds nothing.
 struct Kept {
     bool isHidden = false;
     View child;

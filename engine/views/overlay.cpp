@@ -115,7 +115,6 @@ namespace {
 class CoverWidget final : public Surface<QWidget> {
 public:
     CoverWidget(const Part& part, QWidget* parent) : Surface{part, parent} {
-        setFocusPolicy(Qt::ClickFocus);  // a click beside a field takes the keyboard from it, but keeps it here
         before_ = window()->focusWidget();
         focusWatch_ = connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
             if (now) keepFocus(*now);
@@ -144,6 +143,7 @@ protected:
         Surface::paintEvent(event);
     }
     void mousePressEvent(QMouseEvent* event) override {
+        setFocus(Qt::MouseFocusReason);  // a click beside a field takes the keyboard from it, but keeps it here
         if (!content.contains(event->position())) callSafely(onClose, CloseBy::ClickOutside);
     }
     void wheelEvent(QWheelEvent* event) override { event->accept(); }

@@ -130,6 +130,14 @@ void Part::whileArranging(const std::function<void()>& showChildren) {
 
 void Part::buildLater() { stage_->buildLater(*this); }
 
+bool Part::isAsleep() const {
+    for (const Part* part = parent_; part; part = part->parent_)
+        if (!part->showsWidget()) return true;
+    return false;
+}
+
+void Part::wakeParts() { stage_->wakeParts(); }
+
 // --- context
 
 Context& Part::context() {

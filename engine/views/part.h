@@ -114,6 +114,7 @@ protected:
     Part* child() const { return present_.empty() ? nullptr : present_.front(); }
     void setInheritanceScope() { scope_ = this; }
     void tellInheritedChange(const std::type_info& type);
+    void wakeParts();  // hidden ones are built only when they are shown again
     void closeContext();
     void openAsRoot(Stage& stage);
     bool isLayoutDue() const { return layoutDue_; }
@@ -131,6 +132,7 @@ private:
     void update(const View& view);
     void erase() const;
     void updatePainted(bool isLookNew);
+    bool isAsleep() const;
     bool usesInherited(const std::type_info& type) const;
     QSizeF arrangeIn(const Room& room);
 

@@ -100,7 +100,18 @@ void Stage::frame() {
 
 void Stage::buildMarked() {
     // Building an outer part may already update or remove the inner ones.
-    while (!marked_.empty()) marked_.begin()->second->buildAgain();
+    while (!marked_.empty()) {
+        const auto first = marked_.begin();
+        if (first->second->isAsleep())
+            asleep_.insert(marked_.extract(first));
+        else
+            first->second->buildAgain();
+    }
+}
+
+void Stage::wakeParts() {
+    marked_.merge(asleep_);
+    requestFrame();
 }
 
 void Stage::buildLater(Part& part) {
@@ -109,7 +120,9 @@ void Stage::buildLater(Part& part) {
     requestFrame();
 }
 
-void Stage::forget(Part& part) { marked_.erase({part.depth_, &part}); }
+void Stage::forget(Part& part) {
+    if (!marked_.erase({part.depth_, &part})) asleep_.erase({part.depth_, &part});
+}
 
 void Stage::afterFrame(std::function<void()> action) {
     afterFrame_.push_back(std::move(action));

@@ -37,11 +37,13 @@ private:
     class Root;
     void buildLater(Part& part);
     void forget(Part& part);
+    void wakeParts();
     void buildMarked();
     void settleFocus();
 
     Providers providers_;
     std::set<std::pair<int, Part*>> marked_;  // by depth: outer parts first
+    std::set<std::pair<int, Part*>> asleep_;  // marked while they are hidden: built when they are shown again
     std::vector<std::function<void()>> afterFrame_;
     QPointer<QWidget> lostFocus_;  // had the keyboard when it was hidden or switched off
     int builds_ = 0;

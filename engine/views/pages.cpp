@@ -1,0 +1,90 @@
+#include "engine/views/pages.h"
+
+#include "engine/views/layout.h"
+#include "engine/views/overlay.h"
+#include "engine/views/stage.h"
+
+namespace {
+
+struct GuardedPage {
+    View child;
+    class State;
+};
+
+class GuardedPage::State final : public ViewState<GuardedPage> {
+    View build(Context&) override { return Provide<CloseGuards>{guards_, view().child}; }
+    const CloseGuards guards_{std::make_shared<std::vector<CloseGuard::State*>>()};
+};
+
+bool holds(const std::vector<Page>& pages, quint64 key) {
+    return std::ranges::find(pages, key, &Page::key) != pages.end();
+}
+
+}  // namespace
+
+class PageStack::State final : public ViewState<PageStack> {
+    void updated(const PageStack& previous) override {
+        const auto& pages = view().pages;
+        const quint64 last = previous.pages.empty() ? 0 : previous.pages.back().key;
+        if (pages.empty() || previous.pages.empty() || pages.back().key == last) return;
+        giveUpKeyboard(last);
+        const bool isNew = !holds(previous.pages, pages.back().key), isTakenOff = !holds(pages, last);
+        passing_.reset();
+        if (isNew || isTakenOff) passing_ = Passing{previous.pages.back(), !isNew};
+        takeKeyboardBack(pages.back().key);
+        std::erase_if(keyboard_, [&](const auto& each) { return !holds(pages, each.first); });
+    }
+
+    View build(Context&) override {
+        Layers layers;
+        const auto& pages = view().pages;
+        const auto add = [&](const Page& page, bool isHidden, bool isLeaving = false) {
+            layers.children.push_back(keyed(page.key, shown(page, isHidden, isLeaving)));
+        };
+        for (size_t i = 0; i + 1 < pages.size(); ++i) add(pages[i], !(passing_ && passing_->page.key == pages[i].key));
+        const bool isKept = passing_ && holds(pages, passing_->page.key);
+        if (passing_ && !passing_->isAbove && !isKept) add(passing_->page, false);
+        if (!pages.empty()) add(pages.back(), false);
+        if (passing_ && passing_->isAbove) add(passing_->page, false, true);
+        return layers;
+    }
+
+    View shown(const Page& page, bool isHidden, bool isLeaving) {
+        const bool comes = passing_ && !passing_->isAbove && page.key == view().pages.back().key;
+        return Kept{isHidden, Appearing{.transition = page.transition,
+                                        .startsThere = !comes,
+                                        .isLeaving = isLeaving,
+                                        .onRest = [this, key = page.key] { rested(key); },
+                                        .child = GuardedPage{Box{.fill = view().background, .child = page.content}}}};
+    }
+    // Either the page that came has covered the other, or the one that left is gone.
+    void rested(quint64 key) {
+        if (!passing_ || key != (passing_->isAbove ? passing_->page.key : view().pages.back().key)) return;
+        passing_.reset();
+        rebuild();
+    }
+
+    void giveUpKeyboard(quint64 key) {
+        Stage& stage = context().part()->stage();
+        QWidget* now = stage.window()->focusWidget();
+        if (!now || !context().part()->holds(*now)) return;
+        keyboard_[key] = now;
+        stage.setFocus(Qt::PopupFocusReason);
+    }
+    void takeKeyboardBack(quint64 key) {
+        const auto known = keyboard_.find(key);
+        if (known == keyboard_.end()) return;
+        context().part()->stage().afterFrame([widget = known->second] {
+            if (widget && widget->isVisible()) widget->setFocus(Qt::PopupFocusReason);
+        });
+    }
+
+    struct Passing {
+        Page page;     // the last one before, while it can still be seen
+        bool isAbove;  // leaves, instead of being covered
+    };
+    std::optional<Passing> passing_;
+    std::map<quint64, QPointer<QWidget>> keyboard_;  // where it was on each page
+};
+
+OpenedPart PageStack::open() { return openState<PageStack>(); }

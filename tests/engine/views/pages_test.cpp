@@ -1,0 +1,72 @@
+#include "engine/views/pages.h"
+
+#include "engine/views/field.h"
+#include "engine/views/layout.h"
+#include "engine/views/overlay.h"
+#include "engine/views/scroll.h"
+#include "engine/views/tap.h"
+#include "tests/support/test_app.h"
+
+namespace {
+
+int built = 0;
+
+// A page with something to type in and to scroll.
+struct Clients {
+    ScrollControl scroll;
+    View build(Context&) const {
+        ++built;
+        return Column{
+            .children = {Field{.hint = "Nom"}, Expanded{Scroll{.control = scroll, .child = Box{.height = 5000}}}}};
+    }
+};
+
+Page page(quint64 key, View content, Transition transition = Transition::page) {
+    return {key, std::move(content), transition};
+}
+
+}  // namespace
+
+TEST(PageStack, APageComesBackAsItWasLeft) {
+    ManualClock clock;
+    const ScrollControl scroll;
+    TestApp app{nullptr};
+    const auto show = [&](std::vector<Page> pages) { app.show(PageStack{std::move(pages)}); };
+    const Page clients = page(1, Clients{scroll});
+    show({clients});
+    app.type("Nom", "Awa");
+    scroll.jumpTo(700);
+
+    built = 0;
+    show({clients, page(2, Text{"Détail"})});
+    EXPECT_TRUE(app.shows("Nom"));  // still seen below the one that comes
+    clock.advance(1s);
+    EXPECT_EQ(app.texts(), QStringList{"Détail"});
+    show({page(1, Clients{scroll}), page(2, Text{"Détail"})});
+    EXPECT_EQ(built, 0);  // it sleeps
+
+    show({clients});
+    EXPECT_TRUE(app.shows("Détail"));
+    clock.advance(1s);
+    EXPECT_TRUE(app.hides("Détail"));
+    EXPECT_EQ(scroll.offset(), 700);
+    app.type(" Diop");  // the keyboard is where it was
+    EXPECT_EQ(app.valueOf("Nom"), "Awa Diop");
+}
+
+TEST(PageStack, StacksWithinAStackLiveOn) {
+    ManualClock clock;
+    TestApp app{nullptr};
+    const auto branch = [](quint64 key, std::vector<Page> pages) {
+        return page(key, PageStack{std::move(pages)}, Transition::none);
+    };
+    const Page home = branch(1, {page(1, Text{"Accueil"}), page(2, Field{.hint = "Recherche"})});
+    const Page shops = branch(2, {page(1, Text{"Boutiques"})});
+    app.show(PageStack{{shops, home}});
+    app.type("Recherche", "nokia");
+    app.show(PageStack{{home, shops}});
+    EXPECT_EQ(app.texts(), QStringList{"Boutiques"});
+    app.show(PageStack{{shops, home}});
+    EXPECT_EQ(app.valueOf("Recherche"), "nokia");
+    EXPECT_TRUE(app.hides("Accueil"));
+}
