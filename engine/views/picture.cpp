@@ -1,0 +1,148 @@
+#include "engine/views/picture.h"
+
+#include <bit>
+#include <QEasingCurve>
+#include <QPainter>
+
+#include "engine/clock.h"
+#include "engine/views/part.h"
+#include "engine/views/stage.h"
+
+namespace {
+
+constexpr double photoComes = 1000, placeholderGoes = 500;  // milliseconds
+constexpr double longest = 4096;                            // where there is room without an end
+
+QEasingCurve curve(QPointF from, QPointF to) {
+    QEasingCurve curve{QEasingCurve::BezierSpline};
+    curve.addCubicBezierSegment(from, to, {1, 1});
+    return curve;
+}
+const QEasingCurve easeIn = curve({0.42, 0}, {1, 1}), easeOut = curve({0, 0}, {0.58, 1});
+
+// A little more than needed, so that a window that is being widened doesn't decode anew at every step.
+int roundedUp(double pixels) {
+    const int wanted = std::max(1, int(std::ceil(pixels))),
+              step = std::max(1, int(std::bit_floor(unsigned(wanted)) / 8));
+    return (wanted + step - 1) / step * step;
+}
+
+QSizeF shownSize(const QImage& photo, QSizeF place, Fit fit) {
+    return QSizeF{photo.size()}.scaled(place, fit == Fit::Cover ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
+}
+
+void paintPhoto(QPainter& painter, const QImage& photo, const QRectF& bounds, Fit fit, const Corners& radius) {
+    QRectF place{{0, 0}, shownSize(photo, bounds.size(), fit)};
+    place.moveCenter(bounds.center());
+    QBrush brush{photo};
+    brush.setTransform(QTransform::fromTranslate(place.left(), place.top())
+                           .scale(place.width() / photo.width(), place.height() / photo.height()));
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(brush);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawPath(radius.path(place & bounds));
+}
+
+}  // namespace
+
+class PicturePart final : public PartOf<Picture> {
+public:
+    QString spokenText() const override { return view().spokenLabel; }
+    bool hidesChildText() const override { return !view().spokenLabel.isEmpty(); }
+    QAccessible::Role spokenRole() const override { return QAccessible::Graphic; }
+
+private:
+    void shown(const Picture* previous) override {
+        const Picture& now = view();
+        if (!previous || previous->address != now.address) {
+            photo_ = {};
+            hasFailed_ = now.address.isEmpty();
+            use_ = {};
+            waiting_ = {};
+            layoutChanged();
+        } else if (previous->fit != now.fit || previous->decodeSize != now.decodeSize) {
+            layoutChanged();
+        }
+        lookChanged();
+        showBehind();
+    }
+
+    // What is seen until the photo covers it, or instead of it.
+    void showBehind() {
+        const Picture& now = view();
+        if (hasFailed_)
+            show(now.failure ? now.failure : now.placeholder);
+        else
+            show(photo_.isNull() || sinceArrival() < placeholderGoes ? now.placeholder : View{});
+    }
+
+    QSizeF arrange(const Room& room) override {
+        offered_ = {std::min(room.maxWidth, longest), std::min(room.maxHeight, longest)};
+        hasOwnShape_ = !room.isTight();
+        QSizeF size = offered_;
+        if (hasOwnShape_ && !photo_.isNull()) size = shownSize(photo_, offered_, Fit::Contain);
+        if (hasOwnShape_ && photo_.isNull()) size = child() ? child()->measure(room) : QSizeF{};
+        if (child()) child()->fit(Room::exactly(room.clamp(size)));
+        return size;
+    }
+
+    // Only now is it known how large the photo has to be.
+    void settled() override {
+        QSizeF place = hasOwnShape_ && photo_.isNull() ? offered_ : size();
+        if (view().decodeSize > 0) place = {view().decodeSize, view().decodeSize};
+        const QSizeF pixels = place * host()->devicePixelRatioF();
+        if (view().address.isEmpty() || place.isEmpty() || isEnoughFor(pixels)) return;
+        const PictureUse use{view().address,
+                             {roundedUp(pixels.width()), roundedUp(pixels.height())},
+                             view().fit == Fit::Cover && !hasOwnShape_};
+        if (use == use_) return;
+        use_ = use;
+        const auto& source = stage().providers().read(pictureSourceProvider);
+        if (const QImage known = source->known(use); !known.isNull())
+            receive(known, false);
+        else
+            waiting_ = source->request(use, [this](const QImage& photo) { receive(photo, true); });
+    }
+    bool isEnoughFor(QSizeF pixels) const {
+        if (photo_.isNull()) return false;
+        return shownSize(photo_, pixels, view().fit).width() < photo_.width() + 1;
+    }
+
+    void receive(const QImage& photo, bool isEased) {
+        const bool isFirst = photo_.isNull();
+        if (!photo.isNull()) photo_ = photo;
+        hasFailed_ = photo_.isNull();
+        if (isFirst) arrivedAt_ = isEased ? uptime() : uptime() - photoComes;
+        if (isFirst && hasOwnShape_) layoutChanged();
+        easing_ = every(16ms, [this] { easeOn(); });
+        easeOn();
+    }
+    void easeOn() {
+        if (sinceArrival() >= photoComes) easing_.stop();
+        lookChanged();
+        showBehind();
+    }
+    double sinceArrival() const { return uptime() - arrivedAt_; }
+
+    bool paintsItself() const override { return true; }
+    void paintChildren(QPainter& painter, const QRectF& exposed) const override {
+        if (photo_.isNull()) return Part::paintChildren(painter, exposed);
+        const double time = sinceArrival(), opacity = painter.opacity();
+        painter.save();
+        painter.setOpacity(opacity * (1 - easeIn.valueForProgress(time / placeholderGoes)));
+        Part::paintChildren(painter, exposed);
+        painter.setOpacity(opacity * easeOut.valueForProgress(time / photoComes));
+        paintPhoto(painter, photo_, boundsOnHost(), view().fit, view().radius);
+        painter.restore();
+    }
+
+    QImage photo_;
+    QSizeF offered_;
+    PictureUse use_;
+    Subscription waiting_;
+    bool hasFailed_ = false, hasOwnShape_ = false;
+    double arrivedAt_ = 0;
+    Timer easing_;
+};
+
+OpenedPart Picture::open() { return std::make_unique<PicturePart>(); }

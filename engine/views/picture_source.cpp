@@ -1,0 +1,216 @@
+#include "engine/views/picture_source.h"
+
+#include <QBuffer>
+#include <QCryptographicHash>
+#include <QDateTime>
+#include <QDir>
+#include <QImageReader>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QSaveFile>
+#include <QStandardPaths>
+
+#include "engine/clock.h"
+#include "engine/views/stage.h"
+
+size_t qHash(const PictureUse& use, size_t seed) {
+    return qHashMulti(seed, use.address, use.pixels.width(), use.pixels.height(), use.fills);
+}
+
+namespace {
+
+constexpr qint64 largestFile = 20 << 20, mostOnDisk = 200 << 20;  // bytes
+constexpr int mostInMemory = 96 << 10;                            // kilobytes
+constexpr size_t mostDownloads = 6;
+constexpr int daysFresh = 7;
+
+bool isRemote(const QString& address) { return address.startsWith("http:") || address.startsWith("https:"); }
+
+QSize decodedSize(QSize whole, const PictureUse& use) {
+    const QSize wanted = whole.scaled(use.pixels, use.fills ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
+    return wanted.width() < whole.width() ? wanted.expandedTo({1, 1}) : whole;
+}
+
+QImage decode(QIODevice& file, const PictureUse& use) {
+    QImageReader reader{&file};
+    reader.setDecideFormatFromContent(true);
+    reader.setAutoTransform(true);
+    if (reader.format().startsWith("svg")) return {};  // may name other files
+    const bool isTurned = reader.transformation() & QImageIOHandler::TransformationRotate90;
+    if (const QSize whole = isTurned ? reader.size().transposed() : reader.size(); whole.isValid()) {
+        const QSize size = decodedSize(whole, use);
+        reader.setScaledSize(isTurned ? size.transposed() : size);
+    }
+    const QImage image = reader.read();
+    return image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+}
+
+struct Found {
+    QImage image;
+    bool isFresh = false;
+};
+
+Found findOnDisk(const QString& path, const PictureUse& use) {
+    QFile file{path};
+    if (!file.open(QIODevice::ReadOnly)) return {};
+    const auto fetchedAt = file.fileTime(QFileDevice::FileModificationTime);
+    return {decode(file, use), fetchedAt.daysTo(QDateTime::currentDateTime()) < daysFresh};
+}
+
+// The oldest make room.
+void boundFolder(const QDir& folder) {
+    qint64 total = 0;
+    for (const QFileInfo& file : folder.entryInfoList(QDir::Files, QDir::Time))
+        if ((total += file.size()) > mostOnDisk) QFile::remove(file.filePath());
+}
+
+void keepOnDisk(const QString& path, const QByteArray& bytes) {
+    static std::atomic<int> count = 0;
+    const QDir folder = QFileInfo{path}.dir();
+    folder.mkpath(".");
+    if (count++ % 50 == 0) boundFolder(folder);
+    QSaveFile file{path};
+    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size()) file.commit();
+}
+
+QImage decodeAndKeep(QByteArray bytes, const QString& path, const PictureUse& use) {
+    QBuffer buffer{&bytes};
+    buffer.open(QIODevice::ReadOnly);
+    const QImage image = decode(buffer, use);
+    if (!image.isNull()) keepOnDisk(path, bytes);
+    return image;
+}
+
+struct LetGoLater {
+    void operator()(QObject* object) const { object->deleteLater(); }
+};
+
+Task<QByteArray> fetchOver(std::shared_ptr<QNetworkAccessManager> network, QUrl address) {
+    QNetworkRequest request{address};
+    request.setTransferTimeout(20'000);
+    request.setMaximumRedirectsAllowed(4);
+    const std::unique_ptr<QNetworkReply, LetGoLater> reply{network->get(request)};
+    const Answer<Nothing> finished;
+    const auto boundSize = [reply = reply.get()] {
+        const qint64 announced = reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
+        if (std::max(announced, reply->bytesAvailable()) > largestFile) reply->abort();
+    };
+    QObject::connect(reply.get(), &QNetworkReply::metaDataChanged, boundSize);
+    QObject::connect(reply.get(), &QNetworkReply::readyRead, boundSize);
+    QObject::connect(reply.get(), &QNetworkReply::finished, [finished] { finished.give({}); });
+    co_await finished;
+    if (reply->error() != QNetworkReply::NoError) throw std::runtime_error{reply->errorString().toStdString()};
+    co_return reply->readAll();
+}
+
+}  // namespace
+
+const Provider<std::shared_ptr<PictureSource>> pictureSourceProvider{[](Ref&) {
+    const auto network = std::make_shared<QNetworkAccessManager>();
+    return std::make_shared<PictureSource>([network](QUrl address) { return fetchOver(network, std::move(address)); },
+                                           QStandardPaths::writableLocation(QStandardPaths::CacheLocation) + "/photos");
+}};
+
+struct PictureSource::Job {
+    PictureUse use;
+    std::map<int, Answered> listeners = {};
+    int lastListener = 0;
+};
+
+struct PictureSource::Download {
+    QString address;
+    Answer<QByteArray> bytes = {};
+    std::vector<std::shared_ptr<Job>> jobs = {};
+
+    bool isWanted() const {
+        return std::ranges::any_of(jobs, [](const auto& job) { return !job->listeners.empty(); });
+    }
+};
+
+PictureSource::PictureSource(Fetch fetch, QString folder)
+    : fetch_{std::move(fetch)}, folder_{std::move(folder)}, inMemory_{mostInMemory} {}
+
+QImage PictureSource::known(const PictureUse& use) const {
+    const QImage* known = inMemory_.object(use);
+    return known ? *known : QImage{};
+}
+
+Subscription PictureSource::request(const PictureUse& use, Answered answered) {
+    auto known = std::ranges::find_if(jobs_, [&use](const auto& job) { return job->use == use; });
+    const auto job = known == jobs_.end() ? std::make_shared<Job>(Job{use}) : *known;
+    const int id = ++job->lastListener;
+    job->listeners.emplace(id, std::move(answered));
+    if (known == jobs_.end()) {
+        jobs_.push_back(job);
+        start(run(shared_from_this(), job), "Photo illisible : ");
+    }
+    return Subscription{[weak = std::weak_ptr{job}, id] {
+        if (const auto job = weak.lock()) job->listeners.erase(id);
+    }};
+}
+
+Task<void> PictureSource::run(std::shared_ptr<PictureSource> self, std::shared_ptr<Job> job) {
+    const PictureUse use = job->use;
+    const bool isFetched = isRemote(use.address);
+    const QByteArray name = QCryptographicHash::hash(use.address.toUtf8(), QCryptographicHash::Sha256).toHex();
+    const QString path = isFetched ? self->folder_ + '/' + name : use.address;
+    QImage image;
+    std::exception_ptr failure;
+    try {
+        const Found found = co_await offLoop<Found>([path, use] { return findOnDisk(path, use); });
+        image = found.image;
+        if (isFetched && (image.isNull() || !found.isFresh)) {
+            const QByteArray bytes = co_await self->download(job);
+            image = co_await offLoop<QImage>([bytes, path, use] { return decodeAndKeep(bytes, path, use); });
+        }
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    std::erase(self->jobs_, job);
+    const bool isMissed = failure && !job->listeners.empty();
+    if (isFetched && !image.isNull())
+        self->inMemory_.insert(use, new QImage{image}, int(image.sizeInBytes() / 1024) + 1);
+    while (!job->listeners.empty()) {
+        const Answered answered = job->listeners.extract(job->listeners.begin()).mapped();
+        callSafely(answered, image);
+    }
+    if (isMissed) std::rethrow_exception(failure);
+}
+
+Answer<QByteArray> PictureSource::download(const std::shared_ptr<Job>& job) {
+    const auto isSame = [&](const auto& download) { return download->address == job->use.address; };
+    for (const auto* downloads : {&running_, &waiting_})
+        if (const auto same = std::ranges::find_if(*downloads, isSame); same != downloads->end()) {
+            (*same)->jobs.push_back(job);
+            return (*same)->bytes;
+        }
+    waiting_.push_back(std::make_shared<Download>(Download{.address = job->use.address, .jobs = {job}}));
+    const Answer<QByteArray> bytes = waiting_.back()->bytes;
+    fetchNext();
+    return bytes;
+}
+
+void PictureSource::fetchNext() {
+    while (running_.size() < mostDownloads && !waiting_.empty()) {
+        const auto next = waiting_.back();
+        waiting_.pop_back();
+        if (next->isWanted()) {
+            running_.push_back(next);
+            start(fetch(shared_from_this(), next));
+        } else {
+            next->bytes.fail(std::make_exception_ptr(std::runtime_error{"no longer needed"}));
+        }
+    }
+}
+
+Task<void> PictureSource::fetch(std::shared_ptr<PictureSource> self, std::shared_ptr<Download> download) {
+    try {
+        const QByteArray bytes = co_await self->fetch_(QUrl{download->address});
+        std::erase(self->running_, download);
+        download->bytes.give(bytes);
+    } catch (...) {
+        std::erase(self->running_, download);
+        download->bytes.fail(std::current_exception());
+    }
+    self->fetchNext();
+}

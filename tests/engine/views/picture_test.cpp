@@ -1,0 +1,119 @@
+#include "engine/views/picture.h"
+
+#include <gmock/gmock.h>
+
+#include <QBuffer>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QTemporaryDir>
+
+#include "engine/views/layout.h"
+#include "engine/views/text.h"
+#include "tests/support/test_app.h"
+
+namespace {
+
+QByteArray photoFile(QSize size, const QColor& color) {
+    QImage image{size, QImage::Format_RGB32};
+    image.fill(color);
+    QByteArray bytes;
+    QBuffer buffer{&bytes};
+    image.save(&buffer, "PNG");
+    return bytes;
+}
+
+// A network that answers when told to.
+struct SlowNetwork {
+    std::map<QString, Answer<QByteArray>> answers;
+    QStringList asked;
+    QTemporaryDir folder;
+
+    static Task<QByteArray> wait(Answer<QByteArray> answer) { co_return co_await answer; }
+    Providers providers() {
+        Providers providers;
+        providers.replace(pictureSourceProvider, [this](Ref&) {
+            const auto fetch = [this](const QUrl& address) {
+                asked << address.toString();
+                return wait(answers[address.toString()]);
+            };
+            return std::make_shared<PictureSource>(fetch, folder.path());
+        });
+        return providers;
+    }
+    void answer(const QString& address, const QByteArray& bytes) { answers[address].give(bytes); }
+};
+
+View photo(const QString& address, double size = 40) {
+    return Box{.width = size,
+               .height = size,
+               .child = Picture{.address = address, .placeholder = Text{"AD"}, .failure = Text{"illisible"}}};
+}
+
+const QString awa = "https://photos.test/awa.png", moussa = "https://photos.test/moussa.png";
+
+}  // namespace
+
+TEST(Picture, IsFetchedOnceAndEasesInOverItsPlaceholder) {
+    ManualClock clock;
+    SlowNetwork network;
+    const auto waitForPhoto = [](TestApp& app) {
+        const auto& source = app.providers().read(pictureSourceProvider);
+        return app.waitUntil([&] { return !source->known({awa, {40, 40}}).isNull(); });
+    };
+    {
+        TestApp app{Placed{0, 0, Row{.children = {photo(awa), photo(awa)}}}, network.providers()};
+        EXPECT_TRUE(app.waitUntil([&] { return !network.asked.empty(); }));
+        const QColor before = app.picture().pixelColor(70, 35);
+        network.answer(awa, photoFile({400, 200}, Qt::red));
+        EXPECT_TRUE(waitForPhoto(app));
+        EXPECT_EQ(app.picture().pixelColor(70, 35), before);
+        EXPECT_TRUE(app.shows("AD"));
+        clock.advance(520ms);
+        EXPECT_TRUE(app.hides("AD"));
+        clock.advance(520ms);
+        EXPECT_EQ(app.picture().pixelColor(70, 35), QColor{Qt::red});
+    }
+    // The next start finds it on the disk.
+    TestApp app{Placed{0, 0, photo(awa)}, network.providers()};
+    EXPECT_TRUE(waitForPhoto(app));
+    EXPECT_EQ(network.asked, QStringList{awa});
+}
+
+TEST(Picture, ALateAnswerOrARuinedFileShowsNoWrongPhoto) {
+    SlowNetwork network;
+    TestApp app{Placed{0, 0, photo(awa)}, network.providers()};
+    EXPECT_TRUE(app.waitUntil([&] { return network.asked.size() == 1; }));
+    app.show(Placed{0, 0, photo(moussa)});
+    network.answer(awa, photoFile({40, 40}, Qt::red));
+    network.answer(moussa, "<html>Connectez-vous au Wi-Fi</html>");
+    EXPECT_TRUE(app.shows("illisible"));
+    app.show(Placed{0, 0, photo("")});
+    EXPECT_TRUE(app.shows("illisible"));
+    EXPECT_EQ(network.asked, (QStringList{awa, moussa}));
+}
+
+TEST(Picture, DecodesNoMoreThanItsUseNeeds) {
+    SlowNetwork network;
+    const auto source = network.providers().read(pictureSourceProvider);
+    const std::tuple<QSize, bool, QSize> cases[] = {
+        {{100, 100}, true, {200, 100}}, {{100, 100}, false, {100, 50}}, {{900, 900}, true, {400, 200}}};
+    network.answer(awa, photoFile({400, 200}, Qt::red));
+    for (const auto& [pixels, fills, size] : cases) {
+        const Answer<QSize> answer;
+        const auto request =
+            source->request({awa, pixels, fills}, [&](const QImage& image) { answer.give(image.size()); });
+        TestApp app{nullptr};
+        ASSERT_TRUE(app.waitUntil([&] { return answer.isGiven(); }));
+        EXPECT_EQ(answer.await_resume(), size);
+    }
+}
+
+TEST(Picture, EndlessFilesAreGivenUp) {
+    QTcpServer server;
+    server.listen(QHostAddress::LocalHost);
+    QObject::connect(&server, &QTcpServer::newConnection, [&] {
+        server.nextPendingConnection()->write("HTTP/1.1 200 OK\r\nContent-Length: 3000000000\r\n\r\nbegins like this");
+    });
+    TestApp app{Placed{0, 0, photo(QString{"http://127.0.0.1:%1/photo.jpg"}.arg(server.serverPort()))}};
+    EXPECT_TRUE(app.shows("illisible"));
+}
