@@ -69,9 +69,10 @@ View AppButton::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const bool isSmall = size == ButtonSize::Small;
     const auto content = [button = *this, height = heightOf(size, theme), isSmall](const QColor& ink) -> View {
-        const View text = button.label.isEmpty()
-                              ? View{}
-                              : Shrinking{Text{button.label, {.weight = 500, .color = ink, .maxLines = 1}}};
+        const View text =
+            button.label.isEmpty()
+                ? View{}
+                : Shrinking{Text{button.label, {.weight = 500, .color = ink, .maxLines = 1, .shrinks = button.isWide}}};
         return Box{
             .height = height,
             .padding = {isSmall ? 10.0 : 14.0, 0},

@@ -4,6 +4,8 @@
 #include <map>
 #include <QRegularExpression>
 
+#include "engine/views/field.h"
+#include "engine/views/overlay.h"
 #include "engine/views/scroll.h"
 #include "engine/views/tap.h"
 
@@ -96,12 +98,14 @@ const Theme& themeOf(const Context& context) {
     return theme.background.isValid() ? theme : chooseTheme(false, true);
 }
 
+bool isWideLayout(const Context& context) { return !themeOf(context).isTouch; }
+
 View withTheme(const Theme& theme, View child) {
     const TextDefaults text{.family = theme.family, .color = theme.foreground, .size = theme.text.base};
-    return Provide<Theme>{
-        theme, Provide<TextDefaults>{
-                   text, Provide<FocusLine>{{theme.accent, 2},
-                                            Provide<ScrollBarLook>{{faded(theme.foreground, 0.2)}, std::move(child)}}}};
+    child = Provide<ScrollBarLook>{{faded(theme.foreground, 0.2)}, std::move(child)};
+    child = Provide<FieldLook>{{faded(theme.mutedText, 0.8), theme.accent, faded(theme.accent, 0.25)}, child};
+    child = Provide<TooltipLook>{{{.size = theme.text.extraSmall, .color = theme.background}, theme.foreground}, child};
+    return Provide<Theme>{theme, Provide<TextDefaults>{text, Provide<FocusLine>{{theme.accent, 2}, child}}};
 }
 
 const Theme& chooseTheme(bool isDark, bool isWide, std::optional<QColor> brandColor, Look look) {

@@ -44,7 +44,11 @@ struct Theme {
 // The theme a part stands in.
 const Theme& themeOf(const Context& context);
 
-// Shows a child in a theme: its colours, its typeface, its focus line and scroll bars.
+// Windows this wide show tables and dialogs, narrower ones lists and sheets.
+inline constexpr double wideLayoutBreakpoint = 900;
+bool isWideLayout(const Context& context);  // the part is built again when the window changes sides
+
+// Shows a child in a theme: its colours and its typeface, also in fields, scroll bars and tooltips.
 View withTheme(const Theme& theme, View child);
 
 // The wide look never follows the iOS style. A brand colour becomes the accent, made readable on the background.

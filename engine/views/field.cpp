@@ -52,6 +52,12 @@ public:
         if (stage().focusWidget() == widget_) stage().setFocus(Qt::OtherFocusReason);
     }
 
+    static std::vector<FieldPart*> within(const Part& part) {
+        std::vector<FieldPart*> found;
+        collectFields(part, found);
+        return found;
+    }
+
 private:
     static bool isOneLine(const Field& field) { return std::max(field.lines, field.maxLines) <= 1; }
     const FontFace& face() const { return fontFace(view().style, defaults_); }
@@ -177,8 +183,7 @@ private:
     FieldPart* nextField() {
         const Part* scope = parent();
         while (scope->parent() && !scope->blocksKeysBelow()) scope = scope->parent();
-        std::vector<FieldPart*> fields;
-        collectFields(*scope, fields);
+        const auto fields = within(*scope);
         const auto own = std::ranges::find(fields, this);
         return own == fields.end() || own + 1 == fields.end() ? nullptr : own[1];
     }
@@ -262,6 +267,12 @@ Subscription TextControl::listen(std::function<void()> onChange) const {
     const int id = ++text_->lastListener;
     text_->listeners.emplace(id, std::move(onChange));
     return Subscription{[text = text_, id] { text->listeners.erase(id); }};
+}
+
+void focusFirstField(const Context& within) {
+    const auto fields = within.isShown() ? FieldPart::within(*within.part()) : std::vector<FieldPart*>{};
+    const auto hasFocus = [](const FieldPart* field) { return field->widget()->hasFocus(); };
+    if (!fields.empty() && std::ranges::none_of(fields, hasFocus)) fields.front()->takeFocus();
 }
 
 OpenedPart Field::open() { return std::make_unique<FieldPart>(); }

@@ -53,6 +53,9 @@ struct Field {
     static OpenedPart open();
 };
 
+// Unless one within has the keyboard already.
+void focusFirstField(const Context& within);
+
 struct FieldLook {
     QColor hint = {128, 128, 128};
     QColor caret = {};  // the text's when unset

@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QTimer>
 
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
@@ -24,9 +25,11 @@
 #include "app/kit/tiles.h"
 #include "app/kit/toggles.h"
 #include "engine/views/icon.h"
+#include "engine/views/overlay.h"
 #include "engine/views/scroll.h"
 #include "engine/views/stage.h"
 #include "engine/views/tap.h"
+#include "tests/gallery/pages.h"
 
 namespace {
 
@@ -358,8 +361,14 @@ struct Marks {
     }
 };
 
-const std::vector<std::pair<QString, View>> pages{
-    {"controls", Controls{}}, {"lists", Lists{}}, {"states", States{}}, {"marks", Marks{}}};
+const GalleryPages& allPages() {
+    static const GalleryPages pages = [] {
+        GalleryPages all{{"controls", Controls{}}, {"lists", Lists{}}, {"states", States{}}, {"marks", Marks{}}};
+        std::ranges::move(formPages(), std::back_inserter(all));
+        return all;
+    }();
+    return pages;
+}
 
 struct Gallery {
     class State;
@@ -368,29 +377,36 @@ struct Gallery {
 class Gallery::State : public ViewState<Gallery> {
     View build(Context&) override {
         std::vector<QString> names;
-        for (const auto& [name, page] : pages) names.push_back(name);
+        for (const auto& [name, page] : allPages()) names.push_back(name);
         const View tabs = SegmentTabs{names, page_, [this](int index) { page_ = index, rebuild(); }};
         const View all =
             Column{.across = Across::Stretch,
-                   .children = {Box{.padding = 12, .child = tabs}, Expanded{keyed(page_, pages[page_].second)}}};
+                   .children = {Box{.padding = 12, .child = tabs}, Expanded{keyed(page_, allPages()[page_].second)}}};
         const Theme& theme = chooseTheme(isDark_, true);
         return Shortcuts{{{Qt::Key_F2, [this] { isDark_ = !isDark_, rebuild(); }}},
-                         withTheme(theme, Box{.fill = theme.background, .child = all})};
+                         withTheme(theme, OverlayHost{Box{.fill = theme.background, .child = all}})};
     }
     int page_ = 0;
     bool isDark_ = false;
 };
 
+void waitFor(Millis time) {
+    QEventLoop loop;
+    QTimer::singleShot(time, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
 void savePictures(const QString& folder, const QString& only) {
     QDir{}.mkpath(folder);
-    for (const auto& [name, page] : pages) {
+    for (const auto& [name, page] : allPages()) {
         if (!only.isEmpty() && name != only) continue;
         for (const bool isDark : {false, true}) {
             Stage stage;
             stage.resize(1024, 1300);
-            stage.show(withTheme(chooseTheme(isDark, true), page));
+            stage.show(withTheme(chooseTheme(isDark, true), OverlayHost{page}));
             stage.show();
-            stage.frame();
+            stage.activateWindow();
+            waitFor(500ms);  // what comes in has come
             stage.grab().save(folder + "/" + name + (isDark ? "-sombre.png" : "-clair.png"));
         }
     }

@@ -1,0 +1,123 @@
+#include "app/kit/adaptive_sheet.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/theme.h"
+#include "engine/views/field.h"
+#include "engine/views/stage.h"
+
+namespace {
+
+View guarded(View content, const SheetOptions& options, bool ignoresClicksOutside) {
+    if (!options.guardsInput) return content;
+    return UnsavedInputGuard{std::move(content), ignoresClicksOutside};
+}
+
+Overlay dialog(const Theme& theme, View content, double width) {
+    const View panel = Box{.width = width,
+                           .padding = {0, gap12, 0, 0},
+                           .fill = theme.background,
+                           .border = {theme.border},
+                           .radius = theme.dialogRadius,
+                           .shadow = {faded(theme.isDark ? Qt::black : theme.foreground, 0.1), 24, 8},
+                           .child = Provide<PagePlace>{{.isInDialog = true}, std::move(content)}};
+    return {.content = panel, .place = Stand::Center, .heightShare = 0.85, .barrier = theme.barrier};
+}
+
+Overlay sheet(const Theme& theme, View content, double heightFraction) {
+    const View panel = Box{.fill = theme.background,
+                           .border = {theme.border},
+                           .radius = {20, 20, 0, 0},
+                           .shadow = {faded(Qt::black, 0.1), 18, 6},
+                           .child = std::move(content)};
+    return {.content = panel,
+            .place = Stand::Bottom,
+            .heightShare = heightFraction,
+            .barrier = theme.barrier,
+            .transition = Transition::sheet};
+}
+
+bool isTypedIn(const QWidget& widget) { return widget.testAttribute(Qt::WA_InputMethodEnabled); }
+
+}  // namespace
+
+Overlay adaptiveSheet(const Context& from, View content, const SheetOptions& options) {
+    const Theme& theme = themeOf(from);
+    if (!theme.isTouch) return dialog(theme, guarded(std::move(content), options, false), options.dialogWidth);
+    return sheet(theme, guarded(std::move(content), options, true), options.heightFraction);
+}
+
+Overlay kitSheet(const Context& from, View content) { return sheet(themeOf(from), std::move(content), 0.5625); }
+
+void leaveSheet(const Context& within) {
+    if (mayClose(within, CloseBy::Back)) closeOverlay(within);
+}
+
+// The focus that a field has from the start is not a touch: nothing was typed yet.
+class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
+    void opened() override {
+        context().part()->stage().afterFrame([context = context(), this] {
+            if (context.isShown()) watchInput();
+        });
+    }
+
+    void watchInput() {
+        if (isWideLayout(context())) focusFirstField(context());
+        QWidget* focused = QApplication::focusWidget();
+        if (focused && context().part()->holds(*focused)) watcher_.watchTyping(*focused);
+        watcher_.onFocus = [this](const QWidget& now) {
+            if (isTypedIn(now) && isShown() && context().part()->holds(now)) isTouched_ = true;
+        };
+        watcher_.onTyping = [this] { isTouched_ = true; };
+    }
+
+    bool mayLeave(CloseBy how) {
+        if (!isTouched_) return true;
+        const bool isIgnored = how == CloseBy::ClickOutside && view().ignoresClicksOutside;
+        if (!isIgnored && !isAsking_) start(ask());
+        return false;
+    }
+
+    Task<void> ask() {
+        isAsking_ = true;
+        const bool isGivenUp =
+            co_await showConfirmDialog(context(), {.title = "Abandonner la saisie ?",
+                                                   .message = "Ce que vous avez tapé ne sera pas enregistré.",
+                                                   .confirmLabel = "Abandonner",
+                                                   .isDestructive = true});
+        isAsking_ = false;
+        if (isGivenUp && isShown()) closeOverlay(context());
+    }
+
+    View build(Context&) override {
+        return CloseGuard{[this](CloseBy how) { return mayLeave(how); }, view().child};
+    }
+
+    class InputWatcher final : public QObject {
+    public:
+        std::function<void(const QWidget&)> onFocus;
+        std::function<void()> onTyping;
+
+        InputWatcher() {
+            connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, const QWidget* now) {
+                if (now && onFocus) onFocus(*now);
+            });
+        }
+        void watchTyping(QWidget& field) { field.installEventFilter(this); }
+
+    private:
+        bool eventFilter(QObject*, QEvent* event) override {
+            const QEvent::Type type = event->type();
+            const bool isKey = type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
+            if (isKey || type == QEvent::InputMethod || type == QEvent::MouseButtonPress) onTyping();
+            return false;
+        }
+    };
+
+    InputWatcher watcher_;
+    bool isTouched_ = false, isAsking_ = false;
+};
+OpenedPart UnsavedInputGuard::open() { return openState<UnsavedInputGuard>(); }

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/tasks.h"
+
+class Context;
+
+// Asks before something that can't be taken back. Whoever doesn't confirm has said no.
+struct Question {
+    QString title, message;
+    QString confirmLabel;
+    bool isDestructive = false;
+};
+Task<bool> showConfirmDialog(Context from, Question question);

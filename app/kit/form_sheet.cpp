@@ -1,0 +1,57 @@
+#include "app/kit/form_sheet.h"
+
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/message_state.h"
+#include "app/kit/theme.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+constexpr double sheetMargin = 20;
+
+}  // namespace
+
+View FormSheet::build(Context&) const {
+    const std::function<void()> save = isSaving ? std::function<void()>{} : onSave;
+    const View button = !onSave ? View{}
+                                : AppButton{.label = isSaving ? "Enregistrement..." : saveLabel,
+                                            .isBusy = isSaving,
+                                            .isWide = true,
+                                            .onTap = save};
+    const View foot = actions ? actions : button;
+    const View body =
+        Scroll{.child = Box{.padding = {sheetMargin, gap4, sheetMargin, gap24},
+                            .child = Column{.gap = gap24, .across = Across::Stretch, .children = fields}}};
+    const View alert = error.isEmpty() ? View{} : DestructiveAlert{error};
+    const bool hasFoot = alert || foot;
+    return Shortcuts{
+        {{Qt::Key_Return, save}, {Qt::Key_Enter, save}},
+        Column{
+            .across = Across::Stretch,
+            .children = {
+                SheetHeader{title, subtitle}, fields.empty() ? View{} : Shrinking{body},
+                hasFoot ? View{Box{.padding = {sheetMargin, 0, sheetMargin, sheetMargin},
+                                   .child = Column{.gap = gap12, .across = Across::Stretch, .children = {alert, foot}}}}
+                        : View{}}}};
+}
+
+View SheetHeader::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const View heading =
+        Column{.gap = gap4,
+               .children = {
+                   Text{title, {.size = theme.text.large, .weight = 600, .lineHeight = 1.3}},
+                   subtitle.isEmpty() ? View{} : Text{subtitle, {.size = theme.text.small, .color = theme.mutedText}}}};
+    return Box{
+        .padding = {sheetMargin, gap8, gap12, gap16},
+        .child = Row{.gap = gap8,
+                     .across = Across::Start,
+                     .children = {Expanded{Box{.padding = {0, 7, 0, 0}, .child = heading}}, SheetCloseButton{}}}};
+}
+
+View SheetCloseButton::build(Context& context) const {
+    return IconOnlyButton{.icon = "x", .label = "Fermer", .onTap = [context] { leaveSheet(context); }};
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// The frame of editing dialogs: what is asked for in the middle, and the button that saves it always in sight. Enter in
+// the last field saves too.
+struct FormSheet {
+    QString title, subtitle = {};
+    std::vector<View> fields = {};
+    QString error = {};
+    QString saveLabel = "Enregistrer";
+    bool isSaving = false;
+    std::function<void()> onSave = {};
+    View actions = {};  // instead of the button
+    View build(Context& context) const;
+};
+
+// The head of any sheet.
+struct SheetHeader {
+    QString title, subtitle = {};
+    View build(Context& context) const;
+};
+
+struct SheetCloseButton {
+    View build(Context& context) const;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/views/text_formatters.h"
+
+// What fields make of a text while it is typed, pasted or scanned, and checks of the codes that devices carry.
+
+// --- for Field::formatters
+TextValue upperCaseFormatter(const TextValue& before, TextValue now);
+TextValue groupedDigitsFormatter(const TextValue& before, TextValue now);  // 1.234.567
+
+// A French keyboard gives "&é\"'(-è_çà" for the digits 1 to 0 when Shift isn't held, and scanners type on it blindly.
+TextValue azertyDigitFormatter(const TextValue& before, TextValue now);
+TextValue azertyNumberFormatter(const TextValue& before, TextValue now);  // only where all of it looks like a number
+QString azertyToDigits(QString text);
+
+// --- amounts
+QString groupDigitsWithDots(const QString& text);
+std::optional<qint64> typedNumber(const QString& text);  // of its digits, whatever stands between them
+
+// --- codes
+bool isValidImei(const QString& text);
+std::optional<QString> cleanSerialNumber(const QString& text);  // none when it can't be one

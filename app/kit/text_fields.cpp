@@ -1,0 +1,125 @@
+#include "app/kit/text_fields.h"
+
+#include "app/kit/buttons.h"
+#include "app/kit/input_filters.h"
+#include "app/kit/theme.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+constexpr double sidePadding = 12;
+
+// The lines under a field.
+struct FieldNote {
+    QString help, error;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const bool hasFailed = !error.isEmpty();
+        const TextStyle style{
+            .size = theme.text.extraSmall, .color = hasFailed ? theme.destructive : theme.mutedText, .lineHeight = 1.2};
+        constexpr double gapBelow = 24;
+        const bool standsInGap = hasFailed && help.isEmpty();
+        return Box{.padding = {0, 3, 0, standsInGap ? -gapBelow : 0}, .child = Text{hasFailed ? error : help, style}};
+    }
+};
+
+// A secret field shows its text while its eye is open.
+struct SecretInput {
+    TextInput input;
+    class State;
+};
+
+class SecretInput::State : public ViewState<SecretInput> {
+    View build(Context&) override {
+        TextInput input = view().input;
+        input.field.hidesText = !isOpen_;
+        input.trailing = IconOnlyButton{.icon = isOpen_ ? "eye-off" : "eye",
+                                        .label = isOpen_ ? "Masquer" : "Afficher",
+                                        .size = ButtonSize::Small,
+                                        .onTap = [this] { isOpen_ = !isOpen_, rebuild(); }};
+        return input;
+    }
+    bool isOpen_ = false;
+};
+
+}  // namespace
+
+View LabelledTextField::build(Context&) const {
+    TextInput input{.field = {.control = control,
+                              .hint = hint,
+                              .spokenLabel = label,
+                              .formatters = formatters,
+                              .onChanged = onChanged,
+                              .onSubmitted = onSubmitted,
+                              .isEnabled = isEnabled,
+                              .takesFocus = takesFocus,
+                              .lines = lines,
+                              .maxLines = lines > 1 ? 3 * lines : 0},
+                    .trailing = trailing,
+                    .hasFailed = !error.isEmpty()};
+    return FieldWithError{label, isSecret ? View{SecretInput{input}} : input, help, error};
+}
+
+View AmountInputField::build(Context& context) const {
+    return LabelledTextField{.label = label,
+                             .control = control,
+                             .hint = hint,
+                             .help = help,
+                             .error = error,
+                             .formatters = {groupedDigitsFormatter},
+                             .isEnabled = isEnabled,
+                             .takesFocus = takesFocus,
+                             .trailing = Text{"F", {.color = themeOf(context).mutedText}},
+                             .onChanged = onChanged,
+                             .onSubmitted = onSubmitted};
+}
+
+View FieldWithError::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const bool hasNote = !help.isEmpty() || !error.isEmpty();
+    const View heading = label.isEmpty()
+                             ? View{}
+                             : Box{.padding = {0, 0, 0, 6},
+                                   .child = Text{label, {.size = theme.text.small, .weight = 500, .lineHeight = 1.3}}};
+    return Column{.across = Across::Stretch,
+                  .children = {heading, field, hasNote ? View{FieldNote{help, error}} : View{}}};
+}
+
+View InputFrame::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const QColor strong = hasFailed ? theme.destructive : theme.accent;
+    const double radius = theme.controlRadius;
+    const View halo =
+        hasFocus ? View{Pinned{-3, -3, -3, -3, Box{.border = {faded(strong, 0.18), 3}, .radius = radius + 3}}} : View{};
+    return Layers{{halo, Box{.minHeight = theme.controlHeight,
+                             .fill = isEnabled ? theme.card : theme.muted,
+                             .border = {hasFocus || hasFailed ? strong : theme.border},
+                             .radius = radius,
+                             .child = child}}};
+}
+
+class TextInput::State : public ViewState<TextInput> {
+    View build(Context& context) override {
+        const bool isOneLine = view().field.lines <= 1;
+        Field field = view().field;
+        field.padding = {view().leading ? 8 : sidePadding, isOneLine ? 0.0 : 8.0, view().trailing ? 8 : sidePadding,
+                         isOneLine ? 0.0 : 8.0};
+        field.onFocusChanged = [this, onFocusChanged = field.onFocusChanged](bool hasFocus) {
+            hasFocus_ = hasFocus;
+            rebuild();
+            if (onFocusChanged) onFocusChanged(hasFocus);
+        };
+        if (!field.isEnabled) field.style.color = themeOf(context).mutedText;
+        return InputFrame{hasFocus_, view().hasFailed, field.isEnabled,
+                          Row{.across = Across::Stretch,
+                              .children = {beside(view().leading, {sidePadding, 0, 0, 0}), Expanded{field},
+                                           beside(view().trailing, {0, 0, sidePadding, 0})}}};
+    }
+    static View beside(const View& mark, const Insets& padding) {
+        if (!mark) return {};
+        return Box{.padding = padding, .child = Column{.along = Along::Center, .children = {mark}}};
+    }
+    bool hasFocus_ = false;
+};
+OpenedPart TextInput::open() { return openState<TextInput>(); }

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "engine/views/field.h"
+
+// What forms are filled in with. An error takes the place of the help, or else stands in the gap of 24 to the next
+// field, so that nothing moves when it comes.
+
+struct LabelledTextField {
+    QString label;
+    TextControl control;
+    QString hint = {}, help = {}, error = {};
+    std::vector<TextFormatter> formatters = {};
+    bool isSecret = false;  // with an eye to show it
+    bool isEnabled = true;
+    bool takesFocus = false;
+    int lines = 1;  // grows with its text from there, unless it is one
+    View trailing = {};
+    std::function<void(const QString& text)> onChanged = {};
+    std::function<void()> onSubmitted = {};  // see Field
+    View build(Context& context) const;
+};
+
+// Whole francs, grouped as they are typed: read them with typedNumber.
+struct AmountInputField {
+    QString label;
+    TextControl control;
+    QString hint = "0", help = {}, error = {};
+    bool isEnabled = true;
+    bool takesFocus = false;
+    std::function<void(const QString& text)> onChanged = {};
+    std::function<void()> onSubmitted = {};
+    View build(Context& context) const;
+};
+
+// The same label, help and error around any other input.
+struct FieldWithError {
+    QString label = {};
+    View field;
+    QString help = {}, error = {};
+    View build(Context& context) const;
+};
+
+// --- what inputs are made of
+
+struct InputFrame {
+    bool hasFocus = false, hasFailed = false, isEnabled = true;
+    View child;
+    View build(Context& context) const;
+};
+
+// A field in its frame, with icons or buttons before and after the text.
+struct TextInput {
+    Field field;
+    View leading = {}, trailing = {};
+    bool hasFailed = false;
+    class State;
+    static OpenedPart open();
+};

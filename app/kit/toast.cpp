@@ -1,0 +1,65 @@
+#include "app/kit/toast.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+#include "app/kit/buttons.h"
+#include "app/kit/theme.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/overlay.h"
+
+namespace {
+
+struct ToastCard {
+    Toast toast;
+    View build(Context& context) const;
+};
+
+View ToastCard::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const View mark =
+        toast.isFailure ? Icon{"circle-alert", 18, theme.destructive} : Icon{"circle-check", 18, theme.accent};
+    const auto act = [context, onAction = toast.onAction] {
+        closeOverlay(context);
+        if (onAction) onAction();
+    };
+    const View action = toast.actionLabel.isEmpty() ? View{}
+                                                    : Box{.padding = {0, gap8, 0, 0},
+                                                          .child = AppButton{.label = toast.actionLabel,
+                                                                             .look = ButtonLook::Outline,
+                                                                             .size = ButtonSize::Small,
+                                                                             .onTap = act}};
+    const View texts =
+        Column{.gap = 2,
+               .children = {Text{toast.title, {.size = theme.text.small, .weight = 500}},
+                            toast.description.isEmpty()
+                                ? View{}
+                                : Text{toast.description, {.size = theme.text.small, .color = theme.mutedText}},
+                            action}};
+    const View close = IconOnlyButton{
+        .icon = "x", .label = "Fermer", .size = ButtonSize::Small, .onTap = [context] { closeOverlay(context); }};
+    return Box{.width = 360,
+               .padding = {gap16, gap8, gap8, gap8},
+               .fill = theme.card,
+               .border = {theme.border},
+               .radius = theme.cardRadius,
+               .shadow = {faded(Qt::black, theme.isDark ? 0.4 : 0.12), 16, 4},
+               .child = Row{.gap = gap12,
+                            .across = Across::Start,
+                            .children = {Box{.padding = {0, 5, 0, 0}, .child = mark},
+                                         Expanded{Box{.padding = {0, 4}, .child = texts}}, close}}};
+}
+
+}  // namespace
+
+void showToast(const Context& from, Toast toast) {
+    const Millis time = toast.time;
+    showNotice(from, {ToastCard{std::move(toast)}, time});
+}
+
+Task<void> copyWithConfirmation(Context from, QString text, QString message) {
+    QGuiApplication::clipboard()->setText(text);
+    showToast(from, {message});
+    co_return;
+}

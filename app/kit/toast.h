@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/clock.h"
+#include "engine/views/view.h"
+
+// Short notices that go away by themselves. Nothing is shown once the part that tells them is gone.
+struct Toast {
+    QString title, description = {};
+    bool isFailure = false;
+    QString actionLabel = {};
+    std::function<void()> onAction = {};  // the notice goes first
+    Millis time = 5s;
+};
+void showToast(const Context& from, Toast toast);
+
+Task<void> copyWithConfirmation(Context from, QString text, QString message);

@@ -1,0 +1,103 @@
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/toast.h"
+#include "engine/views/layout.h"
+#include "engine/views/stage.h"
+#include "tests/gallery/pages.h"
+
+namespace {
+
+const QString longName = "Établissements Mamadou Lamine Diop et Frères, Marché Sandaga";
+
+template <class T>
+Task<void> ignored(Task<T> task) {
+    co_await std::move(task);
+}
+
+struct Fields {
+    class State;
+};
+
+class Fields::State : public ViewState<Fields> {
+    View build(Context&) override {
+        const auto column = [](std::vector<View> fields) -> View {
+            return Column{.gap = 24, .across = Across::Stretch, .children = std::move(fields)};
+        };
+        return ScrollPage{
+            .header = PageHeader{"Champs", "Textes, montants, recherche, dates et choix"},
+            .sections = {ResponsiveColumns{
+                .children = {
+                    column({LabelledTextField{.label = "Nom", .control = name_, .hint = "Nom du client"},
+                            LabelledTextField{.label = "Nom", .control = filled_, .takesFocus = true},
+                            LabelledTextField{.label = "Téléphone",
+                                              .control = phone_,
+                                              .hint = "77 123 45 67",
+                                              .error = "Ce numéro de téléphone est trop court."},
+                            LabelledTextField{.label = "Notes",
+                                              .control = notes_,
+                                              .hint = "À quoi se rapporte cette somme",
+                                              .lines = 3}}),
+                    column({AmountInputField{.label = "Montant", .control = amount_, .help = "Reste : 45 000 F"},
+                            AmountInputField{.label = "Montant",
+                                             .control = amount_,
+                                             .help = "Reste : 45 000 F",
+                                             .error = "Le reste à payer est de 45 000 F."},
+                            LabelledTextField{.label = "Mot de passe", .control = secret_, .isSecret = true},
+                            LabelledTextField{.label = "Boutique", .control = filled_, .isEnabled = false}})}}}};
+    }
+
+    TextControl name_, filled_{longName}, phone_{"77 12"},
+        notes_{"Deux Galaxy A15 pris le 3 mars, le reste à la fin du mois."};
+    TextControl amount_{"45.000"}, secret_{"secret"};
+};
+
+// A page that opens something above itself.
+struct Opening {
+    View page;
+    std::function<void(const Context&)> open;
+    class State;
+};
+
+class Opening::State : public ViewState<Opening> {
+    void opened() override {
+        context().part()->stage().afterFrame([context = context(), open = view().open] { open(context); });
+    }
+    View build(Context&) override { return view().page; }
+};
+
+void openForm(const Context& context) {
+    const TextControl name{"Awa Diop"}, phone{"77 12"}, notes;
+    start(ignored(showAdaptiveSheet<bool>(
+        context, FormSheet{.title = "Nouveau client",
+                           .subtitle = "Il apparaîtra dans votre carnet.",
+                           .fields = {LabelledTextField{.label = "Nom", .control = name, .hint = "Nom du client"},
+                                      LabelledTextField{.label = "Téléphone",
+                                                        .control = phone,
+                                                        .error = "Ce numéro de téléphone est trop court."},
+                                      LabelledTextField{.label = "Notes", .control = notes, .lines = 3}},
+                           .error = "Le serveur a refusé l'enregistrement. Vérifiez les champs, puis réessayez.",
+                           .onSave = [] {}})));
+}
+
+void openQuestion(const Context& context) {
+    openForm(context);
+    start(ignored(
+        showConfirmDialog(context, {.title = "Annuler l’achat ?",
+                                    .message = "Ce qui est entré en stock en ressort, et la dette fournisseur tombe.",
+                                    .confirmLabel = "Annuler l’achat du 3 mars",
+                                    .isDestructive = true})));
+    showToast(context, {"Achat enregistré.", "Validez-le pour faire entrer la marchandise en stock."});
+    showToast(context, {.title = "WhatsApp n’a pas pu s’ouvrir.", .isFailure = true});
+    showToast(context, {.title = "Garder " + longName + " dans vos contacts ?",
+                        .description = "Pour le retrouver dans votre liste de clients.",
+                        .actionLabel = "Ajouter"});
+}
+
+}  // namespace
+
+GalleryPages formPages() {
+    return {{"fields", Fields{}}, {"form", Opening{Fields{}, openForm}}, {"question", Opening{Fields{}, openQuestion}}};
+}
