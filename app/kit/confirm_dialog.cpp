@@ -1,5 +1,6 @@
 #include "app/kit/confirm_dialog.h"
 
+#include "app/frame/preferences.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
@@ -29,10 +30,53 @@ View ConfirmSheet::build(Context& context) const {
     return Shortcuts{{{Qt::Key_Return, answer(true)}, {Qt::Key_Enter, answer(true)}}, sheet};
 }
 
+// The look of those who chose the iOS style.
+struct ConfirmAlert {
+    Question question;
+    View build(Context& context) const;
+};
+
+View ConfirmAlert::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const auto answer = [context](bool isYes) { return [=] { closeOverlay(context, isYes); }; };
+    const auto action = [&theme](const QString& label, const TextStyle& style, std::function<void()> onTap) -> View {
+        return Expanded{
+            Tap{.onTap = std::move(onTap),
+                .hoverTint = theme.hoverTint,
+                .pressTint = theme.pressTint,
+                .child = Box{.height = 44, .padding = {gap8, 0}, .child = Placed{.child = Text{label, style}}}}};
+    };
+    const TextStyle plain{.size = 16, .color = theme.accent, .shrinks = true};
+    TextStyle strong = plain;
+    if (question.isDestructive)
+        strong.color = theme.destructive;
+    else
+        strong.weight = 600;
+    const View texts =
+        Column{.gap = gap4,
+               .across = Across::Stretch,
+               .children = {Text{question.title, {.size = 16, .weight = 600, .align = TextAlign::Center}},
+                            Text{question.message, {.size = 13, .align = TextAlign::Center}}}};
+    const View actions =
+        Row{.children = {action("Annuler", plain, answer(false)), Box{.width = 1, .height = 44, .fill = theme.hairline},
+                         action(question.confirmLabel, strong, answer(true))}};
+    const View alert = Box{.width = 280,
+                           .fill = theme.card,
+                           .radius = 14,
+                           .child = Column{.across = Across::Stretch,
+                                           .children = {Box{.padding = gap16, .child = texts},
+                                                        Box{.height = 1, .fill = theme.hairline}, actions}}};
+    if (question.isDestructive) return alert;
+    return Shortcuts{{{Qt::Key_Return, answer(true)}, {Qt::Key_Enter, answer(true)}}, alert};
+}
+
 }  // namespace
 
 Task<bool> showConfirmDialog(Context from, Question question) {
-    const SheetOptions options{.heightFraction = 0.4};
-    const std::optional<bool> answer = co_await showAdaptiveSheet<bool>(from, ConfirmSheet{question}, options);
+    const auto& style = from.read(interfaceStyleProvider);
+    const bool isIos = style.hasData() && *style == StyleInterface::ios;
+    Overlay dialog = isIos ? Overlay{.content = ConfirmAlert{question}, .barrier = themeOf(from).barrier}
+                           : adaptiveSheet(from, ConfirmSheet{question}, {.heightFraction = 0.4});
+    const std::optional<bool> answer = co_await showOverlay<bool>(from, std::move(dialog));
     co_return answer.value_or(false);
 }

@@ -18,8 +18,9 @@ struct ToastCard {
 
 View ToastCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const View mark =
-        toast.isFailure ? Icon{"circle-alert", 18, theme.destructive} : Icon{"circle-check", 18, theme.accent};
+    const View mark = toast.isFailure                ? Icon{"circle-alert", 18, theme.destructive}
+                      : !toast.actionLabel.isEmpty() ? Icon{"info", 18, theme.mutedText}
+                                                     : Icon{"circle-check", 18, theme.accent};
     const auto act = [context, onAction = toast.onAction] {
         closeOverlay(context);
         if (onAction) onAction();

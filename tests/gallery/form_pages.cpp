@@ -1,7 +1,10 @@
 #include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/code_entry.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/page_layout.h"
+#include "app/kit/search_field.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/toast.h"
 #include "engine/views/layout.h"
@@ -28,30 +31,45 @@ class Fields::State : public ViewState<Fields> {
         };
         return ScrollPage{
             .header = PageHeader{"Champs", "Textes, montants, recherche, dates et choix"},
-            .sections = {ResponsiveColumns{
-                .children = {
-                    column({LabelledTextField{.label = "Nom", .control = name_, .hint = "Nom du client"},
-                            LabelledTextField{.label = "Nom", .control = filled_, .takesFocus = true},
-                            LabelledTextField{.label = "Téléphone",
-                                              .control = phone_,
-                                              .hint = "77 123 45 67",
-                                              .error = "Ce numéro de téléphone est trop court."},
-                            LabelledTextField{.label = "Notes",
-                                              .control = notes_,
-                                              .hint = "À quoi se rapporte cette somme",
-                                              .lines = 3}}),
-                    column({AmountInputField{.label = "Montant", .control = amount_, .help = "Reste : 45 000 F"},
-                            AmountInputField{.label = "Montant",
-                                             .control = amount_,
-                                             .help = "Reste : 45 000 F",
-                                             .error = "Le reste à payer est de 45 000 F."},
-                            LabelledTextField{.label = "Mot de passe", .control = secret_, .isSecret = true},
-                            LabelledTextField{.label = "Boutique", .control = filled_, .isEnabled = false}})}}}};
+            .sections =
+                {ResponsiveColumns{
+                     .children =
+                         {column({LabelledTextField{.label = "Nom", .control = name_, .hint = "Nom du client"},
+                                  LabelledTextField{.label = "Nom", .control = filled_, .takesFocus = true},
+                                  LabelledTextField{.label = "Téléphone",
+                                                    .control = phone_,
+                                                    .hint = "77 123 45 67",
+                                                    .error = "Ce numéro de téléphone est trop court."},
+                                  LabelledTextField{.label = "Notes",
+                                                    .control = notes_,
+                                                    .hint = "À quoi se rapporte cette somme",
+                                                    .lines = 3}}),
+                          column({AmountInputField{.label = "Montant", .control = amount_, .help = "Reste : 45 000 F"},
+                                  AmountInputField{.label = "Montant",
+                                                   .control = amount_,
+                                                   .help = "Reste : 45 000 F",
+                                                   .error = "Le reste à payer est de 45 000 F."},
+                                  LabelledTextField{.label = "Mot de passe", .control = secret_, .isSecret = true},
+                                  LabelledTextField{.label = "Boutique", .control = filled_, .isEnabled = false}})}},
+                 ResponsiveColumns{
+                     .children = {
+                         column({SearchField{.hint = "Nom ou téléphone...", .onChanged = [](auto&) {}},
+                                 SearchField{
+                                     .hint = "Numéro de vente ou client…",
+                                     .text = "Awa",
+                                     .onChanged = [](auto&) {},
+                                     .action = AppButton{.label = "Nouveau client", .icon = "plus", .onTap = [] {}}},
+                                 CodeBoxes{"4821"}}),
+                         column({CodeEntry{.label = "Code secret", .control = code_},
+                                 CodeEntry{.label = "Confirmez le code",
+                                           .control = code_,
+                                           .help = "Quatre chiffres que vous retenez.",
+                                           .error = "Les deux codes ne sont pas les mêmes."}})}}}};
     }
 
     TextControl name_, filled_{longName}, phone_{"77 12"},
         notes_{"Deux Galaxy A15 pris le 3 mars, le reste à la fin du mois."};
-    TextControl amount_{"45.000"}, secret_{"secret"};
+    TextControl amount_{"45.000"}, secret_{"secret"}, code_{"48"};
 };
 
 // A page that opens something above itself.

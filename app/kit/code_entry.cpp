@@ -1,0 +1,102 @@
+#include "app/kit/code_entry.h"
+
+#include "app/kit/buttons.h"
+#include "app/kit/input_filters.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+constexpr int codeLength = 4;
+
+// Typing adds to the end and deleting takes from there, wherever the hidden caret stands.
+TextValue atEnd(const TextValue& before, TextValue now) {
+    const auto growth = int(now.text.size() - before.text.size());
+    if (before.hasSelection()) return TextValue::endingIn(now.text);
+    if (growth < 0) return TextValue::endingIn(before.text.chopped(-growth));
+    return TextValue::endingIn(before.text + now.text.mid(now.caret - growth, growth));
+}
+
+struct CodeCell {
+    QString digit;
+    bool isOpen, isNext, hasFailed;
+    View build(Context& context) const;
+};
+
+View CodeCell::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const QColor line = hasFailed ? theme.destructive : isNext ? theme.accent : theme.border;
+    const View mark = digit.isEmpty() ? View{}
+                      : isOpen        ? Text{digit, {.size = theme.text.extraLarge, .weight = 700, .lineHeight = 1}}
+                                      : View{Box{.width = 12, .height = 12, .fill = theme.foreground, .radius = 6}};
+    return Box{.height = 48,
+               .fill = theme.card,
+               .border = {line, hasFailed || isNext ? 2.0 : 1.0},
+               .radius = theme.controlRadius,
+               .child = Placed{.child = mark}};
+}
+
+}  // namespace
+
+class CodeEntry::State : public ViewState<CodeEntry> {
+    void opened() override { listen(); }
+    void updated(const CodeEntry&) override { listen(); }
+    void listen() {
+        watch_ = view().control.listen([this] { rebuild(); });
+    }
+
+    void typed(const QString& code) {
+        const CodeEntry now = view();  // whoever hears of it may remove this entry
+        if (now.onChanged) now.onChanged(code);
+        if (now.onCompleted && code.size() == codeLength) now.onCompleted(code);
+    }
+
+    View build(Context&) override {
+        const CodeEntry& entry = view();
+        const QString code = entry.control.text();
+        Row cells{.gap = gap8, .across = Across::Stretch};
+        for (int i = 0; i < codeLength; ++i) {
+            const bool isNext = hasFocus_ && i == std::min<int>(int(code.size()), codeLength - 1);
+            cells.children.push_back(Expanded{CodeCell{code.mid(i, 1), isOpen_, isNext, !entry.error.isEmpty()}});
+        }
+        const View field = Field{.control = entry.control,
+                                 .spokenLabel = entry.label,
+                                 .formatters = {azertyDigitFormatter, keepDigits(), atEnd, atMost(codeLength)},
+                                 .onChanged = [this](const QString& text) { typed(text); },
+                                 .onFocusChanged = [this](bool hasFocus) { hasFocus_ = hasFocus, rebuild(); },
+                                 .hidesText = true,
+                                 .takesFocus = entry.takesFocus,
+                                 .style = {.size = 1, .color = Qt::transparent}};
+        const QColor unseen = Qt::transparent;
+        const View input = Layers{{Spoken{.hidesChildText = true, .child = cells},
+                                   Pinned{0, 0, 0, 0, Provide<FieldLook>{{unseen, unseen, unseen, unseen}, field}}}};
+        const View eye = IconOnlyButton{.icon = isOpen_ ? "eye-off" : "eye",
+                                        .label = isOpen_ ? "Masquer le code" : "Afficher le code",
+                                        .onTap = [this] { isOpen_ = !isOpen_, rebuild(); }};
+        return FieldWithError{entry.label, Row{.gap = gap4, .children = {Expanded{input}, eye}}, entry.help,
+                              entry.error};
+    }
+
+    Subscription watch_;
+    bool isOpen_ = false, hasFocus_ = false;
+};
+OpenedPart CodeEntry::open() { return openState<CodeEntry>(); }
+
+View CodeBoxes::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    Row boxes{.gap = gap8, .along = Along::Center};
+    QStringList letters;
+    for (const QChar letter : code) {
+        letters << letter;
+        boxes.children.push_back(
+            Box{.width = 56,
+                .height = 64,
+                .fill = theme.muted,
+                .border = {theme.border},
+                .radius = theme.controlRadius,
+                .child = Placed{.child = Text{letter, {.size = theme.text.huge, .weight = 700, .lineHeight = 1}}}});
+    }
+    return Spoken{.label = "Code " + letters.join(' '), .hidesChildText = true, .child = boxes};
+}

@@ -1,0 +1,61 @@
+#include "app/kit/screen_state.h"
+
+#include <QDebug>
+
+QString FormState::errorOf(const QString& field) const {
+    const auto error = errors_.find(field);
+    return error == errors_.end() ? QString{} : error->second;
+}
+
+void FormState::forget(const QString& field) {
+    if (errors_.erase(field)) onChange_();
+}
+
+bool FormState::accepts(const std::vector<std::pair<QString, QString>>& refusals) {
+    errors_.clear();
+    for (const auto& [field, message] : refusals)
+        if (!message.isEmpty()) errors_.emplace(field, message);
+    onChange_();
+    return errors_.empty();
+}
+
+Task<bool> FormState::save(std::function<Task<void>()> work) {
+    if (isSaving_) co_return false;
+    isSaving_ = true;
+    error_.clear();
+    errors_.clear();
+    onChange_();
+    std::exception_ptr failure;
+    try {
+        co_await work();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    isSaving_ = false;
+    if (failure) tellWhy(failure);
+    onChange_();
+    co_return !failure;
+}
+
+void FormState::tellWhy(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const ApiException& refusal) {
+        for (const QString& field : fields_)
+            if (const QString message = refusal.fieldError(field); !message.isEmpty()) errors_.emplace(field, message);
+        if (errors_.empty()) error_ = refusal.message;
+    } catch (...) {
+        error_ = "L’enregistrement a échoué. Réessayez.";
+        qWarning().noquote() << "Enregistrement interrompu :" << failureText(failure);
+    }
+}
+
+QString failureMessage(const std::exception_ptr& failure, const QString& otherwise) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const ApiException& refusal) {
+        return refusal.message;
+    } catch (...) {
+        return otherwise;
+    }
+}

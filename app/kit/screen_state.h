@@ -1,0 +1,41 @@
+#pragma once
+
+#include "app/frame/api_client.h"
+
+// What screens would otherwise each keep in their own way while they are shown.
+
+// A form while it is filled in and saved. Held by a state:
+//     FormState form_{[this] { rebuild(); }, {"montant", "mode"}};
+class FormState {
+public:
+    // `fields` show their own refusals; any other one is the form's.
+    FormState(std::function<void()> onChange, std::vector<QString> fields)
+        : onChange_{std::move(onChange)}, fields_{std::move(fields)} {}
+
+    bool isSaving() const { return isSaving_; }
+    const QString& error() const { return error_; }
+    QString errorOf(const QString& field) const;
+    void forget(const QString& field);  // it is being put right
+
+    // The program's own checks; empty messages are no refusals. True when nothing is refused.
+    bool accepts(const std::vector<std::pair<QString, QString>>& refusals);
+
+    // True once the work is done, false when it was refused: the form then says why. While one save is under way
+    // another does nothing.
+    Task<bool> save(std::function<Task<void>()> work);
+
+private:
+    void tellWhy(const std::exception_ptr& failure);
+
+    std::function<void()> onChange_;
+    std::vector<QString> fields_;
+    std::map<QString, QString> errors_;
+    QString error_;
+    bool isSaving_ = false;
+};
+
+// What to tell the user of a failure: the service's own words, or else a text of the screen.
+QString failureMessage(const std::exception_ptr& failure, const QString& otherwise);
+
+// Whether a list is away from its top, so that small moves there don't flicker.
+inline bool isScrolledAway(bool wasAway, double offset) { return offset > (wasAway ? 20 : 70); }

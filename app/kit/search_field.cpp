@@ -1,0 +1,63 @@
+#include "app/kit/search_field.h"
+
+#include "app/kit/buttons.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+class SearchField::State : public ViewState<SearchField> {
+    void opened() override {
+        told_ = view().text;
+        field_.setText(told_);
+    }
+    void updated(const SearchField& previous) override {
+        const QString& text = view().text;
+        if (text == previous.text || text == told_ || !(text.isEmpty() || view().followsText)) return;
+        pause_.stop();
+        told_ = text;
+        field_.setText(text);
+    }
+
+    void typed() {
+        rebuild();  // the cross comes and goes
+        if (view().delay == 0ms)
+            tell();
+        else
+            pause_ = after(view().delay, [this] { tell(); });
+    }
+    void tell() {
+        pause_.stop();
+        if (std::exchange(told_, field_.text()) != told_) view().onChanged(told_);
+    }
+    void clear() {
+        field_.setText({});
+        field_.focus();
+        rebuild();
+        tell();
+    }
+    void submit() {
+        tell();
+        view().onSubmitted();
+    }
+
+    View build(Context& context) override {
+        const View cross = field_.text().isEmpty() ? View{}
+                                                   : IconOnlyButton{.icon = "x",
+                                                                    .label = "Effacer la recherche",
+                                                                    .size = ButtonSize::Small,
+                                                                    .onTap = [this] { clear(); }};
+        const View input = TextInput{.field = {.control = field_,
+                                               .hint = view().hint,
+                                               .onChanged = [this](const QString&) { typed(); },
+                                               .onSubmitted = [this] { view().onSubmitted ? submit() : tell(); }},
+                                     .leading = Icon{"search", 16, themeOf(context).mutedText},
+                                     .trailing = cross};
+        return Row{.gap = gap8, .children = {Expanded{input}, view().action}};
+    }
+
+    TextControl field_;
+    QString told_;
+    Timer pause_;
+};
+OpenedPart SearchField::open() { return openState<SearchField>(); }

@@ -1,0 +1,143 @@
+#include "app/kit/adaptive_sheet.h"
+
+#include <QTest>
+
+#include "app/kit/buttons.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "engine/views/layout.h"
+#include "tests/app/kit/kit_app.h"
+
+namespace {
+
+// Asks for a name in a dialog and shows what came back.
+struct NameDialog {
+    class State;
+};
+struct NameScreen {
+    class State;
+};
+
+int saveCount = 0;
+Answer<Nothing> saved;
+
+class NameDialog::State : public ViewState<NameDialog> {
+    Task<void> save() {
+        if (!form_.accepts({{"nom", name_.text().isEmpty() ? "Donnez un nom." : ""}})) co_return;
+        const bool isSaved = co_await form_.save([]() -> Task<void> {
+            ++saveCount;
+            co_await saved;
+        });
+        if (isSaved && isShown()) closeOverlay(context(), name_.text());
+    }
+    View build(Context&) override {
+        return FormSheet{.title = "Nouveau client",
+                         .fields = {LabelledTextField{.label = "Nom", .control = name_, .error = form_.errorOf("nom")},
+                                    LabelledTextField{.label = "Ville", .control = town_}},
+                         .error = form_.error(),
+                         .isSaving = form_.isSaving(),
+                         .onSave = [this] { start(save()); }};
+    }
+    TextControl name_, town_;
+    FormState form_{[this] { rebuild(); }, {"nom"}};
+};
+
+class NameScreen::State : public ViewState<NameScreen> {
+    Task<void> ask() {
+        const auto name = co_await showAdaptiveSheet<QString>(context(), NameDialog{});
+        answer_ = name.value_or("rien");
+        rebuild();
+    }
+    View build(Context&) override {
+        return Column{
+            .children = {AppButton{.label = "Ajouter", .onTap = [this] { start(ask()); }}, Text{"Reçu : " + answer_}}};
+    }
+    QString answer_;
+};
+
+class AdaptiveSheetTest : public testing::Test {
+protected:
+    AdaptiveSheetTest() { saveCount = 0, saved = {}; }
+};
+
+}  // namespace
+
+TEST_F(AdaptiveSheetTest, IsFilledInAndSavedByKeyboardAlone) {
+    TestApp app{inWindow(NameScreen{})};
+    app.press("Tab, Return");
+    app.press("Return, Return");  // through the last field to the save
+    EXPECT_TRUE(app.shows("Donnez un nom."));
+    app.press("Shift+Tab");
+    app.type("Awa");
+    app.press("Return");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Enregistrement..."));
+    app.press("Return");
+    EXPECT_FALSE(app.isEnabled("Enregistrement..."));
+    saved.give({});
+    EXPECT_TRUE(app.shows("Reçu : Awa"));
+    EXPECT_EQ(saveCount, 1);
+    app.press("Return");  // the keyboard is back on the button
+    EXPECT_TRUE(app.shows("Nouveau client"));
+}
+
+TEST_F(AdaptiveSheetTest, SaysWhyASaveWasRefused) {
+    TestApp app{inWindow(NameScreen{})};
+    app.tap("Ajouter");
+    app.type("Awa");
+    app.tap("Enregistrer");
+    ApiException refusal{"Données invalides", 422};
+    refusal.errors = {{"nom", {"Ce nom est déjà pris."}}};
+    saved.fail(std::make_exception_ptr(refusal));
+    EXPECT_TRUE(app.shows("Ce nom est déjà pris."));
+    EXPECT_TRUE(app.hides("Données invalides"));
+
+    saved = {};
+    app.tap("Enregistrer");
+    saved.fail(std::make_exception_ptr(ApiException{"Le serveur ne répond pas."}));
+    EXPECT_TRUE(app.shows("Le serveur ne répond pas."));
+    EXPECT_TRUE(app.hides("Ce nom est déjà pris."));
+    EXPECT_EQ(app.valueOf("Nom"), "Awa");
+}
+
+TEST_F(AdaptiveSheetTest, LosesNoTypedTextWithoutAQuestion) {
+    const QString question = "Abandonner la saisie ?";
+    TestApp app{inWindow(NameScreen{})};
+    app.tap("Ajouter");
+    EXPECT_TRUE(app.shows("Nouveau client"));
+    app.press("Escape");
+    EXPECT_TRUE(app.hides("Nouveau client")) << "nothing was typed";
+
+    app.tap("Ajouter");
+    app.type("Awa");
+    app.press("Escape");
+    EXPECT_TRUE(app.shows(question));
+    app.press("Escape");
+    EXPECT_TRUE(app.hides(question));
+    EXPECT_EQ(app.valueOf("Nom"), "Awa");
+    app.type(" Diop");
+    EXPECT_EQ(app.valueOf("Nom"), "Awa Diop") << "the caret is where it was";
+
+    app.tap("Fermer");
+    app.tap("Abandonner");
+    EXPECT_TRUE(app.shows("Reçu : rien"));
+    EXPECT_TRUE(app.hides("Nouveau client"));
+}
+
+TEST_F(AdaptiveSheetTest, OfANarrowWindowHoldsOnToWhatWasTyped) {
+    TestApp app{inWindow(NameScreen{}, false), {}, {400, 800}};
+    const auto tapOutside = [&app] { QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {}, {200, 100}); };
+    app.tap("Ajouter");
+    app.type("Nom", "Awa");
+    tapOutside();
+    EXPECT_EQ(app.valueOf("Nom"), "Awa");
+    EXPECT_TRUE(app.hides("Abandonner la saisie ?"));
+    app.press("Escape");
+    app.tap("Abandonner");
+    EXPECT_TRUE(app.hides("Nouveau client"));
+    app.tap("Ajouter");
+    EXPECT_TRUE(app.shows("Nouveau client"));
+    tapOutside();
+    EXPECT_TRUE(app.hides("Nouveau client"));
+}
