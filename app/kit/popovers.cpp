@@ -1,0 +1,66 @@
+#include "app/kit/popovers.h"
+
+#include <cmath>
+
+#include "app/kit/buttons.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+
+namespace {
+
+struct PopoverPanel {
+    View content;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        return Box{.minWidth = 180,
+                   .maxWidth = 320,
+                   .padding = gap4,
+                   .fill = theme.card,
+                   .border = {theme.border},
+                   .radius = theme.cardRadius,
+                   .shadow = {faded(Qt::black, theme.isDark ? 0.4 : 0.12), 16, 4},
+                   .child = Scroll{.child = content}};
+    }
+};
+
+// Closes before it acts, so that whatever the action shows stands on the screen itself.
+struct MenuList {
+    std::vector<MenuEntry> entries;
+    View build(Context& context) const {
+        const TextDefaults& text = context.find<TextDefaults>();
+        double widest = 0;
+        Column list{.across = Across::Stretch};
+        for (const MenuEntry& entry : entries) {
+            constexpr double besideLabel = 56;  // the icon and the gaps of a tile
+            widest = std::max(widest, besideLabel + measureText(entry.label, {.weight = 500}, text).width());
+            list.children.push_back(ActionTile{.icon = entry.icon,
+                                               .title = entry.label,
+                                               .isDestructive = entry.isDestructive,
+                                               .onTap = [context, onChosen = entry.onChosen] {
+                                                   closeOverlay(context);
+                                                   onChosen();
+                                               }});
+        }
+        return Box{.width = std::ceil(widest), .child = list};
+    }
+};
+
+Task<void> show(Context button, Overlay overlay) { co_await showOverlay<Nothing>(button, std::move(overlay)); }
+
+}  // namespace
+
+void showAnchoredPopover(const Context& button, View content, QPointF corner, QPointF own) {
+    start(show(button, popover(button, PopoverPanel{std::move(content)}, corner, own)));
+}
+
+View ActionsMenuButton::build(Context& context) const {
+    const double side = themeOf(context).controlHeight - 8;
+    if (entries.empty() && !isShownWhenEmpty) return Box{.width = side, .height = side};
+    const auto open = [context, entries = entries] { showAnchoredPopover(context, MenuList{entries}); };
+    return IconOnlyButton{.icon = "ellipsis",
+                          .label = "Actions",
+                          .size = ButtonSize::Small,
+                          .onTap = entries.empty() ? std::function<void()>{} : open};
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/views/overlay.h"
+
+// Small panels that hang at the button which opened them. A click elsewhere, Escape, or a choice closes them.
+
+// Frames the content and shows it; corners as in `popover`.
+void showAnchoredPopover(const Context& button, View content, QPointF corner = {1, 1}, QPointF own = {1, 0});
+
+struct MenuEntry {
+    QString label, icon = {};
+    std::function<void()> onChosen;
+    bool isDestructive = false;
+};
+
+// What else can be done with a record. Without entries it keeps its place.
+struct ActionsMenuButton {
+    std::vector<MenuEntry> entries;
+    bool isShownWhenEmpty = false;  // disabled, rather than leaving a gap
+    View build(Context& context) const;
+};
