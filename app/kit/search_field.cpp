@@ -1,6 +1,7 @@
 #include "app/kit/search_field.h"
 
 #include "app/kit/buttons.h"
+#include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
@@ -49,8 +50,10 @@ class SearchField::State : public ViewState<SearchField> {
                                                                     .onTap = [this] { clear(); }};
         const View input = TextInput{.field = {.control = field_,
                                                .hint = view().hint,
+                                               .formatters = {azertyNumberFormatter},
                                                .onChanged = [this](const QString&) { typed(); },
-                                               .onSubmitted = [this] { view().onSubmitted ? submit() : tell(); }},
+                                               .onSubmitted = [this] { view().onSubmitted ? submit() : tell(); },
+                                               .takesFocus = view().takesFocus},
                                      .leading = Icon{"search", 16, themeOf(context).mutedText},
                                      .trailing = cross};
         return Row{.gap = gap8, .children = {Expanded{input}, view().action}};

@@ -8,7 +8,8 @@ struct SearchField {
     QString hint;
     QString text = {};         // what the owner searches for: emptied there, the field empties
     bool followsText = false;  // and takes over any other text that the owner comes to search for
-    Millis delay = 0ms;        // waits for a pause in the typing
+    bool takesFocus = false;
+    Millis delay = 0ms;  // waits for a pause in the typing
     std::function<void(const QString& text)> onChanged;
     std::function<void()> onSubmitted = {};
     View action = {};  // a button beside it

@@ -1,5 +1,7 @@
 #include "app/kit/text_fields.h"
 
+#include <cmath>
+
 #include "app/kit/buttons.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/theme.h"
@@ -101,24 +103,22 @@ View InputFrame::build(Context& context) const {
 
 class TextInput::State : public ViewState<TextInput> {
     View build(Context& context) override {
-        const bool isOneLine = view().field.lines <= 1;
+        const Theme& theme = themeOf(context);
+        const double aboveText = (theme.controlHeight - std::ceil(theme.text.base * TextDefaults{}.lineHeight)) / 2;
         Field field = view().field;
-        field.padding = {view().leading ? 8 : sidePadding, isOneLine ? 0.0 : 8.0, view().trailing ? 8 : sidePadding,
-                         isOneLine ? 0.0 : 8.0};
+        field.padding = {view().leading ? 8 : sidePadding, aboveText, view().trailing ? 8 : sidePadding, aboveText};
+        if (!field.isEnabled) field.style.color = theme.mutedText;
         field.onFocusChanged = [this, onFocusChanged = field.onFocusChanged](bool hasFocus) {
             hasFocus_ = hasFocus;
             rebuild();
             if (onFocusChanged) onFocusChanged(hasFocus);
         };
-        if (!field.isEnabled) field.style.color = themeOf(context).mutedText;
+        const auto beside = [](const View& mark, const Insets& padding) {
+            return mark ? View{Box{.padding = padding, .child = mark}} : View{};
+        };
         return InputFrame{hasFocus_, view().hasFailed, field.isEnabled,
-                          Row{.across = Across::Stretch,
-                              .children = {beside(view().leading, {sidePadding, 0, 0, 0}), Expanded{field},
+                          Row{.children = {beside(view().leading, {sidePadding, 0, 0, 0}), Expanded{field},
                                            beside(view().trailing, {0, 0, sidePadding, 0})}}};
-    }
-    static View beside(const View& mark, const Insets& padding) {
-        if (!mark) return {};
-        return Box{.padding = padding, .child = Column{.along = Along::Center, .children = {mark}}};
     }
     bool hasFocus_ = false;
 };

@@ -3,6 +3,7 @@
 #include "app/kit/code_entry.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/option_picker.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/search_field.h"
 #include "app/kit/text_fields.h"
@@ -24,7 +25,25 @@ struct Fields {
     class State;
 };
 
+Picker<int> clients() {
+    Picker<int> picker{.title = "Client", .searchHint = "Nom ou téléphone..."};
+    const char* names[] = {"Awa Diop", "Cheikh Ndiaye", "Fatou Sow", "Moussa Fall", "Mariama Ba", "Ousmane Sarr"};
+    for (int i = 0; i < 500; ++i)
+        picker.options.push_back({i, i == 1 ? longName : QString{names[i % 6]}, QString{"77 %1 45 67"}.arg(100 + i)});
+    picker.add = [](QString text) -> Task<std::optional<PickerOption<int>>> { co_return PickerOption<int>{0, text}; };
+    picker.addLabel = "Nouveau client";
+    return picker;
+}
+
 class Fields::State : public ViewState<Fields> {
+    View select(OptionSelectField<int> field) {
+        field.label = "Client";
+        field.picker = clients();
+        field.placeholder = "Aucun client";
+        field.selected = client_;
+        field.onChanged = [this](const auto& option) { client_ = option, rebuild(); };
+        return field;
+    }
     View build(Context&) override {
         const auto column = [](std::vector<View> fields) -> View {
             return Column{.gap = 24, .across = Across::Stretch, .children = std::move(fields)};
@@ -67,6 +86,7 @@ class Fields::State : public ViewState<Fields> {
                                            .error = "Les deux codes ne sont pas les mêmes."}})}}}};
     }
 
+    std::optional<PickerOption<int>> client_;
     TextControl name_, filled_{longName}, phone_{"77 12"},
         notes_{"Deux Galaxy A15 pris le 3 mars, le reste à la fin du mois."};
     TextControl amount_{"45.000"}, secret_{"secret"}, code_{"48"};
@@ -100,6 +120,8 @@ void openForm(const Context& context) {
                            .onSave = [] {}})));
 }
 
+void openPicker(const Context& context) { start(ignored(pickOption(context, clients()))); }
+
 void openQuestion(const Context& context) {
     openForm(context);
     start(ignored(
@@ -117,5 +139,8 @@ void openQuestion(const Context& context) {
 }  // namespace
 
 GalleryPages formPages() {
-    return {{"fields", Fields{}}, {"form", Opening{Fields{}, openForm}}, {"question", Opening{Fields{}, openQuestion}}};
+    return {{"fields", Fields{}},
+            {"form", Opening{Fields{}, openForm}},
+            {"picker", Opening{Fields{}, openPicker}},
+            {"question", Opening{Fields{}, openQuestion}}};
 }

@@ -1,0 +1,280 @@
+#include "app/kit/option_picker.h"
+
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/search_field.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+#include "engine/views/stage.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+QString folded(const QString& text) { return text.trimmed().toLower(); }
+
+// One option of the list. The one that the arrow keys have reached comes into sight.
+struct OptionRow {
+    QString label, subtitle;
+    bool isReached = false;
+    std::function<void()> onTap;
+    class State;
+};
+
+class OptionRow::State : public ViewState<OptionRow> {
+    void updated(const OptionRow& previous) override {
+        if (!view().isReached || previous.isReached) return;
+        context().part()->stage().afterFrame([context = context()] {
+            if (context.isShown()) reveal(*context.part());
+        });
+    }
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const TextStyle second{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
+        const View texts = Column{.children = {Text{view().label, {.weight = 500, .maxLines = 1}},
+                                               view().subtitle.isEmpty() ? View{} : Text{view().subtitle, second}}};
+        return Tap{.onTap = view().onTap,
+                   .role = Role::ListItem,
+                   .isSelected = view().isReached,
+                   .hoverTint = theme.hoverTint,
+                   .pressTint = theme.pressTint,
+                   .radius = theme.controlRadius,
+                   .child = Box{.minHeight = theme.controlHeight + 4,
+                                .padding = {gap12, gap8},
+                                .fill = view().isReached ? QBrush{theme.hoverTint} : QBrush{},
+                                .radius = theme.controlRadius,
+                                .child = Row{.children = {Expanded{texts}}}}};
+    }
+};
+
+struct PickerSheet {
+    std::shared_ptr<const AnyPicker> picker;
+    class State;
+};
+
+class PickerSheet::State : public ViewState<PickerSheet> {
+    void opened() override {
+        for (const AnyOption& option : view().picker->options)
+            foldedOptions_.push_back(folded(option.label) + '\n' + folded(option.subtitle));
+        showMatches();
+    }
+
+    // --- what the list shows
+
+    const std::vector<AnyOption>& source() const { return found_ ? *found_ : view().picker->options; }
+
+    void showMatches() {
+        shown_.clear();
+        reached_ = -1;
+        const QString query = folded(query_);
+        const bool filters = !view().picker->search && !query.isEmpty();
+        for (int i = 0; i < int(source().size()); ++i)
+            if (!filters || foldedOptions_[i].contains(query)) shown_.push_back(i);
+        rebuild();
+    }
+    const AnyOption& shown(int row) const { return source()[shown_[row]]; }
+
+    bool canAdd() const {
+        const QString query = folded(query_);
+        const auto isSame = [&](int index) { return folded(source()[index].label) == query; };
+        return view().picker->add && query.size() >= 2 && !isSearching_ && std::ranges::none_of(shown_, isSame);
+    }
+
+    // --- typing
+
+    void typed(const QString& text) {
+        query_ = text;
+        if (!view().picker->search) return showMatches();
+        pause_ = after(350ms, [this] { start(search()); });
+        rebuild();
+    }
+
+    Task<void> search() {
+        pause_.stop();
+        const int own = ++lastSearch_;
+        isSearching_ = true;
+        error_.clear();
+        rebuild();
+        std::optional<std::vector<AnyOption>> answer;
+        QString error;
+        try {
+            answer = co_await view().picker->search(query_.trimmed());
+        } catch (...) {
+            error = failureMessage(std::current_exception(), "La recherche a échoué.");
+        }
+        if (!isShown() || own != lastSearch_) co_return;  // a newer one has begun
+        isSearching_ = false;
+        error_ = error;
+        if (answer) found_ = std::move(answer);
+        showMatches();
+    }
+
+    Task<void> submit() {
+        if (reached_ >= 0) co_return choose(reached_);
+        if (query_.trimmed().isEmpty() || isBusy_) co_return;
+        if (view().picker->search) co_await search();
+        if (!isShown() || isSearching_ || !error_.isEmpty()) co_return;
+        if (shown_.size() == 1) co_return choose(0);
+        if (shown_.empty() && view().picker->add) co_await add();
+    }
+
+    void move(int by) {
+        if (shown_.empty()) return;
+        reached_ = std::clamp(reached_ + by, 0, int(shown_.size()) - 1);
+        rebuild();
+    }
+
+    // --- choosing
+
+    void choose(int row) { closeOverlay(context(), AnyOption{shown(row)}); }
+
+    Task<void> add() {
+        return take([picker = view().picker, text = query_.trimmed()] { return picker->add(text); },
+                    "L ajout a échoué.");
+    }
+    Task<void> takeContact() { return take(view().picker->contacts, "Les contacts n’ont pas pu être lus."); }
+
+    Task<void> take(std::function<Task<std::optional<AnyOption>>()> source, QString failureText) {
+        if (isBusy_) co_return;
+        isBusy_ = true;
+        error_.clear();
+        rebuild();
+        try {
+            const std::optional<AnyOption> option = co_await source();
+            if (option && isShown()) closeOverlay(context(), *option);
+        } catch (...) {
+            error_ = failureMessage(std::current_exception(), failureText);
+        }
+        isBusy_ = false;
+        rebuild();
+    }
+
+    // --- look
+
+    View build(Context& context) override {
+        const AnyPicker& picker = *view().picker;
+        const double side = 20;
+        const View search = SearchField{.hint = picker.searchHint,
+                                        .takesFocus = isWideLayout(context),
+                                        .onChanged = [this](const QString& text) { typed(text); },
+                                        .onSubmitted = [this] { start(submit()); }};
+        const View keys = Shortcuts{{{Qt::Key_Down, [this] { move(1); }}, {Qt::Key_Up, [this] { move(-1); }}}, Box{}};
+        const View results = Column{.across = Across::Stretch, .children = {Expanded{list(context)}, addButton(side)}};
+        return Column{.across = Across::Stretch,
+                      .children = {SheetHeader{picker.title}, Box{.padding = {side, 0, side, gap12}, .child = search},
+                                   ways(side), Shrinking{Box{.height = height(themeOf(context)), .child = results}},
+                                   keys}};  // last, so that the arrows are heard before the list scrolls by them
+    }
+
+    // Of the results: the same while one types, so that nothing moves.
+    double height(const Theme& theme) const {
+        if (theme.isTouch) return 1e9;
+        const bool isLong = view().picker->search || view().picker->options.size() > 5;
+        return isLong ? 400 : 240;
+    }
+
+    View ways(double side) {
+        const AnyPicker& picker = *view().picker;
+        const auto button = [this](const QString& label, const QString& icon, Task<void> (State::*run)()) -> View {
+            return Expanded{
+                AppButton{.label = label,
+                          .look = ButtonLook::Outline,
+                          .icon = icon,
+                          .isWide = true,
+                          .onTap = isBusy_ ? std::function<void()>{} : [this, run] { start((this->*run)()); }}};
+        };
+        const View contacts = picker.contacts ? button("Mes contacts", "book-user", &State::takeContact) : View{};
+        const View fresh =
+            picker.add && !picker.addLabel.isEmpty() ? button(picker.addLabel, "plus", &State::add) : View{};
+        if (!contacts && !fresh) return {};
+        return Box{.padding = {side, 0, side, gap12}, .child = Row{.gap = gap8, .children = {contacts, fresh}}};
+    }
+
+    View list(Context& context) {
+        const Theme& theme = themeOf(context);
+        const auto note = [&](const QString& text, const QColor& color) -> View {
+            return Placed{.child =
+                              Box{.padding = gap24, .child = Text{text, {.color = color, .align = TextAlign::Center}}}};
+        };
+        if (isSearching_) return Placed{.child = Spinner{24, theme.mutedText}};
+        if (!error_.isEmpty()) return note(error_, theme.destructive);
+        if (shown_.empty()) return note(emptyText(), theme.mutedText);
+        return Scroll{
+            .child = Box{
+                .padding = {gap8, 0, gap8, gap12},
+                .child = Rows{
+                    .count = int(shown_.size()), .usualHeight = 40, .row = [this](int row) -> View {
+                        const AnyOption& option = shown(row);
+                        return OptionRow{option.label, option.subtitle, row == reached_, [this, row] { choose(row); }};
+                    }}}};
+    }
+    QString emptyText() const {
+        if (!query_.trimmed().isEmpty()) return "Rien ne correspond a « " + query_ + " ».";
+        return view().picker->add ? "Tapez un nom pour l’ajouter." : "Rien pour l’instant.";
+    }
+
+    View addButton(double side) {
+        if (!canAdd()) return {};
+        return Box{.padding = {side, gap8, side, side},
+                   .child = AppButton{.label = "Ajouter « " + query_.trimmed() + " »",
+                                      .look = ButtonLook::Outline,
+                                      .icon = "plus",
+                                      .isBusy = isBusy_,
+                                      .isWide = true,
+                                      .onTap = [this] { start(add()); }}};
+    }
+
+    QStringList foldedOptions_;
+    std::optional<std::vector<AnyOption>> found_;  // on the service
+    std::vector<int> shown_;
+    int reached_ = -1;  // by the arrow keys
+    QString query_, error_;
+    Timer pause_;
+    int lastSearch_ = 0;
+    bool isSearching_ = false, isBusy_ = false;
+};
+
+}  // namespace
+
+Task<std::optional<AnyOption>> pickAnyOption(Context from, AnyPicker picker) {
+    return showAdaptiveSheet<AnyOption>(
+        std::move(from), PickerSheet{std::make_shared<const AnyPicker>(std::move(picker))}, {.guardsInput = false});
+}
+
+View SelectField::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const bool hasFailed = !loadError.isEmpty();
+    const QString shownText = selected    ? selected->label
+                              : hasFailed ? loadError
+                              : isLoading ? "Chargement..."
+                              : isEmpty   ? emptyText
+                                          : placeholder;
+    const QColor ink = hasFailed ? theme.destructive : selected ? theme.foreground : theme.mutedText;
+    const TextStyle second{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
+    const View texts = Column{
+        .children = {Text{shownText, {.color = ink, .maxLines = 1}},
+                     hasFailed && onRetry ? View{Text{"Toucher pour reessayer", second}} : View{},
+                     selected && !selected->subtitle.isEmpty() ? View{Text{selected->subtitle, second}} : View{}}};
+    const std::function<void()> nothing;
+    const View field = InputFrame{
+        .hasFailed = hasFailed || !error.isEmpty(),
+        .child = Tap{.onTap = hasFailed              ? onRetry
+                              : isLoading || isEmpty ? nothing
+                                                     : onOpen,
+                     .spokenLabel = label + " : " + shownText,
+                     .hidesChildText = true,
+                     .hoverTint = theme.hoverTint,
+                     .pressTint = theme.pressTint,
+                     .radius = theme.controlRadius,
+                     .child = Box{.minHeight = theme.controlHeight,
+                                  .padding = {gap12, gap4},
+                                  .child = Row{.gap = gap8,
+                                               .children = {Expanded{texts}, hasFailed ? Icon{"refresh-cw", 16, ink}
+                                                                                       : Icon{"chevrons-up-down", 16,
+                                                                                              theme.mutedText}}}}}};
+    return FieldWithError{label, field, {}, error};
+}

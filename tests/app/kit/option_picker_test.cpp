@@ -1,0 +1,107 @@
+#include "app/kit/option_picker.h"
+
+#include "app/frame/api_client.h"
+#include "engine/clock.h"
+#include "tests/app/kit/kit_app.h"
+
+namespace {
+
+using Client = PickerOption<int>;
+
+// A form's client field, and what was chosen there.
+struct Fixture {
+    std::optional<Client> chosen;
+    Picker<int> picker{
+        .title = "Client",
+        .options = {{1, "Awa Diop", "77 123 45 67"}, {2, "Cheikh Ndiaye", "78 900 00 11"}, {3, "Awa Sow"}},
+        .searchHint = "Nom..."};
+
+    View field() {
+        return inWindow(OptionSelectField<int>{.label = "Client",
+                                               .picker = picker,
+                                               .placeholder = "Aucun client",
+                                               .onChanged = [this](const Client& client) { chosen = client; }});
+    }
+};
+
+}  // namespace
+
+TEST(OptionPicker, FiltersWhileOneTypesAndIsUsedByKeyboard) {
+    const struct {
+        const char* name;
+        QString typed, keys;
+        int expected;
+    } cases[] = {{"the only match", "cheikh", "Return", 2},
+                 {"by a part of the number", "900", "Return", 2},
+                 {"one of several", "awa", "Down, Down, Return", 3},
+                 {"an earlier one", "", "Down, Down, Up, Return", 1}};
+    for (const auto& each : cases) {
+        Fixture form;
+        TestApp app{form.field()};
+        app.press("Tab, Return");
+        EXPECT_TRUE(app.shows("Awa Diop"));
+        app.type(each.typed);
+        app.press(each.keys);
+        EXPECT_TRUE(app.waitUntil([&] { return form.chosen.has_value(); })) << each.name;
+        EXPECT_EQ(form.chosen->value, each.expected) << each.name;
+    }
+}
+
+TEST(OptionPicker, AddsWhatItDoesNotFind) {
+    Fixture form;
+    form.picker.add = [](QString name) -> Task<std::optional<Client>> { co_return Client{9, name}; };
+    TestApp app{form.field()};
+    app.tap("Client : Aucun client");
+    app.type("awa diop ");
+    EXPECT_TRUE(app.hides("Ajouter « awa diop »")) << "it is there already";
+    app.type("Nom...", "Binta");
+    EXPECT_TRUE(app.shows("Rien ne correspond a « Binta »."));
+    app.tap("Ajouter « Binta »");
+    EXPECT_TRUE(app.waitUntil([&] { return form.chosen.has_value(); }));
+    EXPECT_EQ(form.chosen->label, "Binta");
+}
+
+TEST(OptionPicker, ShowsOnlyTheNewestAnswerOfTheService) {
+    ManualClock clock;
+    std::map<QString, Answer<std::vector<Client>>> answers;
+    Fixture form;
+    form.picker.search = [&](QString text) -> Task<std::vector<Client>> { co_return co_await answers[text]; };
+    TestApp app{form.field()};
+    app.tap("Client : Aucun client");
+    const auto search = [&](const QString& text) {
+        app.type("Nom...", text);
+        clock.advance(400ms);
+    };
+    search("aw");
+    search("awa");
+    EXPECT_EQ(answers.size(), 2) << "one request a pause";
+    answers["awa"].give({{4, "Awa Fall"}});
+    answers["aw"].give({{5, "Aw"}});
+    EXPECT_TRUE(app.shows("Awa Fall"));
+    EXPECT_TRUE(app.hides("Aw"));
+
+    search("x");
+    answers["x"].fail(std::make_exception_ptr(ApiException{"Pas de réseau."}));
+    EXPECT_TRUE(app.shows("Pas de réseau."));
+}
+
+TEST(OptionPicker, SaysWhyItsFieldCannotBeUsed) {
+    int retries = 0;
+    Fixture form;
+    const auto field = [&](OptionSelectField<int> field) {
+        field.label = "Client";
+        field.placeholder = "Aucun client";
+        field.emptyText = "Aucun client dans votre carnet.";
+        field.onRetry = [&] { ++retries; };
+        return inWindow(field);
+    };
+    TestApp app{field({})};
+    EXPECT_FALSE(app.isEnabled("Client : Aucun client dans votre carnet."));
+    app.show(field({.isLoading = true}));
+    EXPECT_FALSE(app.isEnabled("Client : Chargement..."));
+    app.show(field({.loadError = "Pas de réseau."}));
+    app.tap("Client : Pas de réseau.");
+    EXPECT_EQ(retries, 1);
+    app.show(field({.picker = {.add = [](QString) -> Task<std::optional<Client>> { co_return std::nullopt; }}}));
+    EXPECT_TRUE(app.isEnabled("Client : Aucun client"));
+}
