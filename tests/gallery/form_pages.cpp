@@ -2,6 +2,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/confirm_dialog.h"
+#include "app/kit/date_field.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/option_picker.h"
 #include "app/kit/page_layout.h"
@@ -48,42 +49,40 @@ class Fields::State : public ViewState<Fields> {
         const auto column = [](std::vector<View> fields) -> View {
             return Column{.gap = 24, .across = Across::Stretch, .children = std::move(fields)};
         };
-        return ScrollPage{
-            .header = PageHeader{"Champs", "Textes, montants, recherche, dates et choix"},
-            .sections =
-                {ResponsiveColumns{
-                     .children =
-                         {column({LabelledTextField{.label = "Nom", .control = name_, .hint = "Nom du client"},
-                                  LabelledTextField{.label = "Nom", .control = filled_, .takesFocus = true},
-                                  LabelledTextField{.label = "Téléphone",
-                                                    .control = phone_,
-                                                    .hint = "77 123 45 67",
-                                                    .error = "Ce numéro de téléphone est trop court."},
-                                  LabelledTextField{.label = "Notes",
-                                                    .control = notes_,
-                                                    .hint = "À quoi se rapporte cette somme",
-                                                    .lines = 3}}),
-                          column({AmountInputField{.label = "Montant", .control = amount_, .help = "Reste : 45 000 F"},
-                                  AmountInputField{.label = "Montant",
-                                                   .control = amount_,
-                                                   .help = "Reste : 45 000 F",
-                                                   .error = "Le reste à payer est de 45 000 F."},
-                                  LabelledTextField{.label = "Mot de passe", .control = secret_, .isSecret = true},
-                                  LabelledTextField{.label = "Boutique", .control = filled_, .isEnabled = false}})}},
-                 ResponsiveColumns{
-                     .children = {
-                         column({SearchField{.hint = "Nom ou téléphone...", .onChanged = [](auto&) {}},
-                                 SearchField{
-                                     .hint = "Numéro de vente ou client…",
-                                     .text = "Awa",
-                                     .onChanged = [](auto&) {},
-                                     .action = AppButton{.label = "Nouveau client", .icon = "plus", .onTap = [] {}}},
-                                 CodeBoxes{"4821"}}),
-                         column({CodeEntry{.label = "Code secret", .control = code_},
-                                 CodeEntry{.label = "Confirmez le code",
-                                           .control = code_,
-                                           .help = "Quatre chiffres que vous retenez.",
-                                           .error = "Les deux codes ne sont pas les mêmes."}})}}}};
+        const View texts =
+            column({LabelledTextField{.label = "Nom", .control = name_, .hint = "Nom du client"},
+                    LabelledTextField{.label = "Nom", .control = filled_, .takesFocus = true},
+                    LabelledTextField{.label = "Téléphone",
+                                      .control = phone_,
+                                      .hint = "77 123 45 67",
+                                      .error = "Ce numéro de téléphone est trop court."},
+                    LabelledTextField{
+                        .label = "Notes", .control = notes_, .hint = "À quoi se rapporte cette somme", .lines = 3},
+                    select({}), select({.isLoading = true}), select({.loadError = "Pas de réseau.", .onRetry = [] {}}),
+                    SearchField{.hint = "Nom ou téléphone...", .onChanged = [](auto&) {}},
+                    SearchField{.hint = "Numéro de vente ou client…",
+                                .text = "Awa",
+                                .onChanged = [](auto&) {},
+                                .action = AppButton{.label = "Nouveau client", .icon = "plus", .onTap = [] {}}}});
+        const View others = column(
+            {AmountInputField{.label = "Montant", .control = amount_, .help = "Reste : 45 000 F"},
+             AmountInputField{.label = "Montant",
+                              .control = amount_,
+                              .help = "Reste : 45 000 F",
+                              .error = "Le reste à payer est de 45 000 F."},
+             LabelledTextField{.label = "Mot de passe", .control = secret_, .isSecret = true},
+             LabelledTextField{.label = "Boutique", .control = filled_, .isEnabled = false},
+             PastDateField{"Date de la dette", now().date(), {}, [](auto&) {}},
+             DueDateField{.error = "L'échéance est passée.", .onChanged = [](auto&) {}},
+             Row{.gap = 8,
+                 .children = {PeriodDateField{"Du", {2026, 3, 1}, [](auto&) {}},
+                              PeriodDateField{"Au", {2026, 3, 31}, [](auto&) {}}}},
+             CodeEntry{.label = "Code secret", .control = code_},
+             CodeEntry{
+                 .label = "Confirmez le code", .control = code_, .error = "Les deux codes ne sont pas les mêmes."},
+             CodeBoxes{"4821"}});
+        return ScrollPage{.header = PageHeader{"Champs", "Textes, montants, recherche, dates et choix"},
+                          .sections = {ResponsiveColumns{.children = {texts, others}}}};
     }
 
     std::optional<PickerOption<int>> client_;
@@ -122,6 +121,8 @@ void openForm(const Context& context) {
 
 void openPicker(const Context& context) { start(ignored(pickOption(context, clients()))); }
 
+void openCalendar(const Context& context) { start(ignored(pickDueDate(context, now().date().addDays(12)))); }
+
 void openQuestion(const Context& context) {
     openForm(context);
     start(ignored(
@@ -142,5 +143,6 @@ GalleryPages formPages() {
     return {{"fields", Fields{}},
             {"form", Opening{Fields{}, openForm}},
             {"picker", Opening{Fields{}, openPicker}},
+            {"calendar", Opening{Fields{}, openCalendar}},
             {"question", Opening{Fields{}, openQuestion}}};
 }

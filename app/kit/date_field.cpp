@@ -1,0 +1,285 @@
+#include "app/kit/date_field.h"
+
+#include <QLocale>
+#include <QRegularExpression>
+
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "engine/clock.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+constexpr double cellWidth = 40, cellHeight = 34;
+
+QDate today() { return now().date(); }
+
+// A field that opens a calendar.
+struct DateBox {
+    QString label, text, spokenLabel;
+    bool hasDate = true;
+    QString error = {};
+    DateQuestion question;
+    std::function<void(const QDate& date)> onChanged;
+    View build(Context& context) const;
+};
+
+Task<void> change(Context from, DateQuestion question, std::function<void(const QDate&)> onChanged) {
+    const std::optional<QDate> date = co_await pickDate(from, std::move(question));
+    if (date && from.isShown()) onChanged(*date);
+}
+
+View DateBox::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const TextStyle style{.color = hasDate ? theme.foreground : theme.mutedText, .maxLines = 1};
+    const View content = Box{
+        .height = theme.controlHeight,
+        .padding = {gap12, 0},
+        .child = Row{.gap = gap8, .children = {Expanded{Text{text, style}}, Icon{"calendar", 16, theme.mutedText}}}};
+    const auto open = [context, question = question, onChanged = onChanged] {
+        start(change(context, question, onChanged));
+    };
+    const View box = InputFrame{.hasFailed = !error.isEmpty(),
+                                .child = Tap{.onTap = open,
+                                             .spokenLabel = spokenLabel,
+                                             .hidesChildText = true,
+                                             .hoverTint = theme.hoverTint,
+                                             .pressTint = theme.pressTint,
+                                             .radius = theme.controlRadius,
+                                             .child = content}};
+    return FieldWithError{label, box, {}, error};
+}
+
+// --- the calendar
+
+struct MonthGrid {
+    QDate month, selected, first, last;
+    std::function<void(const QDate& date)> onPicked;
+    View build(Context& context) const;
+    View day(const QDate& date, const Theme& theme) const;
+};
+
+View MonthGrid::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    Column weeks{.gap = 2};
+    Row names;
+    for (const char* name : {"L", "M", "M", "J", "V", "S", "D"})
+        names.children.push_back(
+            Box{.width = cellWidth,
+                .height = 24,
+                .child = Placed{.child = Text{name, {.size = theme.text.extraSmall, .color = theme.mutedText}}}});
+    weeks.children.push_back(Spoken{.hidesChildText = true, .child = names});
+
+    const QDate monthStart{month.year(), month.month(), 1};
+    QDate date = monthStart.addDays(1 - monthStart.dayOfWeek());
+    for (int week = 0; week < 6; ++week) {
+        Row days;
+        for (int i = 0; i < 7; ++i, date = date.addDays(1))
+            days.children.push_back(date.month() == month.month() ? day(date, theme)
+                                                                  : Box{.width = cellWidth, .height = cellHeight});
+        weeks.children.push_back(days);
+    }
+    return weeks;
+}
+
+View MonthGrid::day(const QDate& date, const Theme& theme) const {
+    const bool isSelected = date == selected, isToday = date == today(), isOffered = date >= first && date <= last;
+    const QColor ink = isSelected   ? theme.onAccent
+                       : !isOffered ? faded(theme.mutedText, 0.5)
+                       : isToday    ? theme.accent
+                                    : theme.foreground;
+    const std::function<void()> nothing;
+    return Tap{
+        .onTap = isOffered ? [onPicked = onPicked, date] { onPicked(date); } : nothing,
+        .spokenLabel = formatLongDateFr(date),
+        .isSelected = isSelected,
+        .hidesChildText = true,
+        .takesFocus = false,  // the keyboard types the date
+        .hoverTint = theme.hoverTint,
+        .pressTint = theme.pressTint,
+        .radius = theme.controlRadius,
+        .child = Box{.width = cellWidth,
+                     .height = cellHeight,
+                     .fill = isSelected ? QBrush{theme.accent} : QBrush{},
+                     .border = {isToday && !isSelected ? faded(theme.accent, 0.4) : QColor{}},
+                     .radius = theme.controlRadius,
+                     .child = Placed{.child = Text{QString::number(date.day()),
+                                                   {.weight = isToday || isSelected ? 600 : 400, .color = ink}}}}};
+}
+
+struct DateSheet {
+    DateQuestion question;
+    class State;
+};
+
+class DateSheet::State : public ViewState<DateSheet> {
+    void opened() override {
+        const DateQuestion& question = view().question;
+        selected_ = question.selected;
+        month_ = selected_.isValid() ? selected_ : question.shown.isValid() ? question.shown : question.last;
+        text_.setText(written(selected_));
+        text_.selectAll();
+    }
+    static QString written(const QDate& date) { return date.toString("dd/MM/yyyy"); }
+
+    void typed(const QString& text) {
+        selected_ = parseTypedDate(text, view().question);
+        if (selected_.isValid()) month_ = selected_;
+        error_.clear();
+        rebuild();
+    }
+    void submit() {
+        const DateQuestion& question = view().question;
+        const bool isOffered = selected_ >= question.first && selected_ <= question.last;
+        if (selected_.isValid() && isOffered) return pick(selected_);
+        error_ = selected_.isValid() ? "Du " + formatDateDayMonthYear(question.first) + " au " +
+                                           formatDateDayMonthYear(question.last) + "."
+                                     : "Cette date n’existe pas.";
+        rebuild();
+    }
+    void step(int days, int months) {
+        const DateQuestion& question = view().question;
+        const QDate from = selected_.isValid() ? selected_ : std::clamp(today(), question.first, question.last);
+        const QDate to = selected_.isValid() ? from.addDays(days).addMonths(months) : from;
+        selected_ = month_ = std::clamp(to, question.first, question.last);
+        text_.setText(written(selected_));
+        rebuild();
+    }
+    void pick(const QDate& date) { closeOverlay(context(), date); }
+
+    View build(Context& context) override {
+        const DateQuestion& question = view().question;
+        const View field =
+            FieldWithError{.field = TextInput{.field = {.control = text_,
+                                                        .hint = "jj/mm/aaaa",
+                                                        .spokenLabel = question.title,
+                                                        .onChanged = [this](const QString& text) { typed(text); },
+                                                        .onSubmitted = [this] { submit(); },
+                                                        .takesFocus = isWideLayout(context)},
+                                              .hasFailed = !error_.isEmpty()},
+                           .error = error_};
+        const View grid =
+            MonthGrid{month_, selected_, question.first, question.last, [this](const QDate& date) { pick(date); }};
+        const View clear =
+            question.clearLabel.isEmpty()
+                ? View{}
+                : AppButton{.label = question.clearLabel, .look = ButtonLook::Outline, .isWide = true, .onTap = [this] {
+                                pick({});
+                            }};
+        const View month = Column{.gap = gap12, .across = Across::Stretch, .children = {monthRow(), grid, clear}};
+        const View content = Column{.gap = gap24, .across = Across::Stretch, .children = {field, month}};
+        return Shortcuts{
+            {{Qt::Key_Up, [this] { step(-1, 0); }},
+             {Qt::Key_Down, [this] { step(1, 0); }},
+             {Qt::Key_PageUp, [this] { step(0, -1); }},
+             {Qt::Key_PageDown, [this] { step(0, 1); }}},
+            Column{.across = Across::Stretch,
+                   .children = {SheetHeader{question.title}, Box{.padding = {20, 0, 20, 20}, .child = content}}}};
+    }
+
+    View monthRow() {
+        const DateQuestion& question = view().question;
+        const auto turn = [this](const QString& icon, const QString& label, int by, bool isOffered) -> View {
+            return IconOnlyButton{.icon = icon,
+                                  .label = label,
+                                  .size = ButtonSize::Small,
+                                  .onTap = isOffered ? [this, by] { month_ = month_.addMonths(by), rebuild(); }
+                                                     : std::function<void()>{}};
+        };
+        const QDate start{month_.year(), month_.month(), 1};
+        const QString name = QLocale{QLocale::French}.toString(start, "MMMM yyyy");
+        return Row{.children = {turn("chevron-left", "Mois précédent", -1, start > question.first),
+                                Expanded{Text{name, {.weight = 600, .align = TextAlign::Center}}},
+                                turn("chevron-right", "Mois suivant", 1, start.addMonths(1) <= question.last)}};
+    }
+
+    TextControl text_;
+    QDate selected_, month_;
+    QString error_;
+};
+
+}  // namespace
+
+View PastDateField::build(Context&) const {
+    return DateBox{.label = label,
+                   .text = dayLabel(date),
+                   .spokenLabel = label + " : " + dayLabel(date),
+                   .error = error,
+                   .question = {.title = label, .selected = date, .first = today().addDays(-730), .last = today()},
+                   .onChanged = onChanged};
+}
+
+View PeriodDateField::build(Context&) const {
+    return Box{.width = 176,
+               .child = DateBox{
+                   .label = label,
+                   .text = date.toString("dd/MM/yyyy"),
+                   .spokenLabel = label + " " + formatDateDayMonthYear(date),
+                   .question = {.title = label, .selected = date, .first = {2020, 1, 1}, .last = today().addDays(366)},
+                   .onChanged = onChanged}};
+}
+
+namespace {
+
+DateQuestion dueDateQuestion(const QDate& current) {
+    return {.title = "Échéance",
+            .selected = current >= today() ? current : QDate{},
+            .first = today(),
+            .last = today().addDays(730),
+            .shown = today().addDays(30),
+            .clearLabel = current.isValid() ? "Sans échéance" : ""};
+}
+
+}  // namespace
+
+View DueDateField::build(Context&) const {
+    return DateBox{.label = "Échéance",
+                   .text = date.isValid() ? formatDateDayMonthYear(date) : "Sans échéance",
+                   .spokenLabel = "Choisir une échéance",
+                   .hasDate = date.isValid(),
+                   .error = error,
+                   .question = dueDateQuestion(date),
+                   .onChanged = onChanged};
+}
+
+Task<std::optional<QDate>> pickDueDate(Context from, QDate current) { return pickDate(from, dueDateQuestion(current)); }
+
+Task<std::optional<QDate>> pickDate(Context from, DateQuestion question) {
+    return showAdaptiveSheet<QDate>(from, DateSheet{std::move(question)}, {.dialogWidth = 322, .guardsInput = false});
+}
+
+QString dayLabel(const QDate& date) {
+    switch (date.daysTo(today())) {
+        case 0: return "Aujourd'hui";
+        case 1: return "Hier";
+        default: return formatDateDayMonthYear(date);
+    }
+}
+
+QDate parseTypedDate(const QString& text, const DateQuestion& within) {
+    static const QRegularExpression separated{"^(\\d{1,2})(?:[/. -]+(\\d{1,2})(?:[/. -]+(\\d{4}|\\d{2}))?)?$"};
+    static const QRegularExpression joined{"^(\\d{2})(\\d{2})(\\d{4}|\\d{2})?$"};
+    const QString typed = text.trimmed();
+    auto found = joined.match(typed);
+    if (!found.hasMatch()) found = separated.match(typed);
+    if (!found.hasMatch()) return {};
+    const int day = found.captured(1).toInt(), month = found.captured(2).toInt(), year = found.captured(3).toInt();
+    if (year) return {year < 100 ? 2000 + year : year, month, day};
+
+    // What is left out is the nearest that is offered.
+    const QDate now = today();
+    QDate nearest;
+    for (const int step : {0, -1, 1}) {
+        const QDate at = month ? now.addYears(step) : now.addMonths(step);
+        const QDate date{at.year(), month ? month : at.month(), day};
+        if (!nearest.isValid()) nearest = date;
+        if (date.isValid() && date >= within.first && date <= within.last) return date;
+    }
+    return nearest;
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QDate>
+
+#include "engine/tasks.h"
+#include "engine/views/view.h"
+
+// Days, typed or picked from a month.
+
+// When something happened: the last two years.
+struct PastDateField {
+    QString label;
+    QDate date;
+    QString error = {};
+    std::function<void(const QDate& date)> onChanged;
+    View build(Context& context) const;
+};
+
+// One end of a period, in a row of filters.
+struct PeriodDateField {
+    QString label;
+    QDate date;
+    std::function<void(const QDate& date)> onChanged;
+    View build(Context& context) const;
+};
+
+// "Sans échéance" is an invalid date.
+struct DueDateField {
+    QDate date;
+    QString error = {};
+    std::function<void(const QDate& date)> onChanged;
+    View build(Context& context) const;
+};
+Task<std::optional<QDate>> pickDueDate(Context from, QDate current);
+
+struct DateQuestion {
+    QString title;
+    QDate selected = {};
+    QDate first, last;
+    QDate shown = {};         // its month, when nothing is selected
+    QString clearLabel = {};  // a button for no date at all
+};
+Task<std::optional<QDate>> pickDate(Context from, DateQuestion question);
+
+QString dayLabel(const QDate& date);                                    // Aujourd'hui, Hier, 3 mars 2026
+QDate parseTypedDate(const QString& text, const DateQuestion& within);  // 3, 3/3, 03.03.26, 03032026
