@@ -6,6 +6,7 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/option_picker.h"
 #include "app/kit/page_layout.h"
+#include "app/kit/payment_sheet.h"
 #include "app/kit/search_field.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/toast.h"
@@ -22,7 +23,7 @@ Task<void> ignored(Task<T> task) {
     co_await std::move(task);
 }
 
-struct Fields {
+struct FormPage {
     class State;
 };
 
@@ -36,7 +37,7 @@ Picker<int> clients() {
     return picker;
 }
 
-class Fields::State : public ViewState<Fields> {
+class FormPage::State : public ViewState<FormPage> {
     View select(OptionSelectField<int> field) {
         field.label = "Client";
         field.picker = clients();
@@ -123,6 +124,11 @@ void openPicker(const Context& context) { start(ignored(pickOption(context, clie
 
 void openCalendar(const Context& context) { start(ignored(pickDueDate(context, now().date().addDays(12)))); }
 
+void openPayment(const Context& context) {
+    const DetteModel debt{.type = "creance", .resteAPayer = 45'000};
+    start(ignored(showAdaptiveSheet<bool>(context, DebtSettlementDialog{debt, {}})));
+}
+
 void openQuestion(const Context& context) {
     openForm(context);
     start(ignored(
@@ -140,9 +146,10 @@ void openQuestion(const Context& context) {
 }  // namespace
 
 GalleryPages formPages() {
-    return {{"fields", Fields{}},
-            {"form", Opening{Fields{}, openForm}},
-            {"picker", Opening{Fields{}, openPicker}},
-            {"calendar", Opening{Fields{}, openCalendar}},
-            {"question", Opening{Fields{}, openQuestion}}};
+    return {{"fields", FormPage{}},
+            {"form", Opening{FormPage{}, openForm}},
+            {"payment", Opening{FormPage{}, openPayment}},
+            {"picker", Opening{FormPage{}, openPicker}},
+            {"calendar", Opening{FormPage{}, openCalendar}},
+            {"question", Opening{FormPage{}, openQuestion}}};
 }

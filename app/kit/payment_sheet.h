@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QDate>
+
+#include "app/records/parties.h"
+#include "app/records/payment_methods.h"
+#include "engine/views/view.h"
+
+// Money that settles a debt or a sale, wholly or in part. Both dialogs close with true once it is saved; `save` fails
+// with the service's refusals, which show under their fields.
+
+struct SettlementRequest {
+    qint64 amount = 0;
+    ModePaiement method = ModePaiement::especes;
+    QDate date;
+    std::optional<bool> isInBudget;  // asked only for a debt noted by hand
+};
+
+struct DebtSettlementDialog {
+    DetteModel debt;
+    std::function<Task<void>(SettlementRequest request)> save;
+    View build(Context& context) const;
+};
+
+// What a client still owes on a sale.
+struct CollectPaymentDialog {
+    qint64 due = 0, total = 0;
+    std::function<Task<void>(SettlementRequest request)> save;
+    View build(Context& context) const;
+};
+
+// --- its parts
+
+struct PaymentMethodPicker {
+    QString label = "Mode de paiement";
+    ModePaiement method = ModePaiement::especes;
+    QString error = {};
+    std::function<void(ModePaiement method)> onChanged;
+    View build(Context& context) const;
+};
+
+// Whether the budget has known of this money before. True adds it there, or takes it out for what the shop owes.
+struct BudgetQuestion {
+    bool isReceivable = true;
+    std::optional<bool> answer = {};
+    QString error = {};
+    std::function<void(bool answer)> onChanged;
+    View build(Context& context) const;
+};
