@@ -1,12 +1,14 @@
 #include <gmock/gmock.h>
 
 #include <QApplication>
-#include <QStandardPaths>
+#include <QTemporaryDir>
 
 int main(int count, char** arguments) {
+    const QTemporaryDir home;  // leaves this computer's own files alone, and those of other tests
+    qputenv("HOME", home.path().toLocal8Bit());
+    for (const char* own : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"}) qunsetenv(own);
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application{count, arguments};
-    QStandardPaths::setTestModeEnabled(true);  // leaves this computer's own files alone
     testing::InitGoogleMock(&count, arguments);
     return RUN_ALL_TESTS();
 }
