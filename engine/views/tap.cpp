@@ -1,7 +1,7 @@
 #include "engine/views/tap.h"
 
 #include <QAbstractButton>
-#include <QKeyEvent>
+#include <QApplication>
 
 #include "engine/clock.h"
 #include "engine/views/overlay.h"
@@ -196,6 +196,26 @@ private:
     void shown(const Shortcuts*) override { show(view().child); }
 };
 
+class KeyWatchPart final : public WrappingPart<KeyWatch>, QObject {
+public:
+    KeyWatchPart() { qApp->installEventFilter(this); }
+
+private:
+    void shown(const KeyWatch*) override { show(view().child); }
+
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        // A key nobody takes is sent again to each widget above.
+        const bool isFirst = event->type() == QEvent::KeyPress && receiver == QApplication::focusWidget();
+        if (!isFirst || !holds(*static_cast<QWidget*>(receiver))) return false;
+        const QPointer<QObject> kept{receiver};
+        bool isTaken = false;
+        callSafely(std::function<void()>{[&isTaken, event, takesKey = view().takesKey] {
+            isTaken = takesKey && takesKey(*static_cast<QKeyEvent*>(event));
+        }});
+        return isTaken || !kept;
+    }
+};
+
 class SpokenPart final : public WrappingPart<Spoken> {
 public:
     QString spokenText() const override { return view().label; }
@@ -207,4 +227,5 @@ private:
 
 OpenedPart Tap::open() { return std::make_unique<TapPart>(); }
 OpenedPart Shortcuts::open() { return std::make_unique<ShortcutsPart>(); }
+OpenedPart KeyWatch::open() { return std::make_unique<KeyWatchPart>(); }
 OpenedPart Spoken::open() { return std::make_unique<SpokenPart>(); }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QKeySequence>
+#include <QKeyEvent>
 
 #include "engine/views/box.h"
 
@@ -46,6 +46,14 @@ struct Shortcuts {
         std::function<void()> action;
     };
     std::vector<Entry> entries;
+    View child;
+    static OpenedPart open();
+};
+
+// Hears every key pressed within this part before the field or button that has the keyboard, which never sees it when
+// the answer is true.
+struct KeyWatch {
+    std::function<bool(const QKeyEvent& key)> takesKey;
     View child;
     static OpenedPart open();
 };
