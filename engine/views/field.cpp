@@ -206,15 +206,17 @@ private:
         constexpr double usualWidth = 200;
         const Field& now = view();
         const double width = room.maxWidth == unbounded ? std::max(room.minWidth, usualWidth) : room.maxWidth;
-        const double line = std::ceil(face().metrics.height());
+        const double line = editor_->lineHeight();
         double height = 0;
         if (isOneLine(now)) {
-            height = face().size * (now.style.lineHeight > 0 ? now.style.lineHeight : defaults_.lineHeight);
+            height =
+                std::max(line, face().size * (now.style.lineHeight > 0 ? now.style.lineHeight : defaults_.lineHeight));
         } else {
             textHeight_ = now.maxLines > now.lines ? textHeight(width) : 0;
             height = std::clamp(textHeight_, now.lines * line, std::max(now.lines, now.maxLines) * line);
+            height += 1;  // or Qt takes the last line for hidden, and scrolls
         }
-        return {width, std::max(height, line) + now.padding.top + now.padding.bottom};
+        return {width, height + now.padding.top + now.padding.bottom};
     }
 
     TextEditor* editor_ = nullptr;

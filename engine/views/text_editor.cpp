@@ -244,7 +244,8 @@ private:
     }
     void setSecret(bool isSecret) override { setEchoMode(isSecret ? Password : Normal); }
     bool isSecret() const override { return echoMode() != Normal; }
-    double textHeight(double) const override { return fontMetrics().height(); }
+    double lineHeight() const override { return fontMetrics().height(); }
+    double textHeight(double) const override { return lineHeight(); }
 
     QString shownText() const override { return text(); }
     void readSelection(TextValue& value) const override {
@@ -304,18 +305,24 @@ private:
         setViewportMargins(QMarginsF{room.left, room.top, room.right, room.bottom}.toMargins());
     }
     void setSecret(bool) override {}
+    double lineHeight() const override { return heightOf("x", caretWidth); }
     double textHeight(double width) const override {
         double height = 0;
-        for (QTextBlock block = document()->begin(); block.isValid(); block = block.next()) {
-            QTextLayout layout{block.text(), font()};
-            layout.setTextOption(document()->defaultTextOption());
-            layout.beginLayout();
-            for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
-                line.setLineWidth(std::floor(width));
-                height += line.height();
-            }
-            layout.endLayout();
+        for (QTextBlock block = document()->begin(); block.isValid(); block = block.next())
+            height += heightOf(block.text(), width);
+        return height;
+    }
+    double heightOf(const QString& paragraph, double width) const {
+        QTextLayout layout{paragraph, font()};
+        layout.setTextOption(document()->defaultTextOption());
+        layout.beginLayout();
+        double height = 0;
+        for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+            line.setLeadingIncluded(true);
+            line.setLineWidth(std::floor(width));
+            height += line.height();
         }
+        layout.endLayout();
         return height;
     }
 

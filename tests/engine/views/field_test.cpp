@@ -6,6 +6,7 @@
 #include <QClipboard>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QScrollBar>
 #include <QTest>
 
 #include "engine/views/layout.h"
@@ -180,6 +181,25 @@ TEST_F(FieldTest, EnterGoesToTheNextFieldAndUnusedKeysToShortcuts) {
     EXPECT_EQ(keys.back(), Qt::Key_Return);
 }
 
+TEST_F(FieldTest, AWatchHearsKeysBeforeWhoeverHasTheKeyboard) {
+    QString heard;
+    int actions = 0;
+    const TextControl control;
+    show(KeyWatch{.takesKey =
+                      [&](const QKeyEvent& key) {
+                          heard += key.text();
+                          return key.key() == Qt::Key_Return;
+                      },
+                  .child = Column{.children = {Field{.control = control, .onSubmitted = [&] { ++actions; }},
+                                               Tap{.onTap = [&] { ++actions; }, .child = Text{"Vendre"}}}}});
+    control.focus();
+    type("35");
+    press("Return, Tab, Return, F2");
+    EXPECT_EQ(heard, "35\r\t\r");
+    EXPECT_EQ(control.text(), "35");
+    EXPECT_EQ(actions, 0);
+}
+
 TEST_F(FieldTest, AFieldMayBeRemovedByWhatItTells) {
     int removed = 0;
     const auto remove = [&] {
@@ -245,16 +265,20 @@ TEST_F(FieldTest, GrowsWithItsTextAndScrollsIntoSightWhenFocused) {
     show(Scroll{
         .control = scroll,
         .child = Column{.children = {Box{.height = 1000}, Field{.control = control, .lines = 1, .maxLines = 3}}}});
-    const int line = field(0)->height();
     control.focus();
     EXPECT_TRUE(app.waitUntil([&] { return scroll.offset() > 800; }));
 
-    int expected[] = {line, 2 * line, 3 * line, 3 * line};
-    for (const int height : expected) {
-        EXPECT_EQ(field(0)->height(), height);
+    auto* edit = qobject_cast<QPlainTextEdit*>(field(0));
+    std::vector<int> heights;
+    for (const int hiddenLines : {0, 0, 0, 1}) {
+        EXPECT_EQ(edit->verticalScrollBar()->maximum(), hiddenLines);
+        heights.push_back(edit->height());
         type("a");
         press("Return");
     }
+    const int line = heights[1] - heights[0];
+    EXPECT_GT(line, 10);
+    EXPECT_EQ(heights, (std::vector<int>{line + 1, 2 * line + 1, 3 * line + 1, 3 * line + 1}));
     EXPECT_EQ(control.text(), "a\na\na\na\n");
 }
 
