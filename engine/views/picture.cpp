@@ -1,24 +1,17 @@
 #include "engine/views/picture.h"
 
 #include <bit>
-#include <QEasingCurve>
 #include <QPainter>
 
-#include "engine/clock.h"
+#include "engine/views/motion.h"
 #include "engine/views/part.h"
 #include "engine/views/stage.h"
 
 namespace {
 
-constexpr double photoComes = 1000, placeholderGoes = 500;  // milliseconds
-constexpr double longest = 4096;                            // where there is room without an end
-
-QEasingCurve curve(QPointF from, QPointF to) {
-    QEasingCurve curve{QEasingCurve::BezierSpline};
-    curve.addCubicBezierSegment(from, to, {1, 1});
-    return curve;
-}
-const QEasingCurve easeIn = curve({0.42, 0}, {1, 1}), easeOut = curve({0, 0}, {0.58, 1});
+constexpr Millis photoComes = 1000ms;
+constexpr double placeholderGoes = 0.5;  // of that time
+constexpr double longest = 4096;         // where there is room without an end
 
 // A little more than needed, so that a window that is being widened doesn't decode anew at every step.
 int roundedUp(double pixels) {
@@ -56,6 +49,7 @@ private:
         const Picture& now = view();
         if (!previous || previous->address != now.address) {
             photo_ = {};
+            fade_.set(0);
             hasFailed_ = now.address.isEmpty();
             use_ = {};
             waiting_ = {};
@@ -73,7 +67,7 @@ private:
         if (hasFailed_)
             show(now.failure ? now.failure : now.placeholder);
         else
-            show(photo_.isNull() || sinceArrival() < placeholderGoes ? now.placeholder : View{});
+            show(photo_.isNull() || fade_.position() < placeholderGoes ? now.placeholder : View{});
     }
 
     QSizeF arrange(const Room& room) override {
@@ -110,28 +104,26 @@ private:
 
     void receive(const QImage& photo, bool isEased) {
         const bool isFirst = photo_.isNull();
+        hasFailed_ = isFirst && photo.isNull();
         if (!photo.isNull()) photo_ = photo;
-        hasFailed_ = photo_.isNull();
-        if (isFirst) arrivedAt_ = isEased ? uptime() : uptime() - photoComes;
         if (isFirst && hasOwnShape_) layoutChanged();
-        easing_ = every(16ms, [this] { easeOn(); });
-        easeOn();
+        if (isFirst && isEased && !hasFailed_) fade_.run(photoComes);
+        if (!isEased) fade_.set(1);
+        fadeOn();
     }
-    void easeOn() {
-        if (sinceArrival() >= photoComes) easing_.stop();
+    void fadeOn() {
         lookChanged();
         showBehind();
     }
-    double sinceArrival() const { return uptime() - arrivedAt_; }
 
     bool paintsItself() const override { return true; }
     void paintChildren(QPainter& painter, const QRectF& exposed) const override {
         if (photo_.isNull()) return Part::paintChildren(painter, exposed);
-        const double time = sinceArrival(), opacity = painter.opacity();
+        const double time = fade_.position(), opacity = painter.opacity();
         painter.save();
-        painter.setOpacity(opacity * (1 - easeIn.valueForProgress(time / placeholderGoes)));
+        painter.setOpacity(opacity * (1 - Curve::easeIn.at(time / placeholderGoes)));
         Part::paintChildren(painter, exposed);
-        painter.setOpacity(opacity * easeOut.valueForProgress(time / photoComes));
+        painter.setOpacity(opacity * Curve::easeOut.at(time));
         paintPhoto(painter, photo_, boundsOnHost(), view().fit, view().radius);
         painter.restore();
     }
@@ -141,8 +133,7 @@ private:
     PictureUse use_;
     Subscription waiting_;
     bool hasFailed_ = false, hasOwnShape_ = false;
-    double arrivedAt_ = 0;
-    Timer easing_;
+    Motion fade_{[this] { fadeOn(); }};
 };
 
 OpenedPart Picture::open() { return std::make_unique<PicturePart>(); }

@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/views/field.h"
 #include "engine/views/layout.h"
+#include "engine/views/overlay.h"
 #include "engine/views/scroll.h"
 #include "engine/views/tap.h"
 #include "engine/views/text.h"
@@ -67,4 +69,28 @@ TEST(Spoken, ScreenReadersHearTextsAndControlsByTheirTexts) {
     named(stage, "Awa Diop, 25 000 F")->actionInterface()->doAction("Archiver");
     named(stage, "Régler")->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
     EXPECT_EQ(done, (QStringList{"archived", "paid"}));
+}
+
+namespace {
+
+Task<void> askAmount(Context from) {
+    const View content =
+        Column{.children = {Text{"Régler la dette"}, Field{.text = "25000", .spokenLabel = "Montant"}}};
+    co_await showOverlay<bool>(from, {content});
+}
+
+struct SettleButton {
+    View build(Context& context) const {
+        return Tap{.onTap = [context] { start(askAmount(context)); }, .child = Text{"Régler"}};
+    }
+};
+
+}  // namespace
+
+TEST(Spoken, ADialogIsAllThatIsHeard) {
+    TestApp app{OverlayHost{Column{.children = {Text{"Dettes"}, SettleButton{}}}}};
+    QAccessibleInterface* stage = QAccessible::queryAccessibleInterface(&app.stage());
+    EXPECT_EQ(heard(stage), (QStringList{"StaticText Dettes", "Button Régler"}));
+    app.tap("Régler");
+    EXPECT_EQ(heard(stage), (QStringList{"StaticText Régler la dette", "EditableText Montant"}));
 }
