@@ -37,5 +37,17 @@ private:
 // What to tell the user of a failure: the service's own words, or else a text of the screen.
 QString failureMessage(const std::exception_ptr& failure, const QString& otherwise);
 
+// How far a list has come, when it has nothing to show yet.
+struct LoadState {
+    bool isLoading = false;
+    QString error = {};
+    bool operator==(const LoadState&) const = default;
+};
+template <class T>
+LoadState loadStateOf(const Loaded<T>& list, const QString& otherwise) {
+    if (list.hasData()) return {};
+    return {.isLoading = list.isLoading, .error = list.hasFailed() ? failureMessage(list.failure, otherwise) : ""};
+}
+
 // Whether a list is away from its top, so that small moves there don't flicker.
 inline bool isScrolledAway(bool wasAway, double offset) { return offset > (wasAway ? 20 : 70); }

@@ -1,14 +1,21 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/chips.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/date_field.h"
+#include "app/kit/figures.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/list_page.h"
 #include "app/kit/option_picker.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/payment_sheet.h"
 #include "app/kit/search_field.h"
+#include "app/kit/tables.h"
 #include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/views/layout.h"
 #include "engine/views/stage.h"
@@ -106,6 +113,65 @@ class Opening::State : public ViewState<Opening> {
     View build(Context&) override { return view().page; }
 };
 
+void openPayment(const Context& context) {
+    const DetteModel debt{.type = "creance", .resteAPayer = 45'000};
+    start(ignored(showAdaptiveSheet<bool>(context, DebtSettlementDialog{debt, {}})));
+}
+
+// The same list, wide and narrow.
+struct DebtList {
+    View build(Context& context) const {
+        const auto row = [](int i) -> View {
+            return RecordListRow{.title = i == 1 ? longName : "Awa Diop",
+                                 .subtitle = "On vous doit - échéance 3 mars 2026",
+                                 .amount = formatMoney(75'000),
+                                 .onTap = [] {}};
+        };
+        const std::vector<TableColumn<int>> columns{
+            {.title = "Qui", .text = [](int i) { return i == 1 ? longName : "Awa Diop"; }, .share = 3},
+            {.title = "Échéance", .text = [](int) { return "3 mars 2026"; }, .share = 2},
+            {.title = "Reste", .text = [](int i) { return formatMoney(25'000 * i); }, .isAmount = true}};
+        std::vector<int> rows(30);
+        std::iota(rows.begin(), rows.end(), 0);
+        return ListPage{
+            .title = "Dettes et créances",
+            .subtitle = "Suivi dans les deux sens : le solde entre les deux dit où en est votre trésorerie.",
+            .onBack = [] {},
+            .search = SearchField{.hint = "Client, fournisseur, note...", .onChanged = [](auto&) {}},
+            .addButton =
+                isWideLayout(context)
+                    ? AppButton{.label = "Nouvelle dette", .icon = "plus", .onTap = [] {}}
+                    : View{IconOnlyButton{
+                          .icon = "plus", .label = "Nouvelle dette", .look = ButtonLook::Primary, .onTap = [] {}}},
+            .filters = ChipRow{{ChoicePill{.label = "Tout", .isSelected = true, .onTap = [] {}},
+                                ChoicePill{.label = "On me doit", .onTap = [] {}},
+                                ChoicePill{.label = "Je dois", .onTap = [] {}}}},
+            .summary = FigureStrip{{{"On vous doit", formatMoney(1'325'000), "12 ouverte(s)", FigureTone::Positif},
+                                    {"Vous devez", formatMoney(450'000), "2 ouverte(s)", FigureTone::Alerte}}},
+            .onRetry = [] {},
+            .rowCount = 30,
+            .table = DataTableView<int>{columns, rows},
+            .row = row,
+            .paging = {.total = 95, .endText = "95 dettes"}};
+    }
+};
+
+struct Narrow {
+    View build(Context& context) const {
+        const Theme& theme = chooseTheme(themeOf(context).isDark, false);
+        const auto window = [&](View view) {
+            return Box{.width = 400,
+                       .height = 1000,
+                       .fill = theme.background,
+                       .border = {theme.border},
+                       .child = withTheme(theme, OverlayHost{std::move(view)})};
+        };
+        return Row{.gap = 24,
+                   .across = Across::Start,
+                   .children = {window(DebtList{}), window(Opening{DebtList{}, openPayment})}};
+    }
+};
+
 void openForm(const Context& context) {
     const TextControl name{"Awa Diop"}, phone{"77 12"}, notes;
     start(ignored(showAdaptiveSheet<bool>(
@@ -123,11 +189,6 @@ void openForm(const Context& context) {
 void openPicker(const Context& context) { start(ignored(pickOption(context, clients()))); }
 
 void openCalendar(const Context& context) { start(ignored(pickDueDate(context, now().date().addDays(12)))); }
-
-void openPayment(const Context& context) {
-    const DetteModel debt{.type = "creance", .resteAPayer = 45'000};
-    start(ignored(showAdaptiveSheet<bool>(context, DebtSettlementDialog{debt, {}})));
-}
 
 void openQuestion(const Context& context) {
     openForm(context);
@@ -151,5 +212,7 @@ GalleryPages formPages() {
             {"payment", Opening{FormPage{}, openPayment}},
             {"picker", Opening{FormPage{}, openPicker}},
             {"calendar", Opening{FormPage{}, openCalendar}},
+            {"list", DebtList{}},
+            {"narrow", Narrow{}},
             {"question", Opening{FormPage{}, openQuestion}}};
 }

@@ -1,0 +1,144 @@
+#include "app/kit/list_page.h"
+
+#include "app/kit/buttons.h"
+#include "app/kit/loading_effects.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/paging_footer.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "engine/views/box.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+#include "engine/views/stage.h"
+
+namespace {
+
+View stacked(std::vector<View> parts, double gap) {
+    return Column{.gap = gap, .across = Across::Stretch, .children = std::move(parts)};
+}
+
+View searchRow(const View& search, const View& addButton) {
+    if (!search && !addButton) return {};
+    return Row{.gap = gap8, .children = {Expanded{search ? search : Box{}}, addButton}};
+}
+
+// What stands in place of the rows, if anything does.
+View insteadOfRows(const ListPage& page, bool isTable) {
+    if (!page.state.error.isEmpty()) return loadFailure(page.state.error, page.onRetry);
+    if (page.rowCount > 0 || page.state.isLoading) return {};
+    if (page.isFiltered) return isTable ? noMatchInTable(page.onClearFilters) : noMatchInList(page.onClearFilters);
+    MessageState empty = page.empty;
+    if (isTable) empty.frame = MessageState::Frame::Outlined;
+    return empty;
+}
+
+View wideRows(const ListPage& page) {
+    if (const View instead = insteadOfRows(page, bool(page.table))) return instead;
+    if (page.state.isLoading) return ListSkeleton{8};
+    return page.table ? page.table : Rows{.count = page.rowCount, .gap = gap8, .row = page.row};
+}
+
+View widePage(const ListPage& page) {
+    const ListPaging& paging = page.paging;
+    const bool canGrow = !paging.isLoading && paging.error.isEmpty();
+    const View footer =
+        page.rowCount == 0 ? View{} : LoadMoreFooter{paging.isLoading, paging.error, paging.endText, paging.onMore};
+    return ScrollPage{.header = PageHeader{.title = page.title, .subtitle = page.subtitle, .actions = page.actions},
+                      .sections = {searchRow(page.search, page.addButton), page.filters, page.summary, page.extra,
+                                   wideRows(page), footer},
+                      .onNearEnd = canGrow ? paging.onMore : std::function<void()>{}};
+}
+
+// Shows 20 rows at a time, and asks for more of them when it comes to where there are none.
+struct NarrowListPage {
+    ListPage page;
+    class State;
+};
+
+class NarrowListPage::State : public ViewState<NarrowListPage> {
+    static constexpr int pageSize = 20;
+
+    void opened() override { askForRows(); }
+    void updated(const NarrowListPage&) override { askForRows(); }
+
+    const ListPage& list() const { return view().page; }
+    int pageCount() const {
+        const qint64 known = std::max<qint64>(list().paging.total, list().rowCount);
+        return std::max(1, int((known + pageSize - 1) / pageSize));
+    }
+    int page() const { return std::clamp(page_, 1, pageCount()); }
+    int firstRow() const { return std::min((page() - 1) * pageSize, list().rowCount); }
+    int endRow() const { return std::min(page() * pageSize, list().rowCount); }
+
+    void askForRows() {
+        const ListPaging& paging = list().paging;
+        const bool isShort = endRow() - firstRow() < pageSize && list().rowCount < paging.total;
+        if (list().rowCount == 0 || !isShort || paging.isLoading || !paging.error.isEmpty() || !paging.onMore) return;
+        if (std::exchange(askedAt_, list().rowCount) == list().rowCount) return;
+        context().part()->stage().afterFrame([onMore = paging.onMore] { onMore(); });
+    }
+
+    void turnTo(int page) {
+        page_ = page;
+        scroll_.jumpTo(0);
+        askForRows();
+        rebuild();
+    }
+    void refresh() {
+        turnTo(1);
+        list().onRetry();
+    }
+
+    View build(Context& context) override {
+        const ShellInsets& shell = context.find<ShellInsets>();
+        std::vector<View> actions = list().actions;
+        actions.push_back(IconOnlyButton{.icon = "refresh-cw", .label = "Actualiser", .onTap = [this] { refresh(); }});
+        const View search = searchRow(list().search, shell.hasAddButton ? View{} : list().addButton);
+        const View content =
+            Box{.padding = {gap16, gap12, gap16, shell.bottom + gap24},
+                .child = stacked({list().filters, list().summary, list().extra, rows(), pager()}, gap12)};
+        return stacked({ScreenTopBar{.title = list().title, .onBack = list().onBack, .actions = actions},
+                        search ? View{Box{.padding = {gap16, 0, gap16, gap12}, .child = search}} : View{},
+                        Box{.height = 1, .fill = themeOf(context).hairline},
+                        Expanded{Scroll{.control = scroll_, .child = content}}},
+                       0);
+    }
+
+    View rows() {
+        if (const View instead = insteadOfRows(list(), false)) return instead;
+        if (firstRow() == endRow()) return LoadingView{};
+        TileGroup group;
+        for (int i = firstRow(); i < endRow(); ++i) group.tiles.push_back(list().row(i));
+        return group;
+    }
+    View pager() {
+        const ListPaging& paging = list().paging;
+        if (list().rowCount == 0 || (pageCount() < 2 && paging.error.isEmpty())) return {};
+        const auto turn = [this](int by, bool isThere) {
+            return isThere ? [this, by] { turnTo(page() + by); } : std::function<void()>{};
+        };
+        return PagerBar{page(),       pageCount(), paging.error, turn(-1, page() > 1), turn(1, page() < pageCount()),
+                        paging.onMore};
+    }
+
+    ScrollControl scroll_;
+    int page_ = 1, askedAt_ = -1;
+};
+
+}  // namespace
+
+View ListPage::build(Context& context) const {
+    return isWideLayout(context) ? widePage(*this) : View{NarrowListPage{*this}};
+}
+
+View PagedListScreen::build(Context&) const {
+    const View rest = !state.error.isEmpty() ? loadFailure(state.error, onRetry)
+                      : state.isLoading      ? View{LoadingView{}}
+                      : rowCount == 0        ? View{empty}
+                                             : View{Rows{.count = rowCount, .gap = gap12, .row = row}};
+    const double roomBelow = floating ? 120 : 24;
+    const View list = Scroll{.child = Box{.padding = {gap16, gap12, gap16, roomBelow},
+                                          .child = stacked({state.error.isEmpty() ? header : View{}, rest}, gap16)}};
+    const View body = floating ? View{Layers{{list, Pinned{.right = 16, .bottom = 130, .child = floating}}}} : list;
+    return stacked({topBar ? topBar : ScreenTopBar{.title = title, .onBack = onBack}, Expanded{body}}, 0);
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "app/kit/message_state.h"
+#include "app/kit/screen_state.h"
+
+// The shop's record books, described once: a table in a wide window, which grows while it is scrolled; cards of 20 in a
+// narrow one. The screen loads, searches and filters, and hands over what is left.
+
+struct ListPaging {
+    qint64 total = 0;  // on the service
+    std::function<void()> onMore = {};
+    bool isLoading = false;
+    QString error = {};
+    QString endText = {};
+};
+
+struct ListPage {
+    QString title, subtitle = {};
+    std::function<void()> onBack = {};  // of a narrow window
+    std::vector<View> actions = {};     // beside the title
+    View search = {}, addButton = {};   // side by side
+    View filters = {}, summary = {}, extra = {};
+
+    LoadState state = {};
+    std::function<void()> onRetry;  // loads the list anew
+    int rowCount = 0;
+    View table = {};  // for a wide window; without it the rows stand there too
+    std::function<View(int)> row;
+    MessageState empty;
+    bool isFiltered = false;  // then it says that nothing matches
+    std::function<void()> onClearFilters = {};
+    ListPaging paging = {};
+    View build(Context& context) const;
+};
+
+// One page of records, without search or pager.
+struct PagedListScreen {
+    QString title;
+    std::function<void()> onBack = {};
+    View topBar = {};  // instead of the one with the title
+    View header = {};
+    LoadState state = {};
+    std::function<void()> onRetry;
+    int rowCount = 0;
+    std::function<View(int)> row;
+    MessageState empty;
+    View floating = {};  // above the list's lower right corner
+    View build(Context& context) const;
+};
+
+// Told by the frame around the pages of a narrow window.
+struct ShellInsets {
+    double bottom = 0;          // covered by its bar
+    bool hasAddButton = false;  // so that lists need none
+    bool operator==(const ShellInsets&) const = default;
+};

@@ -1,0 +1,99 @@
+#include "app/kit/list_page.h"
+
+#include "app/kit/tables.h"
+#include "tests/app/kit/kit_app.h"
+
+namespace {
+
+// A list on the service of which `loaded` rows are here.
+struct Fixture {
+    int loaded = 45, total = 45;
+    int asked = 0, cleared = 0, retried = 0;
+    ListPage page{.title = "Ventes", .empty = {.title = "Aucune vente", .message = "Elles viendront."}};
+
+    View view(bool isWide = false) {
+        page.rowCount = loaded;
+        page.row = [](int i) -> View { return Text{QString{"Vente %1"}.arg(i + 1)}; };
+        page.paging.total = total;
+        page.paging.onMore = [this] { ++asked; };
+        page.onRetry = [this] { ++retried; };
+        page.onClearFilters = [this] { ++cleared; };
+        return inWindow(page, isWide);
+    }
+};
+constexpr QSize phone{400, 800};
+
+}  // namespace
+
+TEST(ListPage, ShowsTwentyRowsAPageInANarrowWindow) {
+    Fixture list;
+    TestApp app{list.view(), {}, phone};
+    EXPECT_TRUE(app.shows("Page 1 sur 3"));
+    EXPECT_FALSE(app.isEnabled("Précédent"));
+    app.tap("Suivant");
+    app.tap("Suivant");
+    EXPECT_TRUE(app.shows("Vente 45"));
+    EXPECT_TRUE(app.hides("Vente 40"));
+    EXPECT_FALSE(app.isEnabled("Suivant"));
+    EXPECT_EQ(list.asked, 0);
+    list.loaded = list.total = 7;  // another search
+    app.show(list.view());
+    EXPECT_TRUE(app.shows("Vente 1"));
+    EXPECT_TRUE(app.hides("Page …"));
+}
+
+TEST(ListPage, AsksOnceForRowsThatAreNotThere) {
+    Fixture list;
+    list.loaded = 20, list.total = 95;
+    TestApp app{list.view(), {}, phone};
+    EXPECT_EQ(list.asked, 0);
+    app.tap("Suivant");
+    EXPECT_TRUE(app.shows("Chargement"));
+    app.show(list.view());
+    EXPECT_EQ(list.asked, 1);
+    list.loaded = 40;
+    app.show(list.view());
+    EXPECT_TRUE(app.shows("Vente 21"));
+    EXPECT_EQ(list.asked, 1);
+
+    app.tap("Suivant");
+    list.page.paging.error = "La suite n'a pas pu être chargée.";
+    app.show(list.view());
+    EXPECT_EQ(list.asked, 2);
+    app.tap("Réessayer");
+    EXPECT_EQ(list.asked, 3);
+    app.tap("Actualiser");
+    EXPECT_TRUE(app.shows("Page 1 sur 5"));
+    EXPECT_EQ(list.retried, 1);
+}
+
+TEST(ListPage, SaysWhyThereIsNothing) {
+    for (const bool isWide : {true, false}) {
+        Fixture list;
+        list.loaded = list.total = 0;
+        TestApp app{list.view(isWide)};
+        EXPECT_TRUE(app.shows("Aucune vente"));
+        list.page.isFiltered = true;
+        app.show(list.view(isWide));
+        app.tap("Tout afficher");
+        EXPECT_EQ(list.cleared, 1);
+        list.page.state.error = "Pas de réseau.";
+        app.show(list.view(isWide));
+        EXPECT_TRUE(app.shows("Pas de réseau."));
+        app.tap("Réessayer");
+        EXPECT_EQ(list.retried, 1);
+        list.page.state = {.isLoading = true};
+        app.show(list.view(isWide));
+        EXPECT_TRUE(app.hides("Pas de réseau."));
+        EXPECT_TRUE(app.hides("Aucune vente"));
+    }
+}
+
+TEST(ListPage, GrowsWhileAWideWindowIsScrolled) {
+    Fixture list;
+    list.loaded = 100, list.total = 200;
+    TestApp app{list.view(true)};
+    EXPECT_EQ(list.asked, 0);
+    app.scrollTo("Vente 100");
+    EXPECT_EQ(list.asked, 1);
+}
