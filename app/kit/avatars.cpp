@@ -1,9 +1,11 @@
 #include "app/kit/avatars.h"
 
+#include "app/frame/media_url.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/layout.h"
+#include "engine/views/picture.h"
 #include "engine/views/tap.h"
 
 View InitialsAvatar::build(Context& context) const {
@@ -13,13 +15,17 @@ View InitialsAvatar::build(Context& context) const {
                           .color = ink.isValid() ? ink : theme.mutedText,
                           .maxLines = 1,
                           .lineHeight = 1};
+    const double corner = radius.value_or(size / 2);
+    const View initials = Placed{.child = Text{letters == 1 ? firstLetter(name) : nameInitials(name), style}};
+    const auto address = resolveMediaUrl(photo);
     return Spoken{
         .label = name,
         .hidesChildText = true,
-        .child = Box{.width = size,
-                     .height = size,
-                     .fill = fill.isValid() ? fill : theme.muted,
-                     .radius = radius.value_or(size / 2),
-                     .clips = true,
-                     .child = Placed{.child = Text{letters == 1 ? firstLetter(name) : nameInitials(name), style}}}};
+        .child =
+            Box{.width = size,
+                .height = size,
+                .fill = fill.isValid() ? fill : theme.muted,
+                .radius = corner,
+                .clips = true,
+                .child = address ? Picture{.address = *address, .radius = corner, .placeholder = initials} : initials}};
 }
