@@ -1,6 +1,7 @@
 #include "host/main_window.h"
 
 #include <QEvent>
+#include <QIcon>
 
 #include "engine/channels/channel_names.h"
 #include "host/platform.h"
@@ -38,6 +39,9 @@ void MainWindow::showFirstFrame() {
     if (std::exchange(hasShownFrame_, true)) return;
     showMaximized();
     activateWindow();
+    // Drawing the icon can wait for the frame.
+    QMetaObject::invokeMethod(
+        this, [this] { setWindowIcon(QIcon{":/tolvi.svg"}); }, Qt::QueuedConnection);
 }
 
 void MainWindow::setTitleBarVisible(bool isVisible) {

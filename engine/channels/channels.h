@@ -15,8 +15,9 @@ struct ChannelFailure : std::runtime_error {
     QString code;
 };
 
-// The platform has no such service.
+// The codes of a failure: the platform has no such service, or it could not do what was asked.
 inline constexpr auto notAvailable = "not_available";
+inline constexpr auto notPossible = "not_possible";
 
 // Taken along by whoever answers, now or later. Only the first answer counts; a reply dropped without any answer
 // fails with `notAvailable`.

@@ -11,7 +11,7 @@ void answerMethods(const QString& channel, QHash<QString, Method> methods) {
         try {
             (*found)(arguments, reply);
         } catch (const std::exception& failure) {
-            reply.failure(failed, QString::fromUtf8(failure.what()));
+            reply.failure(notPossible, QString::fromUtf8(failure.what()));
         }
     });
 }
@@ -22,7 +22,7 @@ void answerOffLoop(Reply reply, std::function<Json()> work) {
         try {
             answer = [reply, value = work()] { reply.success(value); };
         } catch (const std::exception& failure) {
-            answer = [reply, text = QString::fromUtf8(failure.what())] { reply.failure(failed, text); };
+            answer = [reply, text = QString::fromUtf8(failure.what())] { reply.failure(notPossible, text); };
         }
         QMetaObject::invokeMethod(qApp, answer, Qt::QueuedConnection);
     });

@@ -31,7 +31,7 @@ void shareText(QWidget& window, const QString& text, const Reply& reply) {
             if (share())
                 reply.success(true);
             else
-                reply.failure(failed, "no program took the text");
+                reply.failure(notPossible, "no program took the text");
         });
     };
     offer("Envoyer par WhatsApp", open("https://" TOLVI_WHATSAPP_HOST "/?text=", text));
@@ -61,21 +61,34 @@ QString pathFor(const QDir& folder, QString name, const QByteArray& content) {
     return path;
 }
 
-void showInFolder(const QStringList& paths) {
+void openFolder(const QString& folder, const Reply& reply) {
+    if (QDesktopServices::openUrl(QUrl::fromLocalFile(folder)))
+        reply.success(true);
+    else
+        reply.failure(notPossible, "nothing shows the folder " + folder);
+}
+
+// The file manager with the files selected, or else just their folder.
+void showInFolder(QWidget& window, const QStringList& paths, const Reply& reply) {
+    const QString folder = QFileInfo{paths.first()}.path();
+    const QDBusConnection bus = QDBusConnection::sessionBus();
+    if (!bus.isConnected()) return openFolder(folder, reply);
     QStringList addresses;
     for (const QString& path : paths) addresses.append(QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded));
     auto question = QDBusMessage::createMethodCall("org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
                                                    "org.freedesktop.FileManager1", "ShowItems");
     question << addresses << QString{};
-    auto* answer = new QDBusPendingCallWatcher{QDBusConnection::sessionBus().asyncCall(question)};
-    QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer,
-                     [answer, folder = QFileInfo{paths.first()}.path()] {
-                         if (answer->isError()) QDesktopServices::openUrl(QUrl::fromLocalFile(folder));
-                         answer->deleteLater();
-                     });
+    auto* answer = new QDBusPendingCallWatcher{bus.asyncCall(question), &window};
+    QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, [answer, reply, folder] {
+        answer->deleteLater();
+        if (answer->isError())
+            openFolder(folder, reply);
+        else
+            reply.success(true);
+    });
 }
 
-void shareFiles(const Json& files) {
+void shareFiles(QWidget& window, const Json& files, const Reply& reply) {
     const QDir folder{QStandardPaths::writableLocation(QStandardPaths::DownloadLocation)};
     folder.mkpath(".");
     QStringList paths;
@@ -84,7 +97,7 @@ void shareFiles(const Json& files) {
         paths.append(pathFor(folder, file.at("name").get<QString>(), content));
         saveFile(paths.last(), content);
     }
-    showInFolder(paths);
+    showInFolder(window, paths, reply);
 }
 
 }  // namespace
@@ -93,8 +106,8 @@ void answerSharing(QWidget& window) {
     answerMethods(sharingChannel, {{"share", [&window](const Json& arguments, const Reply& reply) {
                                         const Json& files = jsonAt(arguments, "files");
                                         if (files.empty())
-                                            return shareText(window, jsonText(jsonAt(arguments, "text")), reply);
-                                        shareFiles(files);
-                                        reply.success(true);
+                                            shareText(window, arguments.at("text").get<QString>(), reply);
+                                        else
+                                            shareFiles(window, files, reply);
                                     }}});
 }

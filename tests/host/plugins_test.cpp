@@ -122,6 +122,8 @@ TEST_F(PluginsTest, OpensOnlyAddressesOfTheWebTelephonesAndMail) {
 TEST_F(PluginsTest, SavesSharedFilesAmongTheDownloadsUnderASafeName) {
     const QTemporaryDir home;
     qputenv("HOME", home.path().toUtf8());
+    QTextBrowser fileManager;  // has the slot that takes an address
+    QDesktopServices::setUrlHandler("file", &fileManager, "setSource");
     const auto share = [this](const char* name, const QByteArray& content) {
         return ask(sharingChannel, "share", {{"files", {{{"name", name}, {"content", content}}}}});
     };
@@ -131,6 +133,7 @@ TEST_F(PluginsTest, SavesSharedFilesAmongTheDownloadsUnderASafeName) {
     const QDir downloads{home.filePath("Downloads")};
     EXPECT_THAT(downloads.entryList(QDir::Files), ElementsAre("-.-FAC-12 (2).pdf", "-.-FAC-12.pdf"));
     EXPECT_EQ(readFile(downloads.filePath("-.-FAC-12.pdf")), "first");
+    QDesktopServices::unsetUrlHandler("file");
 }
 
 TEST_F(PluginsTest, OffersATextToOtherProgramsOrTheClipboard) {
@@ -156,7 +159,8 @@ TEST_F(PluginsTest, DrawsAndPrintsPdfDocuments) {
     const QImage image{reinterpret_cast<const uchar*>(pixels.data()), 210, 297, QImage::Format_RGB32};
     EXPECT_EQ(image.pixelColor(100, 50), Qt::white);
     EXPECT_EQ(image.pixelColor(100, 250), Qt::black);
-    EXPECT_EQ(ask(printingChannel, "draw", {{"document", QByteArray{"<html>"}}, {"page", 0}, {"width", 9}}), "failed");
+    EXPECT_EQ(ask(printingChannel, "draw", {{"document", QByteArray{"<html>"}}, {"page", 0}, {"width", 9}}),
+              notPossible);
 
     const QTemporaryDir folder;
     const Json job{{"name", "FAC-12"}, {"document", document}};
@@ -174,8 +178,8 @@ TEST_F(PluginsTest, DrawsAndPrintsPdfDocuments) {
 TEST_F(PluginsTest, SaysWhenThereIsNoMicrophoneAndWhenNobodyPlays) {
     qputenv("PULSE_SERVER", "/nonexistent");
     const Json recording{{"recorder", "composer"}, {"sampleRate", 16'000}, {"channels", 1}};
-    EXPECT_EQ(ask(recordingChannel, "start", recording), "failed");
+    EXPECT_EQ(ask(recordingChannel, "start", recording), notPossible);
     EXPECT_EQ(ask(recordingChannel, "stop", recording), nullptr);
-    EXPECT_EQ(ask(playingChannel, "open", {{"player", "7"}, {"path", "/nonexistent.m4a"}}), "failed");
+    EXPECT_EQ(ask(playingChannel, "open", {{"player", "7"}, {"path", "/nonexistent.m4a"}}), notPossible);
     EXPECT_EQ(ask(pushChannel, "start"), notAvailable);
 }

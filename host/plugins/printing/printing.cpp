@@ -17,10 +17,11 @@ constexpr int dotsPerInch = 300;  // sharp on paper, and a page takes 35 MB whil
 class Document {
 public:
     explicit Document(const QByteArray& bytes) {
+        if (!bytes.left(1024).contains("%PDF-")) throw std::runtime_error{"no PDF"};  // Qt leaks memory on these
         buffer_.setData(bytes);
         buffer_.open(QBuffer::ReadOnly);
         pdf_.load(&buffer_);
-        if (pdf_.error() != QPdfDocument::Error::None || pages() == 0) throw std::runtime_error{"no readable PDF"};
+        if (pdf_.error() != QPdfDocument::Error::None || pages() == 0) throw std::runtime_error{"a damaged PDF"};
     }
 
     int pages() const { return pdf_.pageCount(); }
