@@ -149,6 +149,27 @@ private:
     QPointF origin_;  // of the part on its widget
 };
 
+// A widget of its own keeps the layer's full size from lying over the neighbours.
+class FittedPart final : public WidgetPart<Fitted, Surface<QWidget>> {
+    Surface<QWidget>* makeWidget(QWidget* parent) override { return new Surface<QWidget>{*this, parent}; }
+    void shown(const Fitted*) override { showScaled(); }
+    void showScaled() { show(Layer{.scale = scale_, .origin = {0, 0}, .child = view().child}); }
+
+    QSizeF arrange(const Room& room) override {
+        constexpr Room endless;
+        const QSizeF size = child()->fit(endless);
+        if (size.isEmpty()) return size;
+        const double scale = std::min({1.0, room.maxWidth / size.width(), room.maxHeight / size.height()});
+        if (std::exchange(scale_, scale) != scale) {
+            whileArranging([this] { showScaled(); });
+            child()->fit(endless);
+        }
+        return size * scale;
+    }
+
+    double scale_ = 1;
+};
+
 QPainterPath circlePath(QPointF center, double radius) {
     QPainterPath path;
     path.addEllipse(center, radius, radius);
@@ -193,3 +214,4 @@ QPixmap pictureOf(const Context& context, double ratio) {
 }
 
 OpenedPart Layer::open() { return std::make_unique<LayerPart>(); }
+OpenedPart Fitted::open() { return std::make_unique<FittedPart>(); }

@@ -22,6 +22,12 @@ struct Layer {
     static OpenedPart open();
 };
 
+// Takes the size it likes, and is shown smaller where there isn't room for it; never larger.
+struct Fitted {
+    View child;
+    static OpenedPart open();
+};
+
 QPainterPath circlePath(QPointF center, double radius);
 
 // What a part looks like now, or nothing once it is gone. The ratio says how many pixels stand for one of the screen's

@@ -235,7 +235,7 @@ const Transition Transition::popover{120ms, 80ms,
 const Transition Transition::notice{180ms, 150ms, [](double step) {
                                         return Layer{.opacity = step, .shift = {0, 12 * (1 - Curve::easeOut.at(step))}};
                                     }};
-const Transition Transition::page{
-    200ms, 150ms, [](double step) {
-        return Layer{.opacity = step, .shift = {24 * (1 - Curve::easeOutCubic.at(step)), 0}};
-    }};
+const Transition Transition::page{200ms, 150ms, [](double step) {
+                                      const double eased = Curve::easeOutCubic.at(step);
+                                      return Layer{.opacity = eased, .shift = {24 * (1 - eased), 0}};
+                                  }};

@@ -20,7 +20,7 @@ struct OverlayLink {
 
 // Places its child within all the room there is.
 struct Standing {
-    decltype(Overlay::place) place;
+    OverlayPlace place;
     double heightShare = 1;
     View child;
     static OpenedPart open();
@@ -315,10 +315,18 @@ public:
     }
 
     void showTooltip(const Context& part, const QString& text) {
-        const auto end = [this] { hideTooltip(); };
-        tooltip_ =
-            Tooltip{part, text, part.find<TooltipLook>(), std::make_unique<RestWatch>(*part.part()->widget(), end)};
+        hideTooltip();
+        auto watch = std::make_unique<RestWatch>(*part.part()->widget(), [this] { hideTooltip(); });
+        tooltip_ = Tooltip{part, text, part.find<TooltipLook>(), std::move(watch)};
         rebuild();
+    }
+
+    static OverlayLink linkFor(const Context& from) {
+        const OverlayLink above = from.find<OverlayLink>();
+        if (above.host || !from.isShown()) return above;
+        for (State* host : hosts)
+            if (&host->context().part()->stage() == &from.part()->stage()) return {host, host};
+        return {};
     }
 
 private:
@@ -342,7 +350,12 @@ private:
     public:
         RestWatch(QWidget& widget, std::function<void()> onEnd) : onEnd_{std::move(onEnd)} {
             widget.installEventFilter(this);
-            connect(&widget, &QObject::destroyed, this, [this] { onEnd_(); });
+            connect(&widget, &QObject::destroyed, this, [this] { callSafely(onEnd_); });
+        }
+        // Whoever ends it may have been told by it.
+        static void end(std::unique_ptr<RestWatch> watch) {
+            watch->onEnd_ = nullptr;
+            watch.release()->deleteLater();
         }
 
     private:
@@ -352,7 +365,7 @@ private:
                 case QEvent::Hide:
                 case QEvent::MouseButtonPress:
                 case QEvent::KeyPress:
-                case QEvent::Wheel: onEnd_(); break;
+                case QEvent::Wheel: callSafely(onEnd_); break;
                 default: break;
             }
             return false;
@@ -369,8 +382,12 @@ private:
     void opened() override {
         outermost_ = context().find<OverlayLink>().outermost;
         if (!outermost_) outermost_ = this;
+        hosts.push_back(this);
     }
-    void closed() override { closeAll(); }
+    void closed() override {
+        std::erase(hosts, this);
+        closeAll();
+    }
 
     // What the opener saw holds in the overlay too.
     View seenFrom(const Context& from, View content, quint64 id) {
@@ -408,7 +425,7 @@ private:
 
     void hideTooltip() {
         if (!tooltip_) return;
-        tooltip_->watch.release()->deleteLater();  // it is telling so
+        RestWatch::end(std::move(tooltip_->watch));
         tooltip_.reset();
         rebuild();
     }
@@ -468,6 +485,8 @@ private:
                                            .child = Text{tooltip.text, look.text}}}};
     }
 
+    inline static std::vector<State*> hosts;  // outer ones first
+
     State* outermost_ = nullptr;
     std::vector<Open> open_;
     std::vector<ShownNotice> notices_;
@@ -489,7 +508,7 @@ Overlay popover(const Context& button, View content, QPointF corner, QPointF own
 }
 
 Task<std::any> showAnyOverlay(Context from, Overlay overlay) {
-    OverlayHost::State* host = from.find<OverlayLink>().host;
+    OverlayHost::State* host = OverlayHost::State::linkFor(from).host;
     if (!host) co_return std::any{};
     co_return co_await host->open(from, std::move(overlay));
 }
@@ -502,16 +521,17 @@ void closeAnyOverlay(const Context& within, std::any value) {
 void closeOverlay(const Context& within) { closeAnyOverlay(within, {}); }
 
 void closeAllOverlays(const Context& from) {
-    if (OverlayHost::State* host = from.find<OverlayLink>().host) host->closeAll();
+    if (OverlayHost::State* host = OverlayHost::State::linkFor(from).host) host->closeAll();
 }
 
 void showNotice(const Context& from, Notice notice) {
-    if (OverlayHost::State* host = from.find<OverlayLink>().outermost) host->showNotice(from, std::move(notice));
+    if (OverlayHost::State* host = OverlayHost::State::linkFor(from).outermost)
+        host->showNotice(from, std::move(notice));
 }
 
 void showTooltip(const Context& part, const QString& text) {
     if (!part.isShown() || !part.part()->widget()) return;
-    if (OverlayHost::State* host = part.find<OverlayLink>().outermost)
+    if (OverlayHost::State* host = OverlayHost::State::linkFor(part).outermost)
         host->showTooltip(part, text);
     else
         QToolTip::showText(QCursor::pos(), text, part.part()->widget());

@@ -10,7 +10,8 @@
 // What lies above the screen for a while: dialogs, sheets and menus that answer with a value, notices and tooltips.
 // An overlay sees the values that its opener saw, and lives on when the opener goes.
 
-// The area that overlays cover. They show in the nearest one above their opener, notices in the outermost.
+// The area that overlays cover. They show in the nearest one above their opener, notices in the outermost; whatever is
+// opened beside it, from a title bar say, shows there too.
 struct OverlayHost {
     View child;
     class State;
@@ -27,9 +28,11 @@ struct Beside {
     double gap = 4;
 };
 
+using OverlayPlace = std::variant<Stand, Beside>;
+
 struct Overlay {
     View content;
-    std::variant<Stand, Beside> place = Stand::Center;
+    OverlayPlace place = Stand::Center;
     double heightShare = 1;          // of the host, at most
     QColor barrier = {0, 0, 0, 51};  // laid over what it covers
     bool closesOutside = true;       // by a click there

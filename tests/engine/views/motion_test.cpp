@@ -124,6 +124,23 @@ TEST(Motion, AFadedPartStaysAliveAndIsShownInItsPlace) {
     EXPECT_EQ(darkness(50, 95), 0);
 }
 
+TEST(Motion, ACardIsShownSmallerButPicturedInFull) {
+    Context card;
+    const View content = Measured{[&](Context& context, QSizeF) -> View {
+        card = context;
+        return Box{.width = 360, .height = 450, .fill = QColor{Qt::black}, .child = Tap{.child = Text{"Prix"}}};
+    }};
+    TestApp app{Box{.fill = QColor{Qt::white},
+                    .child = Placed{0, 0, Box{.maxWidth = 220, .maxHeight = 300, .child = Fitted{content}}}}};
+    const QImage screen = app.picture();
+    EXPECT_EQ(screen.pixelColor(217, 272), QColor{Qt::black});
+    EXPECT_EQ(screen.pixelColor(222, 100), QColor{Qt::white});
+    EXPECT_EQ(screen.pixelColor(100, 277), QColor{Qt::white});
+    const QImage picture = pictureOf(card, 3).toImage();
+    EXPECT_EQ(picture.size(), QSize(1080, 1350));
+    EXPECT_EQ(picture.pixelColor(1078, 1348), QColor{Qt::black});
+}
+
 TEST(Motion, WhatGivesWayFadesOutAndIsGone) {
     ManualClock clock;
     TestApp app{CrossFade{.child = keyed(0, Text{"Initiales"})}};

@@ -100,12 +100,13 @@ TEST(Overlay, AGuardMayRefuseTheUserButNotTheContent) {
     bool isTouched = false;
     const View guarded = CloseGuard{[&](CloseBy how) { return asked.push_back(how), !isTouched; },
                                     FocusWatch{[&](bool isWithin) { isTouched |= isWithin; }, Question{}}};
-    TestApp app{OverlayHost{answers.opener("Ouvrir", {guarded})}};
+    // A title bar lies beside the area that overlays cover.
+    TestApp app{Column{.children = {answers.opener("Ouvrir", {guarded}), Expanded{OverlayHost{Text{"Écran"}}}}}};
     app.tap("Ouvrir");
     clock.advance(1s);
     EXPECT_FALSE(isTouched);
     app.press("Tab");
-    QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {}, {5, 5});
+    QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {}, {5, 300});
     app.press("Escape");
     EXPECT_EQ(asked, (std::vector{CloseBy::ClickOutside, CloseBy::Escape}));
     EXPECT_TRUE(answers.all().empty());
