@@ -1,0 +1,161 @@
+// Measures what users feel: how soon the program stands, and how quickly long lists answer. One line a figure, and
+// exit code 1 when one is over its limit. Run it by ./bench, in a release build.
+
+#include <malloc.h>
+
+#include <cstdio>
+#include <QAbstractButton>
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QLineEdit>
+
+#include "engine/views/field.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+#include "engine/views/stage.h"
+#include "engine/views/tap.h"
+#include "tests/bench/first_frame.h"
+
+namespace {
+
+bool isOverLimit = false;
+
+void report(const char* name, double value, double limit, const char* unit) {
+    std::printf("%-44s %8.2f %-3s limit %8.2f%s\n", name, value, unit, limit, value > limit ? "  TOO MUCH" : "");
+    isOverLimit |= value > limit;
+}
+
+double median(std::vector<double> values) {
+    std::ranges::nth_element(values, values.begin() + std::ssize(values) / 2);
+    return values[values.size() / 2];
+}
+
+constexpr int rowCount = 500;
+
+// Four parts that show something: with 500 rows 2,000 in all.
+struct DebtRow {
+    int index;
+    class State;
+};
+class DebtRow::State : public ViewState<DebtRow> {
+public:
+    View build(Context&) override {
+        return Tap{.onTap = [this] { isSettled_ = !isSettled_, rebuild(); },
+                   .hoverTint = QColor{0, 0, 0, 10},
+                   .child = Box{.height = 44,
+                                .padding = {12, 0},
+                                .border = {QColor{"#dfdfdf"}, 1, Qt::BottomEdge},
+                                .child = Row{.gap = 12,
+                                             .children = {Expanded{Text{QString("Client numéro %1").arg(view().index),
+                                                                        {.weight = 600, .maxLines = 1}}},
+                                                          Text{isSettled_ ? "Soldée" : "En retard", {.size = 12}},
+                                                          Text{QString("%1 000 F").arg(view().index * 7),
+                                                               {.weight = 700, .equalFigures = true}}}}}};
+    }
+
+private:
+    bool isSettled_ = false;
+};
+
+// All rows built, also those out of sight: what a screen can do at worst.
+View allRows(int from) {
+    Column column{.across = Across::Stretch};
+    for (int i = 0; i < rowCount; ++i) column.children.push_back(DebtRow{i + from});
+    return column;
+}
+
+class ListBench {
+public:
+    ListBench() {
+        stage_.resize(1280, 800);
+        stage_.show();
+        QApplication::processEvents();  // nothing is painted before the window is there
+    }
+
+    void run() {
+        const auto clear = [this] { stage_.show(nullptr), stage_.frame(); };
+        report("a list of 500 rows opens", time([this](int i) { showSearch(i * 1000); }, clear), 35, "ms");
+        QLineEdit* field = stage_.findChild<QLineEdit*>();
+        report("a keystroke in its search field", time([field](int) {
+                   QKeyEvent key{QEvent::KeyPress, Qt::Key_A, {}, "a"};
+                   QApplication::sendEvent(field, &key);
+               }),
+               8, "ms");
+        report("a scroll step", time([this](int i) { scroll_.jumpTo(i * 60 + 60); }), 4, "ms");
+        report("a change of the window's width", time([this](int i) { stage_.resize(1280 - i * 10, 800); }), 16, "ms");
+
+        const int before = stage_.builds();
+        stage_.findChildren<QAbstractButton*>().at(3)->click();
+        stage_.frame();
+        report("parts built for a change in one row", stage_.builds() - before, 1, "");
+    }
+
+private:
+    void showSearch(int from) {
+        stage_.show(Column{.across = Across::Stretch,
+                           .children = {Field{.control = search_, .onChanged = [this](auto&) { showSearch(++typed_); }},
+                                        Expanded{Scroll{.control = scroll_, .child = allRows(from)}}}});
+    }
+
+    double time(
+        const std::function<void(int)>& action, const std::function<void()>& prepare = [] {}) {
+        std::vector<double> times;
+        for (int i = 0; i < 15; ++i) {
+            prepare();
+            QElapsedTimer timer;
+            timer.start();
+            action(i);
+            stage_.frame();
+            stage_.repaint();
+            times.push_back(timer.nsecsElapsed() / 1e6);
+        }
+        return median(times);
+    }
+
+    Stage stage_;
+    const TextControl search_;
+    const ScrollControl scroll_;
+    int typed_ = 0;
+};
+
+double megabytesInUse() { return double(mallinfo2().uordblks + mallinfo2().hblkhd) / 1e6; }
+
+void measureMemory() {
+    Stage stage;
+    stage.resize(1280, 800);
+    stage.show();
+    const auto openAndClose = [&stage](int screens) {
+        for (int i = 0; i < screens; ++i) {
+            stage.show(Scroll{.child = allRows(i)});
+            stage.frame();
+            stage.show(nullptr);
+            stage.frame();
+            QApplication::processEvents();
+        }
+    };
+    openAndClose(30);  // caches are full after that
+    const double before = megabytesInUse();
+    openAndClose(200);
+    report("memory after 200 screens, opened and closed", std::max(0.0, megabytesInUse() - before), 2, "MB");
+}
+
+// Against a window that does nothing, in turn, since machines differ.
+void measureStart(const QString& program, const QString& emptyWindow) {
+    std::vector<double> own, empty;
+    for (int i = 0; i < 9; ++i) {
+        empty.push_back(millisecondsToFirstFrame(emptyWindow));
+        own.push_back(millisecondsToFirstFrame(program));
+    }
+    std::printf("%-44s %8.2f ms\n", "an empty window stands after", median(empty));
+    report("the program's window stands after", median(own), 2 * median(empty), "ms");
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    if (count == 3) measureStart(arguments[1], arguments[2]);
+    QApplication application{count, arguments};
+    ListBench{}.run();
+    measureMemory();
+    return isOverLimit ? 1 : 0;
+}
