@@ -120,8 +120,6 @@ TEST_F(PluginsTest, OpensOnlyAddressesOfTheWebTelephonesAndMail) {
 }
 
 TEST_F(PluginsTest, SavesSharedFilesAmongTheDownloadsUnderASafeName) {
-    const QTemporaryDir home;
-    qputenv("HOME", home.path().toUtf8());
     QTextBrowser fileManager;  // has the slot that takes an address
     QDesktopServices::setUrlHandler("file", &fileManager, "setSource");
     const auto share = [this](const char* name, const QByteArray& content) {
@@ -130,7 +128,7 @@ TEST_F(PluginsTest, SavesSharedFilesAmongTheDownloadsUnderASafeName) {
     EXPECT_EQ(share("../FAC/12.pdf", "first"), true);
     EXPECT_EQ(share("../FAC/12.pdf", "first"), true);
     EXPECT_EQ(share("../FAC/12.pdf", "second"), true);
-    const QDir downloads{home.filePath("Downloads")};
+    const QDir downloads{QDir::home().filePath("Downloads")};
     EXPECT_THAT(downloads.entryList(QDir::Files), ElementsAre("-.-FAC-12 (2).pdf", "-.-FAC-12.pdf"));
     EXPECT_EQ(readFile(downloads.filePath("-.-FAC-12.pdf")), "first");
     QDesktopServices::unsetUrlHandler("file");
