@@ -74,8 +74,9 @@ inline constexpr auto playingEventsChannel = "playing/events";
 //   current -> {width, height, scale}
 inline constexpr auto screenChannel = "screen";
 
-// Hands a text, files or both to other programs.
-//   share {text, files: [{name, content: bytes}]} -> bool, false when the user chose nothing
+// Hands a text or files to other programs. What goes with files belongs on the clipboard.
+//   share {text} -> bool, false when the user chose nothing
+//   share {files: [{name, content: bytes}]} -> true
 inline constexpr auto sharingChannel = "sharing";
 
 // Opens an address of the web, a telephone number or a mail in the program that handles it.
