@@ -2,11 +2,15 @@
 
 #include <QDirIterator>
 #include <QFontDatabase>
+#include <QResource>
 
 void useAssets() {
     static const bool areFontsKnown = [] {
-        for (QDirIterator files{":/fonts", {"*.ttf"}, QDir::Files, QDirIterator::Subdirectories}; files.hasNext();)
-            QFontDatabase::addApplicationFont(files.next());
+        for (QDirIterator files{":/fonts", {"*.ttf"}, QDir::Files, QDirIterator::Subdirectories}; files.hasNext();) {
+            const QResource file{files.next()};  // read where it lies: a copy of all would take longer than the rest
+            QFontDatabase::addApplicationFontFromData(
+                QByteArray::fromRawData(reinterpret_cast<const char*>(file.data()), file.size()));
+        }
         return true;
     }();
     Q_UNUSED(areFontsKnown);

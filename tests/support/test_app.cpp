@@ -66,7 +66,7 @@ struct TestApp::Target {
 };
 
 TestApp::TestApp(View view, Providers providers, QSize size) : stage_{std::make_unique<Stage>(std::move(providers))} {
-    nextHandler = qInstallMessageHandler(noteMessage);
+    if (!nextHandler) nextHandler = qInstallMessageHandler(noteMessage);
     stage_->resize(size);
     stage_->show(std::move(view));
     stage_->QWidget::show();
@@ -74,10 +74,7 @@ TestApp::TestApp(View view, Providers providers, QSize size) : stage_{std::make_
     settle();
 }
 
-TestApp::~TestApp() {
-    stage_.reset();
-    qInstallMessageHandler(std::exchange(nextHandler, nullptr));
-}
+TestApp::~TestApp() = default;
 
 void TestApp::show(View view) {
     stage_->show(std::move(view));
