@@ -9,6 +9,7 @@ namespace {
 
 constexpr QChar narrowBlank{0x202F};  // between the groups of a number; many faces lack it
 constexpr double narrowBlankWidth = 0.2;
+constexpr double equalFigureWidth = 0.9;  // of the widest figure, which has room to spare at its sides
 
 struct LineKey {
     QString text;
@@ -47,7 +48,7 @@ const FontFace& fontFace(const TextStyle& style, const TextDefaults& defaults) {
         double widest = 0;
         for (char16_t figure = u'0'; figure <= u'9'; ++figure)
             widest = std::max(widest, metrics.horizontalAdvance(QChar{figure}));
-        face = std::make_unique<FontFace>(FontFace{font, metrics, size, widest});
+        face = std::make_unique<FontFace>(FontFace{font, metrics, size, widest * equalFigureWidth});
     }
     return *face;
 }

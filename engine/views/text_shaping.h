@@ -13,7 +13,7 @@ struct FontFace {
     QFont font;
     QFontMetricsF metrics;
     double size;         // logical pixels
-    double figureWidth;  // of the widest figure
+    double figureWidth;  // when all are equally wide
 };
 
 const FontFace& fontFace(const TextStyle& style, const TextDefaults& defaults);
