@@ -43,17 +43,18 @@ View ChoicePill::build(Context& context) const {
             .gap = gap4,
             .children = {
                 mark, Shrinking{Text{label, {.size = theme.text.small, .weight = 500, .color = ink, .maxLines = 1}}}}}};
-    return Row{.children = {Box{.fill = fill,
-                                .border = {border},
-                                .radius = radius,
-                                .child = Tap{.onTap = onTap,
-                                             .spokenLabel = label,
-                                             .isSelected = isSelected,
-                                             .hidesChildText = true,
-                                             .hoverTint = theme.hoverTint,
-                                             .pressTint = theme.pressTint,
-                                             .radius = radius,
-                                             .child = content}}}};
+    const bool isFilled = isPill && isSelected;
+    const View surface = Tap{.onTap = onTap,
+                             .spokenLabel = label,
+                             .isSelected = isSelected,
+                             .hidesChildText = true,
+                             .hoverTint = isFilled ? faded(ink, 0.12) : theme.hoverTint,
+                             .pressTint = isFilled ? faded(ink, 0.22) : theme.pressTint,
+                             .radius = radius,
+                             .child = content};
+    const FocusLine line{isFilled ? theme.foreground : theme.accent};
+    return Row{.children = {Box{
+                   .fill = fill, .border = {border}, .radius = radius, .child = Provide<FocusLine>{line, surface}}}};
 }
 
 View RemovableChip::build(Context& context) const {
@@ -98,6 +99,8 @@ View SegmentTabs::build(Context& context) const {
                 .child = Tap{.onTap = [onChanged = onChanged, i] { onChanged(i); },
                              .role = Role::Tab,
                              .isSelected = isSelected,
+                             .hoverTint = isSelected ? QColor{} : theme.hoverTint,
+                             .pressTint = isSelected ? QColor{} : theme.pressTint,
                              .radius = 6,
                              .child = Box{.height = 26, .padding = {gap12, 0}, .child = Row{.children = {text}}}}});
     }

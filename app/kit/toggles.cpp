@@ -8,63 +8,70 @@
 
 namespace {
 
-std::function<void()> flipped(bool isOn, const std::function<void(bool)>& onChanged) {
-    if (!onChanged) return {};
-    return [isOn, onChanged] { onChanged(!isOn); };
+// The mark itself answers the pointer and the keyboard, not the whole row.
+View toggle(Role role, const QString& label, bool isOn, const std::function<void(bool)>& onChanged,
+            std::function<View(const TapState&)> look) {
+    const std::function<void()> flip = [isOn, onChanged] { onChanged(!isOn); };
+    const FocusLine none{Qt::transparent, 0};
+    return Provide<FocusLine>{none, Tap{.onTap = onChanged ? flip : std::function<void()>{},
+                                        .spokenLabel = label,
+                                        .role = role,
+                                        .isSelected = isOn,
+                                        .hidesChildText = true,
+                                        .look = std::move(look)}};
 }
 
-View track(bool isOn, bool isEnabled, const Theme& theme) {
-    constexpr double width = 36, height = 20, knob = 16;
-    const QColor knobFill = isOn ? theme.onAccent : theme.isDark ? theme.mutedText : theme.card;
+QColor shaded(const QColor& color, const TapState& state, const Theme& theme) {
+    if (!state.isEnabled) return faded(color, 0.5);
+    return mixed(theme.foreground, color, state.isPressed ? 0.2 : state.isHovered ? 0.1 : 0);
+}
+
+View track(bool isOn, const TapState& state, const Theme& theme) {
+    constexpr double width = 36, height = 20, knob = 16, ring = 3;
     const QColor fill = isOn ? theme.accent : mixed(theme.foreground, theme.background, 0.25);
-    return Box{.width = width,
-               .height = height,
-               .padding = 2,
-               .fill = isEnabled ? fill : faded(fill, 0.5),
-               .radius = height / 2,
-               .child = Placed{.x = isOn ? 1.0 : 0.0,
-                               .child = Box{.width = knob, .height = knob, .fill = knobFill, .radius = knob / 2}}};
+    const QColor knobFill = isOn ? theme.onAccent : theme.isDark ? theme.mutedText : theme.card;
+    const View shown =
+        Box{.width = width,
+            .height = height,
+            .padding = 2,
+            .fill = shaded(fill, state, theme),
+            .radius = height / 2,
+            .child = Placed{.x = isOn ? 1.0 : 0.0,
+                            .child = Box{.width = knob, .height = knob, .fill = knobFill, .radius = knob / 2}}};
+    return Box{.padding = ring,
+               .border = {state.isFocused ? theme.accent : QColor{}, 2},
+               .radius = height / 2 + ring,
+               .child = shown};
+}
+
+View checkMark(bool isChecked, const TapState& state, const Theme& theme) {
+    const QColor edge =
+        state.isFocused ? theme.foreground : shaded(isChecked ? theme.accent : theme.mutedText, state, theme);
+    return Box{.width = 18,
+               .height = 18,
+               .fill = isChecked ? shaded(theme.accent, state, theme) : theme.card,
+               .border = {edge, state.isFocused ? 2.0 : 1.0},
+               .radius = 5,
+               .child = isChecked ? View{Placed{.child = Icon{"check", 14, theme.onAccent}}} : View{}};
 }
 
 }  // namespace
 
-View Switch::build(Context& context) const {
-    return Tap{.onTap = flipped(isOn, onChanged),
-               .spokenLabel = label,
-               .role = Role::Switch,
-               .isSelected = isOn,
-               .radius = 10,
-               .child = track(isOn, bool(onChanged), themeOf(context))};
-}
-
 View LabeledSwitchRow::build(Context& context) const {
-    const Theme& theme = themeOf(context);
-    return Tap{.onTap = flipped(isOn, onChanged),
-               .spokenLabel = label,
-               .role = Role::Switch,
-               .isSelected = isOn,
-               .hidesChildText = true,
-               .radius = theme.controlRadius,
-               .child = Box{.minHeight = theme.controlHeight,
-                            .child = Row{.gap = gap12,
-                                         .children = {Expanded{Text{label}}, track(isOn, bool(onChanged), theme)}}}};
+    return toggle(Role::Switch, label, isOn, onChanged, [row = *this, theme = themeOf(context)](const TapState& state) {
+        return Box{.minHeight = theme.controlHeight,
+                   .child = Row{.gap = gap12, .children = {Expanded{Text{row.label}}, track(row.isOn, state, theme)}}};
+    });
 }
 
 View CheckBox::build(Context& context) const {
-    const Theme& theme = themeOf(context);
-    const double opacity = onChanged ? 1 : 0.5;
-    const View square = Box{.width = 18,
-                            .height = 18,
-                            .fill = isChecked ? faded(theme.accent, opacity) : theme.card,
-                            .border = {isChecked ? QColor{} : faded(theme.mutedText, opacity)},
-                            .radius = 5,
-                            .child = isChecked ? View{Placed{.child = Icon{"check", 14, theme.onAccent}}} : View{}};
-    const View text = label.isEmpty() ? View{} : Shrinking{Text{label, {.color = faded(theme.foreground, opacity)}}};
-    return Row{.children = {Tap{.onTap = flipped(isChecked, onChanged),
-                                .spokenLabel = label,
-                                .role = Role::CheckBox,
-                                .isSelected = isChecked,
-                                .hidesChildText = true,
-                                .radius = 5,
-                                .child = Row{.gap = gap8, .children = {square, text}}}}};
+    return Row{.children = {toggle(Role::CheckBox, label, isChecked, onChanged,
+                                   [box = *this, theme = themeOf(context)](const TapState& state) -> View {
+                                       const QColor ink = faded(theme.foreground, state.isEnabled ? 1 : 0.5);
+                                       return Row{.gap = gap8,
+                                                  .children = {checkMark(box.isChecked, state, theme),
+                                                               box.label.isEmpty()
+                                                                   ? View{}
+                                                                   : Shrinking{Text{box.label, {.color = ink}}}}};
+                                   })}};
 }
