@@ -5,6 +5,7 @@
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/motion.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -63,19 +64,19 @@ View AppBadge::build(Context& context) const {
 View CountBadge::build(Context& context) const {
     if (count < 1) return {};
     const Theme& theme = themeOf(context);
-    const QString shown = count < 10 ? QString::number(count) : "9+";
-    return Spoken{
-        .label = QString::number(count),
-        .hidesChildText = true,
-        .child = Row{
-            .children = {Box{
-                .minWidth = 18,
-                .padding = {5, 1},
-                .fill = theme.destructive,
-                .border = {theme.background, 2},
-                .radius = 9,
-                .child = Text{shown,
-                              {.size = 9, .weight = 700, .color = theme.onDestructive, .align = TextAlign::Center}}}}}};
+    const TextStyle style{
+        .size = 9, .weight = 700, .color = theme.onDestructive, .align = TextAlign::Center, .lineHeight = 1.2};
+    const View pill = Box{.minWidth = 18,
+                          .padding = {5, 3},
+                          .fill = theme.destructive,
+                          .border = {theme.background, 2},
+                          .radius = 9,
+                          .child = Text{count < 10 ? QString::number(count) : "9+", style}};
+    const Transition pop{.in = 260ms,
+                         .look = [](double step) { return Layer{.scale = 0.6 + 0.4 * Curve::overshoot.at(step)}; }};
+    return Spoken{.label = QString::number(count),
+                  .hidesChildText = true,
+                  .child = Row{.children = {keyed(count, Appearing{.transition = pop, .child = pill})}}};
 }
 
 View BadgeRow::build(Context& context) const {
@@ -126,14 +127,18 @@ View ItemPill::build(Context& context) const {
 
 View PageDots::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    Row dots{.gap = gap4};
-    for (int i = 0; i < count; ++i) {
-        const QColor ink = isOnPhoto      ? faded(Qt::white, i == current ? 1 : 0.5)
-                           : i == current ? theme.accent
-                                          : theme.border;
-        dots.children.push_back(Box{.width = i == current ? 16 : 6, .height = 6, .fill = ink, .radius = 3});
-    }
-    const View shown =
-        !isOnPhoto ? View{dots} : Box{.padding = {gap8, 6}, .fill = faded(Qt::black, 0.45), .radius = 9, .child = dots};
-    return Spoken{.label = spokenText, .hidesChildText = true, .child = shown};
+    const QColor strong = isOnPhoto ? QColor{Qt::white} : theme.accent;
+    const QColor faint = isOnPhoto ? faded(Qt::white, 0.5) : theme.border;
+    const View dots = Eased<double>{
+        double(current), [=, count = count](double now) -> View {
+            Row row{.gap = gap4};
+            for (int i = 0; i < count; ++i) {
+                const double nearness = std::max(0.0, 1 - std::abs(i - now));
+                row.children.push_back(
+                    Box{.width = 6 + 10 * nearness, .height = 6, .fill = mix(faint, strong, nearness), .radius = 3});
+            }
+            return row;
+        }};
+    const View ground = Box{.padding = {gap8, 6}, .fill = faded(Qt::black, 0.45), .radius = 9, .child = dots};
+    return Spoken{.label = spokenText, .hidesChildText = true, .child = isOnPhoto ? ground : dots};
 }

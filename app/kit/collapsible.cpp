@@ -4,6 +4,7 @@
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/motion.h"
 #include "engine/views/tap.h"
 
 class ExpandableText::State : public ViewState<ExpandableText> {
@@ -42,12 +43,13 @@ class DetailsSection::State : public ViewState<DetailsSection> {
 
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
-        const View hint = isOpen_ || view().closedHint.isEmpty()
+        const View hint = view().closedHint.isEmpty()
                               ? View{}
                               : Text{view().closedHint, {.size = theme.text.small, .color = theme.mutedText}};
-        return Column{.gap = gap8,
-                      .across = Across::Stretch,
-                      .children = {view().isButton ? button() : line(theme), hint, isOpen_ ? view().child : View{}}};
+        const View below = isOpen_ ? view().child : hint;
+        const View padded = below ? View{Box{.padding = {0, gap8, 0, 0}, .child = below}} : View{};
+        return Column{.across = Across::Stretch,
+                      .children = {view().isButton ? button() : line(theme), Growing{.child = padded}}};
     }
 
     QString label() const { return isOpen_ ? view().openLabel : view().closedLabel; }

@@ -6,6 +6,7 @@
 #include "app/kit/theme.h"
 #include "engine/clock.h"
 #include "engine/views/layout.h"
+#include "engine/views/motion.h"
 #include "engine/views/part.h"
 #include "engine/views/tap.h"
 
@@ -37,6 +38,10 @@ class PulsingPlaceholderPart final : public PartOf<PulsingPlaceholder> {
     QColor fill_;
     mutable Timer next_;
 };
+
+View StaggeredEntrance::build(Context&) const {
+    return Entrance{.delay = std::clamp(index, 0, 5) * 45ms, .child = child};
+}
 
 OpenedPart PulsingPlaceholder::open() { return std::make_unique<PulsingPlaceholderPart>(); }
 

@@ -4,6 +4,13 @@
 
 // What stands in for content on its way, in the content's shape.
 
+// One of several parts that come one after the other.
+struct StaggeredEntrance {
+    int index = 0;
+    View child;
+    View build(Context& context) const;
+};
+
 // A block that breathes. It takes the room there is in a direction given as 0.
 struct PulsingPlaceholder {
     double width = 0, height = 0;

@@ -4,6 +4,7 @@
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/motion.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -36,8 +37,13 @@ View track(bool isOn, const TapState& state, const Theme& theme) {
             .padding = 2,
             .fill = shaded(fill, state, theme),
             .radius = height / 2,
-            .child = Placed{.x = isOn ? 1.0 : 0.0,
-                            .child = Box{.width = knob, .height = knob, .fill = knobFill, .radius = knob / 2}}};
+            .child = Eased<double>{
+                .value = isOn ? 1.0 : 0.0,
+                .build = [=](double x) -> View {
+                    return Placed{.x = x,
+                                  .child = Box{.width = knob, .height = knob, .fill = knobFill, .radius = knob / 2}};
+                },
+                .time = 120ms}};
     return Box{.padding = ring,
                .border = {state.isFocused ? theme.accent : QColor{}, 2},
                .radius = height / 2 + ring,

@@ -102,10 +102,14 @@ void Stage::buildMarked() {
     // Building an outer part may already update or remove the inner ones.
     while (!marked_.empty()) {
         const auto first = marked_.begin();
-        if (first->second->isAsleep())
+        if (first->second->isAsleep()) {
             asleep_.insert(marked_.extract(first));
-        else
-            first->second->buildAgain();
+            continue;
+        }
+        Part& part = *first->second;
+        marked_.erase(first);
+        part.buildDue_ = false;
+        part.buildAgain();
     }
 }
 
