@@ -1,6 +1,7 @@
 #include "app/kit/page_layout.h"
 
 #include "app/kit/buttons.h"
+#include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
@@ -67,21 +68,17 @@ View HeaderPage::build(Context& context) const {
 }
 
 View TitledSection::build(Context& context) const {
-    const Theme& theme = themeOf(context);
-    if (theme.isTouch)
+    if (!isWideLayout(context))
         return Column{.across = Across::Stretch,
                       .children = {ScreenTopBar{.title = title, .onBack = onBack}, Expanded{body}}};
     if (!context.find<PagePlace>().isInDialog)
         return HeaderPage{.header = PageHeader{title, subtitle, onBack, actions}, .body = body, .maxWidth = 960};
-    const View heading =
-        Column{.children = {Text{title, {.size = theme.text.large, .weight = 600}}, secondary(subtitle, theme)}};
     const View foot = actions.empty()
                           ? View{}
-                          : Box{.padding = {gap16, gap12},
-                                .border = {theme.hairline, 1, Qt::TopEdge},
+                          : Box{.padding = {20, gap12},
+                                .border = {themeOf(context).hairline, 1, Qt::TopEdge},
                                 .child = Wrap{.gap = gap8, .rowGap = gap8, .along = Along::End, .children = actions}};
-    return Column{.across = Across::Stretch,
-                  .children = {Box{.padding = gap16, .child = heading}, Expanded{body}, foot}};
+    return Column{.across = Across::Stretch, .children = {SheetHeader{title, subtitle}, Shrinking{body}, foot}};
 }
 
 View ScreenTopBar::build(Context& context) const {
@@ -139,7 +136,7 @@ View ResponsiveColumns::build(Context&) const {
 }
 
 View ShopShowcaseFrame::build(Context& context) const {
-    const double widest = themeOf(context).isTouch ? 1e9 : 720;
+    const double widest = isWideLayout(context) ? 720 : 1e9;
     const View column = Row{.along = Along::Center, .children = {Box{.width = widest, .child = content}}};
     return Scroll{.child = Column{.across = Across::Stretch,
                                   .children = {header ? View{Box{.padding = {24, 16, 24, 0}, .child = header}} : View{},
