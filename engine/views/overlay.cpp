@@ -263,22 +263,6 @@ bool mayClose(const Context& within, CloseBy how) {
     return !guards.all || guards.mayClose(how);
 }
 
-class FocusWatch::State final : public ViewState<FocusWatch> {
-    void opened() override {
-        QObject::connect(qApp, &QApplication::focusChanged, &watcher_, [this](QWidget*, QWidget* now) {
-            if (isShown() && isWithin_ != (now && context().part()->holds(*now))) changed();
-        });
-    }
-    void changed() {
-        isWithin_ = !isWithin_;
-        callSafely(view().onChange, bool{isWithin_});
-    }
-    View build(Context&) override { return view().child; }
-
-    QObject watcher_;
-    bool isWithin_ = false;
-};
-
 // --- the host
 
 class OverlayHost::State final : public ViewState<OverlayHost> {
@@ -495,7 +479,6 @@ private:
 };
 
 OpenedPart CloseGuard::open() { return openState<CloseGuard>(); }
-OpenedPart FocusWatch::open() { return openState<FocusWatch>(); }
 OpenedPart OverlayHost::open() { return openState<OverlayHost>(); }
 
 // --- opening and closing

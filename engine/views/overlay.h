@@ -70,14 +70,6 @@ struct CloseGuard {
 // Asks the guards of the overlay or page around.
 bool mayClose(const Context& within, CloseBy how);
 
-// Tells when the keyboard comes into a part or leaves it.
-struct FocusWatch {
-    std::function<void(bool isWithin)> onChange;
-    View child;
-    class State;
-    static OpenedPart open();
-};
-
 // --- notices and tooltips
 
 // Shown above everything at the lower right edge, the newest lowest. It goes after its time, which stands still while

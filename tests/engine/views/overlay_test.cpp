@@ -97,15 +97,11 @@ TEST(Overlay, AGuardMayRefuseTheUserButNotTheContent) {
     ManualClock clock;
     Answers answers;
     std::vector<CloseBy> asked;
-    bool isTouched = false;
-    const View guarded = CloseGuard{[&](CloseBy how) { return asked.push_back(how), !isTouched; },
-                                    FocusWatch{[&](bool isWithin) { isTouched |= isWithin; }, Question{}}};
+    const View guarded = CloseGuard{[&](CloseBy how) { return asked.push_back(how), false; }, Question{}};
     // A title bar lies beside the area that overlays cover.
     TestApp app{Column{.children = {answers.opener("Ouvrir", {guarded}), Expanded{OverlayHost{Text{"Écran"}}}}}};
     app.tap("Ouvrir");
     clock.advance(1s);
-    EXPECT_FALSE(isTouched);
-    app.press("Tab");
     QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {}, {5, 300});
     app.press("Escape");
     EXPECT_EQ(asked, (std::vector{CloseBy::ClickOutside, CloseBy::Escape}));
