@@ -22,7 +22,7 @@ Task<std::optional<T>> showKitSheet(Context from, View content);
 // What Escape does, for buttons within.
 void leaveSheet(const Context& within);
 
-// Asks "Abandonner la saisie ?" before the user leaves an overlay or a page whose fields were touched.
+// Asks "Abandonner la saisie ?" before the user leaves a sheet whose fields were touched.
 struct UnsavedInputGuard {
     View child;
     bool ignoresClicksOutside = false;  // once touched

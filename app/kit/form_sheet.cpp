@@ -3,8 +3,11 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
+#include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
+#include "engine/views/layer.h"
 #include "engine/views/layout.h"
+#include "engine/views/motion.h"
 #include "engine/views/scroll.h"
 #include "engine/views/tap.h"
 
@@ -22,20 +25,16 @@ View FormSheet::build(Context&) const {
                                             .isWide = true,
                                             .onTap = save};
     const View foot = actions ? actions : button;
-    const View body =
-        Scroll{.child = Box{.padding = {sheetMargin, gap4, sheetMargin, gap24},
-                            .child = Column{.gap = gap24, .across = Across::Stretch, .children = fields}}};
-    const View alert = error.isEmpty() ? View{} : DestructiveAlert{error};
-    const bool hasFoot = alert || foot;
+    const View asked = Box{.padding = {sheetMargin, gap4, sheetMargin, gap24},
+                           .child = Column{.gap = gap24, .across = Across::Stretch, .children = fields}};
+    const View body = Scroll{.child = Provide<FormLock>{{isSaving}, Layer{.takesInput = !isSaving, .child = asked}}};
+    const View alert = error.isEmpty() ? View{} : Box{.padding = {0, 0, 0, gap12}, .child = DestructiveAlert{error}};
+    const View below = Box{.padding = {sheetMargin, 0, sheetMargin, foot || alert ? sheetMargin : 0},
+                           .child = Column{.across = Across::Stretch, .children = {Growing{.child = alert}, foot}}};
     return Shortcuts{
         {{Qt::Key_Return, save}, {Qt::Key_Enter, save}},
-        Column{
-            .across = Across::Stretch,
-            .children = {
-                SheetHeader{title, subtitle}, fields.empty() ? View{} : Shrinking{body},
-                hasFoot ? View{Box{.padding = {sheetMargin, 0, sheetMargin, sheetMargin},
-                                   .child = Column{.gap = gap12, .across = Across::Stretch, .children = {alert, foot}}}}
-                        : View{}}}};
+        Column{.across = Across::Stretch,
+               .children = {SheetHeader{title, subtitle}, fields.empty() ? View{} : Shrinking{body}, below}}};
 }
 
 View SheetHeader::build(Context& context) const {

@@ -107,6 +107,7 @@ class TextInput::State : public ViewState<TextInput> {
         const double aboveText = (theme.controlHeight - std::ceil(theme.text.base * TextDefaults{}.lineHeight)) / 2;
         Field field = view().field;
         field.padding = {view().leading ? 8 : sidePadding, aboveText, view().trailing ? 8 : sidePadding, aboveText};
+        field.isReadOnly |= context.find<FormLock>().isLocked;
         if (!field.isEnabled) field.style.color = theme.mutedText;
         field.onFocusChanged = [this, onFocusChanged = field.onFocusChanged](bool hasFocus) {
             hasFocus_ = hasFocus;

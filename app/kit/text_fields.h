@@ -42,6 +42,12 @@ struct FieldWithError {
 
 // --- what inputs are made of
 
+// Told by a form while it is saved: what is typed then would be lost.
+struct FormLock {
+    bool isLocked = false;
+    bool operator==(const FormLock&) const = default;
+};
+
 struct InputFrame {
     bool hasFocus = false, hasFailed = false, isEnabled = true;
     View child;

@@ -8,6 +8,7 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
+#include "engine/views/stage.h"
 
 namespace {
 
@@ -40,7 +41,7 @@ View ToastCard::build(Context& context) const {
                             action}};
     const View close = IconOnlyButton{
         .icon = "x", .label = "Fermer", .size = ButtonSize::Small, .onTap = [context] { closeOverlay(context); }};
-    return Box{.width = 360,
+    return Box{.width = std::min(360, context.part()->stage().width() - 32),
                .padding = {gap16, gap8, gap8, gap8},
                .fill = theme.card,
                .border = {theme.border},

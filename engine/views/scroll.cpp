@@ -6,6 +6,7 @@
 #include <QWheelEvent>
 
 #include "engine/views/box.h"
+#include "engine/views/layer.h"
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
 
@@ -200,6 +201,12 @@ void Viewport::wheelEvent(QWheelEvent* event) {
     event->setAccepted(scroll.offset() != before);  // at its end, what lies around it scrolls
 }
 
+const ScrollPart* scrollAround(const Part& part) {
+    for (const Part* above = part.parent(); above; above = above->parent())
+        if (const auto* scroll = dynamic_cast<const ScrollPart*>(above)) return scroll;
+    return nullptr;
+}
+
 }  // namespace
 
 class RowsPart final : public PartOf<Rows> {
@@ -280,18 +287,44 @@ private:
     }
 
     QRectF areaInSight() const {
-        for (const Part* above = parent(); above; above = above->parent())
-            if (const auto* scroll = dynamic_cast<const ScrollPart*>(above)) {
-                const double window = scroll->windowLength() > 0 ? scroll->windowLength() : stage().height();
-                return {0, scroll->offset() - boundsOnHost().top(), 1, window};
-            }
-        return {0, 0, 1, double(stage().height())};
+        const ScrollPart* scroll = scrollAround(*this);
+        if (!scroll) return {0, 0, 1, double(stage().height())};
+        const double window = scroll->windowLength() > 0 ? scroll->windowLength() : stage().height();
+        return {0, scroll->offset() - boundsOnHost().top(), 1, window};
     }
 
     static constexpr double ahead = 240;  // built beyond the edges, so that a small step builds nothing
     std::vector<double> heights_;         // 0: not measured yet
     int first_ = 0, end_ = 0;
     double arrangedWidth_ = -1;
+};
+
+class HeadedPart final : public PartOf<Headed> {
+public:
+    void placeHead() {
+        const QPointF at = boundsOnHost().topLeft();
+        const ScrollPart* scroll = scrollAround(*this);
+        const double hidden = scroll ? scroll->offset() - at.y() : 0;
+        const double top = std::clamp(hidden, 0.0, size().height() - head().size().height());
+        head().moveTo({0, top});
+        head().settle(at + head().place());
+    }
+
+private:
+    // A layer of its own, so that the body passes below it.
+    void shown(const Headed*) override { show(std::array{view().body, View{Layer{.child = view().head}}}); }
+    Part& head() const { return *children().back(); }
+
+    QSizeF arrange(const Room& room) override {
+        const QSizeF headSize = head().fit({room.maxWidth, room.maxWidth, 0, unbounded});
+        double height = headSize.height();
+        if (children().size() > 1) {
+            height += children().front()->fit({room.minWidth, room.maxWidth, 0, unbounded}).height();
+            children().front()->moveTo({0, headSize.height()});
+        }
+        return {room.maxWidth, height};
+    }
+    void settled() override { placeHead(); }
 };
 
 void RowsPart::buildRangeWhileArranging() {
@@ -301,6 +334,7 @@ void RowsPart::buildRangeWhileArranging() {
 void ScrollPart::tellRows(Part& part) {
     for (Part* child : part.children()) {
         if (auto* rows = dynamic_cast<RowsPart*>(child)) rows->sightChanged();
+        if (auto* headed = dynamic_cast<HeadedPart*>(child)) headed->placeHead();
         if (!dynamic_cast<ScrollPart*>(child)) tellRows(*child);
     }
 }
@@ -338,3 +372,4 @@ void reveal(const Part& part) { revealArea(part.host(), part.boundsOnHost()); }
 
 OpenedPart Scroll::open() { return std::make_unique<ScrollPart>(); }
 OpenedPart Rows::open() { return std::make_unique<RowsPart>(); }
+OpenedPart Headed::open() { return std::make_unique<HeadedPart>(); }

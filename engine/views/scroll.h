@@ -41,6 +41,12 @@ struct Rows {
     static OpenedPart open();
 };
 
+// Within a Scroll: the head stays at the top for as long as the body below it is in sight.
+struct Headed {
+    View head, body;
+    static OpenedPart open();
+};
+
 struct ScrollBarLook {
     QColor color = {0, 0, 0, 60};
     bool operator==(const ScrollBarLook&) const = default;

@@ -12,6 +12,7 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/payment_sheet.h"
 #include "app/kit/search_field.h"
+#include "app/kit/sectioned_list.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
@@ -156,6 +157,17 @@ struct DebtList {
     }
 };
 
+struct Journal {
+    View build(Context&) const {
+        const auto row = [](int i) -> View {
+            return RecordListRow{.title = i == 1 ? longName : "Vente à Awa Diop", .subtitle = "14:05", .onTap = [] {}};
+        };
+        return SectionedList{.header = PageHeader{.title = "Journal d'activité"},
+                             .search = SearchField{.hint = "Chercher...", .onChanged = [](auto&) {}},
+                             .sections = {{"Aujourd'hui", 3, row}, {"Hier", 30, row}, {"1 mars 2026", 8, row}}};
+    }
+};
+
 struct Narrow {
     View build(Context& context) const {
         const Theme& theme = chooseTheme(themeOf(context).isDark, false);
@@ -213,6 +225,7 @@ GalleryPages formPages() {
             {"picker", Opening{FormPage{}, openPicker}},
             {"calendar", Opening{FormPage{}, openCalendar}},
             {"list", DebtList{}},
+            {"journal", Journal{}},
             {"narrow", Narrow{}},
             {"question", Opening{FormPage{}, openQuestion}}};
 }

@@ -75,6 +75,8 @@ TEST_F(AdaptiveSheetTest, IsFilledInAndSavedByKeyboardAlone) {
     EXPECT_TRUE(app.shows("Enregistrement..."));
     app.press("Return");
     EXPECT_FALSE(app.isEnabled("Enregistrement..."));
+    app.type("!");
+    EXPECT_EQ(app.valueOf("Ville"), "") << "it would be lost";
     saved.give({});
     EXPECT_TRUE(app.shows("Reçu : Awa"));
     EXPECT_EQ(saveCount, 1);

@@ -1,0 +1,68 @@
+#include "app/kit/sectioned_list.h"
+
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "engine/views/box.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+
+namespace {
+
+constexpr double margin = 24;
+
+struct SectionHead {
+    QString title;
+    int count;
+    bool operator==(const SectionHead&) const = default;
+    View build(Context& context) const;
+};
+
+View SectionHead::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const TextStyle titleStyle{
+        .size = theme.text.extraSmall, .weight = 600, .color = theme.mutedText, .maxLines = 1, .letterSpacing = 0.4};
+    const TextStyle countStyle{.size = theme.text.extraSmall, .color = theme.mutedText};
+    return Box{.height = 34,
+               .fill = theme.background,
+               .child = Row{.gap = gap8,
+                            .children = {Shrinking{Text{title.toUpper(), titleStyle}},
+                                         Text{QString::number(count), countStyle}}}};
+}
+
+View sectionView(const ListSection& section, const Theme& theme) {
+    const auto row = [section](int i) { return groupedRow(section.row(i), i, section.count); };
+    const View card = Box{.padding = 1,
+                          .fill = theme.card,
+                          .border = {theme.hairline},
+                          .radius = theme.cardRadius,
+                          .child = Rows{.count = section.count, .row = row}};
+    return keyed(section.title, Headed{SectionHead{section.title, section.count}, card});
+}
+
+}  // namespace
+
+View SectionedList::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const double side = theme.isTouch ? gap16 : margin;
+    const View searchRow =
+        !search && !searchAction
+            ? View{}
+            : Box{.padding = {side, gap12},
+                  .border = {theme.hairline, 1, Qt::BottomEdge},
+                  .child = Row{.gap = gap8, .children = {Expanded{search ? search : Box{}}, searchAction}}};
+
+    Column content{.gap = gap12, .across = Across::Stretch, .children = {header}};
+    if (!state.error.isEmpty())
+        content.children = {loadFailure(state.error, onRetry)};
+    else if (state.isLoading)
+        content.children.push_back(LoadingView{});
+    else if (sections.empty())
+        content.children.push_back(isFiltered ? noMatchInList(onClearFilters) : empty);
+    for (const ListSection& section : sections) content.children.push_back(sectionView(section, theme));
+    content.children.push_back(footer);
+
+    const View list =
+        Scroll{.onNearEnd = onNearEnd, .child = Box{.padding = {side, gap16, side, margin}, .child = content}};
+    return Box{.fill = theme.background,
+               .child = Column{.across = Across::Stretch, .children = {searchRow, Expanded{list}}}};
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "app/kit/message_state.h"
+#include "app/kit/screen_state.h"
+
+// Rows under headings, for example by day. A heading stays in sight while its section scrolls below it.
+
+struct ListSection {
+    QString title;
+    int count = 0;
+    std::function<View(int)> row;
+};
+
+struct SectionedList {
+    View header = {};
+    View search = {}, searchAction = {};  // above all of it, side by side
+    LoadState state = {};
+    std::function<void()> onRetry;
+    std::vector<ListSection> sections;
+    MessageState empty;
+    bool isFiltered = false;
+    std::function<void()> onClearFilters = {};
+    std::function<void()> onNearEnd = {};
+    View footer = {};
+    View build(Context& context) const;
+};
