@@ -61,6 +61,7 @@ public:
         return providers().read(source, key...);
     }
     const Providers& providers() const;
+    operator const Providers&() const { return providers(); }
 
     // The nearest `Provide<T>` above, or a T as it comes. The part is built again when it changes.
     template <class T>
