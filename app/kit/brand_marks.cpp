@@ -47,23 +47,30 @@ View BrandLogo::build(Context&) const {
     return Row{.gap = 10, .children = {BrandMark{size}, Text{"Tolvi", style}}};
 }
 
-View BrandLogo3D::build(Context&) const {
-    constexpr double size = 96, depth = 10.56, tilt = -0.16, perspective = 0.0012;
+void paintBrandLogo3D(QPainter& painter, QPointF center, double angle) {
+    constexpr double size = brandLogo3DSize, depth = 10.56, tilt = -0.16, perspective = 0.0012;
     constexpr int layers = 8;
-    const auto paint = [angle = angle](QPainter& painter, const QRectF& bounds) {
-        QMatrix4x4 turned;
-        turned(3, 2) = float(perspective);
-        turned.rotate(float(qRadiansToDegrees(tilt)), 1, 0, 0);
-        turned.rotate(float(qRadiansToDegrees(angle)), 0, 1, 0);
-        painter.translate(bounds.center());
-        painter.setTransform(turned.toTransform(), true);
-        const QRectF face{-size / 2, -size / 2, size, size};
-        for (int layer = layers; layer >= 1; --layer) {
-            const double far = double(layer) / layers;
-            paintBox(painter, face.translated(-std::sin(angle) * depth * far, std::sin(tilt) * depth * far),
-                     mixed(green, deepGreen, far), {}, size / 4);
-        }
-        paintBadge(painter, face, white, green);
-    };
-    return Painted{.size = {size, size}, .paint = paint, .inputs = {angle}};
+    QMatrix4x4 turned;
+    turned(3, 2) = float(perspective);
+    turned.rotate(float(qRadiansToDegrees(tilt)), 1, 0, 0);
+    turned.rotate(float(qRadiansToDegrees(angle)), 0, 1, 0);
+    painter.save();
+    painter.translate(center);
+    painter.setTransform(turned.toTransform(), true);
+    const QRectF face{-size / 2, -size / 2, size, size};
+    for (int layer = layers; layer >= 1; --layer) {
+        const double far = double(layer) / layers;
+        paintBox(painter, face.translated(-std::sin(angle) * depth * far, std::sin(tilt) * depth * far),
+                 mixed(green, deepGreen, far), {}, size / 4);
+    }
+    paintBadge(painter, face, white, green);
+    painter.restore();
+}
+
+View BrandLogo3D::build(Context&) const {
+    return Painted{
+        .size = {brandLogo3DSize, brandLogo3DSize},
+        .paint = [angle = angle](QPainter& painter,
+                                 const QRectF& bounds) { paintBrandLogo3D(painter, bounds.center(), angle); },
+        .inputs = {angle}};
 }

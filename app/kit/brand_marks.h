@@ -26,4 +26,6 @@ struct BrandLogo3D {
     View build(Context& context) const;
 };
 
+inline constexpr double brandLogo3DSize = 96;
+void paintBrandLogo3D(QPainter& painter, QPointF center, double angle);
 void paintLogoMark(QPainter& painter, const QRectF& bounds, const QColor& color);

@@ -124,13 +124,16 @@ const Pictogram pictograms[] = {
 
 }  // namespace
 
+double pictogramRatio(PictogramKind kind) { return pictograms[int(kind)].ratio; }
+
+void paintPictogram(QPainter& painter, const QRectF& bounds, PictogramKind kind) {
+    Drawing drawing{painter, bounds};
+    pictograms[int(kind)].draw(drawing);
+}
+
 View PictogramBox::build(Context&) const {
-    const Pictogram& pictogram = pictograms[int(kind)];
-    return Painted{.size = {width, width * pictogram.ratio},
-                   .paint =
-                       [draw = pictogram.draw](QPainter& painter, const QRectF& bounds) {
-                           Drawing drawing{painter, bounds};
-                           draw(drawing);
-                       },
-                   .inputs = {int(kind)}};
+    return Painted{
+        .size = {width, width * pictogramRatio(kind)},
+        .paint = [kind = kind](QPainter& painter, const QRectF& bounds) { paintPictogram(painter, bounds, kind); },
+        .inputs = {int(kind)}};
 }

@@ -2,6 +2,8 @@
 
 #include "engine/views/view.h"
 
+class QPainter;
+
 // Line drawings of what a phone shop sells, light on a coloured ground.
 
 enum class PictogramKind { Telephone, Tablette, Montre, Casque, Ecouteurs, Batterie, CarteSim, Puce, Chargeur, Carton };
@@ -12,3 +14,6 @@ struct PictogramBox {
     bool operator==(const PictogramBox&) const = default;
     View build(Context& context) const;
 };
+
+double pictogramRatio(PictogramKind kind);  // height to width
+void paintPictogram(QPainter& painter, const QRectF& bounds, PictogramKind kind);
