@@ -1,9 +1,3 @@
-#include <QWidget>
+#include "app/frame/startup.h"
 
-#include "engine/channels/application_entry.h"
-
-extern "C" QWidget* openApplication(const ApplicationStart& start) {
-    auto* view = new QWidget{start.window};
-    QMetaObject::invokeMethod(view, start.afterNextFrame, Qt::QueuedConnection);
-    return view;
-}
+extern "C" QWidget* openApplication(const ApplicationStart& start) { return runApplication(start); }

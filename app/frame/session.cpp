@@ -65,3 +65,14 @@ Task<void> refreshSession(Providers providers) {
         qDebug().noquote() << "Session non relue : " + failureText(std::current_exception());
     }
 }
+
+Task<void> signOut(Providers providers) {
+    try {
+        co_await providers.read(apiClientProvider).post("/auth/deconnexion");
+    } catch (const ApiException&) {
+    } catch (...) {
+        endSession(providers);
+        throw;
+    }
+    endSession(providers);
+}

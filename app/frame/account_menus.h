@@ -1,0 +1,9 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// At the foot of the sidebar: who is signed in, the way to the account, the other working view, and out.
+struct UserMenu {
+    bool operator==(const UserMenu&) const = default;
+    View build(Context& context) const;
+};

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// All that the window shows: the theme, the title bar, notices, and the pages in their frame.
+struct AppRoot {
+    class State;
+    static OpenedPart open();
+};
+
+extern const Provider<bool> isSystemDarkProvider;

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "app/frame/offline_cache.h"
+#include "engine/views/view.h"
+
+// Narrow lines below the title bar, about the program as a whole. They take no room while there is nothing to say.
+
+struct OfflineBanner {
+    bool operator==(const OfflineBanner&) const = default;
+    View build(Context& context) const;
+};
+QString offlineBannerText(const OfflineState& state);

@@ -1,0 +1,137 @@
+#include "app/frame/route_table.h"
+
+#include <QUrlQuery>
+
+#include "app/frame/menu_model.h"
+#include "app/frame/navigation.h"
+#include "app/frame/shell.h"
+#include "app/frame/start_screen.h"
+#include "app/kit/buttons.h"
+#include "app/kit/message_state.h"
+
+namespace {
+
+// What a screen is opened with.
+struct Visit {
+    qint64 id = 0;  // the number in the path
+    QUrlQuery query;
+    const std::any& extra;
+
+    template <class T>
+    std::optional<T> extraAs() const {
+        const T* known = std::any_cast<T>(&extra);
+        return known ? std::optional{*known} : std::nullopt;
+    }
+};
+
+// A screen without settings, by itself or within the frame that screens don't build themselves.
+template <class Screen>
+View bare(const Visit&) {
+    return Screen{};
+}
+template <class Screen>
+View framed(const Visit&) {
+    return PageFrame{Screen{}};
+}
+
+struct Route {
+    QString path;  // ":id" stands for a number
+    View (*screen)(const Visit&) = nullptr;
+};
+
+// The first that fits counts.
+const std::vector<Route> routes{
+    {"/demarrage", bare<StartScreen>},
+    {"/bienvenue"},
+    {"/connexion"},
+    {"/conditions"},
+    {"/inscription"},
+    {"/tableau-de-bord"},
+    {"/mes-annonces"},
+    {"/fil"},
+    {"/boutiques"},
+    {"/recherche"},
+    {"/comptoir"},
+    {"/ventes"},
+    {"/achats"},
+    {"/clients"},
+    {"/bilan-modeles"},
+    {"/fournisseurs"},
+    {"/commandes"},
+    {"/budget"},
+    {"/dettes"},
+    {"/paiements"},
+    {"/factures"},
+    {"/admin/comptes"},
+    {"/admin/usage"},
+    {"/admin/astuces"},
+    {"/statistiques"},
+    {"/equipe"},
+    {"/equipe/activite"},
+    {"/parrainage"},
+    {"/notifications"},
+    {"/ma-boutique"},
+    {"/messagerie"},
+    {"/stock"},
+    {"/stock/:id"},
+    {"/imei"},
+    {"/compte"},
+    {"/compte/modifier"},
+    {"/espaces"},
+    {"/compte/mot-de-passe"},
+    {"/dettes/nouvelle"},
+    {"/commandes/nouvelle"},
+    {"/factures/:id"},
+    {"/commandes/:id"},
+    {"/publier"},
+};
+
+// The number in the path, 0 without one; none when the path is another.
+std::optional<qint64> match(const Route& route, const QString& path) {
+    if (!route.path.endsWith(u":id")) return route.path == path ? std::optional{0LL} : std::nullopt;
+    const QString start = route.path.chopped(3), rest = path.mid(start.size());
+    const bool isNumber = !rest.isEmpty() && std::ranges::all_of(rest, [](QChar c) { return c >= u'0' && c <= u'9'; });
+    bool fits = false;
+    const qint64 id = rest.toLongLong(&fits);
+    return path.startsWith(start) && isNumber && fits ? std::optional{id} : std::nullopt;
+}
+
+struct UnknownPage {
+    bool operator==(const UnknownPage&) const = default;
+    View build(Context& context) const {
+        return MessageState{
+            .icon = "search",
+            .title = "Page introuvable",
+            .message = "Cette adresse ne mène à aucune page.",
+            .actions = {AppButton{.label = "Retour à l'accueil", .onTap = [context] { navigateTo(context, "/"); }}}};
+    }
+};
+
+struct PageToCome {
+    QString path;
+    bool operator==(const PageToCome&) const = default;
+    View build(Context&) const {
+        const MenuDestination* section = destinationAt(path);
+        return MessageState{.icon = section ? section->icon : QString{"hourglass"},
+                            .title = section ? section->label : QString{},
+                            .message = "Cette section n'est pas encore disponible dans cette version."};
+    }
+};
+
+}  // namespace
+
+View screenAt(const QString& location, const std::any& extra) {
+    const QString path = pathOf(location);
+    for (const Route& route : routes) {
+        const auto id = match(route, path);
+        if (!id) continue;
+        if (!route.screen) return PageToCome{path};
+        return route.screen({*id, QUrlQuery{location.section('?', 1)}, extra});
+    }
+    return UnknownPage{};
+}
+
+bool hasScreen(const QString& path) {
+    const auto route = std::ranges::find(routes, path, &Route::path);
+    return route != routes.end() && route->screen;
+}

@@ -1,0 +1,68 @@
+#include "app/frame/shell.h"
+
+#include "app/frame/counter_view.h"
+#include "app/frame/navigation.h"
+#include "app/frame/session.h"
+#include "app/frame/sidebar.h"
+#include "app/kit/theme.h"
+#include "engine/views/box.h"
+#include "engine/views/layout.h"
+#include "engine/views/pages.h"
+
+namespace {
+
+// Shown without a frame, even to whoever is signed in.
+const QStringList barePaths{"/demarrage",   "/bienvenue",  "/connexion",
+                            "/inscription", "/conditions", "/compte/mot-de-passe"};
+
+PageStack stackOf(const std::vector<OpenPage>& pages, const Theme& theme) {
+    PageStack stack{.background = theme.background};
+    for (const OpenPage& page : pages)
+        stack.pages.push_back({page.id, Provide<PageId>{{page.id}, page.view}, page.transition});
+    return stack;
+}
+
+struct BranchPages {
+    bool operator==(const BranchPages&) const = default;
+
+    View build(Context& context) const {
+        const OpenPages& pages = context.watch(openPagesProvider);
+        Layers branches;
+        for (int i = 0; i < int(pages.branches.size()); ++i)
+            branches.children.push_back(Kept{i != pages.branch, stackOf(pages.branches[i], themeOf(context))});
+        return branches;
+    }
+};
+
+struct AllPages {
+    bool operator==(const AllPages&) const = default;
+
+    View build(Context& context) const {
+        const OpenPages& pages = context.watch(openPagesProvider);
+        PageStack stack = stackOf(pages.above, themeOf(context));
+        const bool hasBranches = std::ranges::any_of(pages.branches, [](auto& branch) { return !branch.empty(); });
+        if (hasBranches) stack.pages.insert(stack.pages.begin(), {0, BranchPages{}});
+        return stack;
+    }
+};
+
+}  // namespace
+
+View Shell::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    context.watch(openPagesProvider);
+    const QString path = pathOf(currentLocation(context));
+    const bool isFramed = isWide && context.watch(sessionProvider).session && !barePaths.contains(path);
+    const View sidebar = isFramed ? View{Sidebar{path, context.watch(counterViewProvider)}} : View{};
+    const View header = isFramed ? View{SectionHeaderBar{path}} : View{};
+    const Box panel{
+        .fill = theme.background,
+        .border = isFramed ? Border{theme.border, 1, Qt::TopEdge | Qt::LeftEdge} : Border{},
+        .radius = isFramed ? Corners{8, 0, 0, 0} : Corners{},
+        .child = Column{.across = Across::Stretch,
+                        .children = {header, Expanded{Box{.padding = isFramed ? Insets{24, 16, 24, 0} : Insets{},
+                                                          .child = AllPages{}}}}}};
+    return Row{.across = Across::Stretch, .children = {sidebar, Expanded{panel}}};
+}
+
+View PageFrame::build(Context&) const { return child; }

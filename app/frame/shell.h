@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// The frame around the pages of whoever is signed in: in a wide window the sidebar and the section header. It stays the
+// same tree on every page and at every width, so that no page loses what it holds.
+struct Shell {
+    bool isWide = true;
+    bool operator==(const Shell&) const = default;
+    View build(Context& context) const;
+};
+
+// One thing a screen offers beside its content.
+struct FrameAction {
+    QString label, icon;
+    std::function<void()> onTap;
+    QString description = {};
+};
+
+// Around most screens of whoever is signed in.
+struct PageFrame {
+    View child;
+    View build(Context& context) const;
+};

@@ -1,0 +1,167 @@
+#include "app/frame/sidebar.h"
+
+#include "app/frame/account_menus.h"
+#include "app/frame/menu_model.h"
+#include "app/frame/navigation.h"
+#include "app/frame/route_table.h"
+#include "app/frame/session.h"
+#include "app/frame/stock_kinds.h"
+#include "app/frame/theme_reveal.h"
+#include "app/frame/title_bar.h"
+#include "app/kit/theme.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+constexpr auto counterPath = "/comptoir", stockPath = "/stock";
+
+bool isWithin(const QString& path, const QString& place) { return path == place || path.startsWith(place + '/'); }
+
+struct SidebarEntry {
+    QString label, icon = {};
+    bool isSelected = false;
+    std::optional<bool> isUnfolded = {};  // has entries of its own below it
+    bool isSubEntry = false;
+    std::function<void()> onTap;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const QColor ink = isSelected ? theme.accent : theme.foreground, mark = isSelected ? ink : theme.mutedText;
+        const TextStyle style{.weight = isSelected ? 600 : 500, .color = ink, .maxLines = 1};
+        const View fold =
+            isUnfolded ? View{Icon{*isUnfolded ? "chevron-down" : "chevron-right", 16, theme.mutedText}} : View{};
+        return Box{.fill = isSelected ? QBrush{faded(theme.accent, 0.1)} : QBrush{},
+                   .radius = theme.controlRadius,
+                   .child = Tap{.onTap = onTap,
+                                .isSelected = isSelected,
+                                .hoverTint = theme.hoverTint,
+                                .pressTint = theme.pressTint,
+                                .radius = theme.controlRadius,
+                                .child = Box{.height = isSubEntry ? 28.0 : 32.0,
+                                             .padding = {10, 0},
+                                             .child = Row{.gap = 10,
+                                                          .children = {icon.isEmpty() ? View{} : Icon{icon, 18, mark},
+                                                                       Expanded{Text{label, style}}, fold}}}}};
+    }
+};
+
+struct SidebarGroup {
+    QString title;
+    std::vector<View> entries;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const TextStyle style{.size = theme.text.extraSmall, .weight = 600, .color = theme.mutedText, .maxLines = 1};
+        Column column{.gap = 2, .across = Across::Stretch, .children = entries};
+        column.children.insert(column.children.begin(), Box{.padding = {10, 0, 10, 4}, .child = Text{title, style}});
+        return column;
+    }
+};
+
+// Stock opens into the kinds of article.
+struct StockEntry {
+    MenuDestination entry;
+    bool isSelected = false;
+    class State;
+};
+
+class StockEntry::State final : public ViewState<StockEntry> {
+    void opened() override { isUnfolded_ = view().isSelected; }
+    void updated(const StockEntry& previous) override {
+        if (view().isSelected != previous.isSelected) isUnfolded_ = view().isSelected;
+    }
+    View build(Context& context) override {
+        const auto& [entry, isSelected] = view();
+        Column kinds{.across = Across::Stretch, .children = {kind(context, "Tout le stock", {}, std::nullopt)}};
+        for (const Rayon each : membersOf<Rayon>())
+            kinds.children.push_back(kind(context, lookOf(each).label, lookOf(each).icon, each));
+        const auto fold = [this] {
+            isUnfolded_ = !isUnfolded_;
+            rebuild();
+        };
+        const View below = isUnfolded_ ? View{Box{.padding = {26, 2, 0, 4}, .child = kinds}} : View{};
+        return Column{.across = Across::Stretch,
+                      .children = {SidebarEntry{.label = entry.label,
+                                                .icon = entry.icon,
+                                                .isSelected = isSelected,
+                                                .isUnfolded = isUnfolded_,
+                                                .onTap = fold},
+                                   Growing{.child = below}}};
+    }
+    static View kind(const Context& context, const QString& label, const QString& icon, std::optional<Rayon> kind) {
+        return SidebarEntry{.label = label, .icon = icon, .isSubEntry = true, .onTap = [context, kind] {
+                                context.providers().set(shownStockKindProvider, kind);
+                                goOrPush(context, stockPath);
+                            }};
+    }
+
+    bool isUnfolded_ = false;
+};
+
+QString labelInSidebar(const MenuDestination& entry) {
+    if (entry.path == u"/compte") return "Profil";
+    if (entry.path == u"/imei") return "IMEI";
+    return entry.label;
+}
+
+bool isSupport(const MenuDestination& entry) { return entry.label == u"Support Tolvi"; }
+
+View shownEntry(const Context& context, const MenuDestination& entry, const QString& path) {
+    const bool isSelected = isWithin(path, entry.path);
+    if (entry.path == stockPath && hasScreen(stockPath)) return StockEntry{entry, isSelected};
+    return SidebarEntry{.label = labelInSidebar(entry),
+                        .icon = entry.icon,
+                        .isSelected = isSelected,
+                        .onTap = [context, path = entry.path] { goOrPush(context, path); }};
+}
+
+QString sectionLabel(const QString& path) {
+    if (path == counterPath) return "Caisse";
+    const MenuDestination* entry = destinationAt(path);
+    return entry ? entry->label : QString{};
+}
+
+}  // namespace
+
+View Sidebar::build(Context& context) const {
+    const auto& session = context.watch(sessionProvider).session;
+    Column groups{.gap = gap16, .across = Across::Stretch};
+    if (isCounterView && canAccess("/ventes", session))
+        groups.children.push_back(SidebarGroup{"Comptoir",
+                                               {SidebarEntry{.label = "Caisse",
+                                                             .icon = "shopping-bag",
+                                                             .isSelected = path == counterPath,
+                                                             .onTap = [context] { goOrPush(context, counterPath); }}}});
+    for (const MenuSection& section : menuSections()) {
+        SidebarGroup group{section.title};
+        for (const MenuDestination& entry : section.entries)
+            if (!isSupport(entry) && isEntryVisible(entry, session))
+                group.entries.push_back(shownEntry(context, entry, path));
+        if (!group.entries.empty()) groups.children.push_back(keyed(section.title, group));
+    }
+    const Theme& theme = themeOf(context);
+    return Box{.width = 256,
+               .fill = chromeBackground(theme),
+               .child = Column{
+                   .across = Across::Stretch,
+                   .children = {Expanded{Scroll{.child = Box{.padding = {12, 8, 12, 16}, .child = groups}}},
+                                Box{.padding = 8, .border = {theme.hairline, 1, Qt::TopEdge}, .child = UserMenu{}}}}};
+}
+
+View SectionHeaderBar::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const QString label = sectionLabel(path);
+    Row crumbs{.gap = gap8, .children = {Text{"Espace pro", {.color = theme.mutedText, .maxLines = 1}}}};
+    if (!label.isEmpty()) {
+        crumbs.children.push_back(Icon{"chevron-right", 14, theme.mutedText});
+        crumbs.children.push_back(Shrinking{Text{label, {.weight = 500, .maxLines = 1}}});
+    }
+    return Box{.height = 56,
+               .padding = {16, 0},
+               .fill = faded(theme.background, 0.6),
+               .border = {theme.border, 1, Qt::BottomEdge},
+               .child = Row{.gap = gap8, .children = {Expanded{crumbs}, ThemeToggleButton{}}}};
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// What is seen while the program starts: the product's sign among what a phone shop sells. It closes by itself in time
+// for the first page.
+struct StartScreen {
+    bool operator==(const StartScreen&) const = default;
+    class State;
+    static OpenedPart open();
+};

@@ -1,0 +1,15 @@
+#include "app/frame/stock_kinds.h"
+
+StockKindLook lookOf(Rayon kind) {
+    switch (kind) {
+        case Rayon::telephone: return {"Téléphones", "smartphone"};
+        case Rayon::tablette: return {"Tablettes", "tablet"};
+        case Rayon::montre: return {"Montres", "watch"};
+        case Rayon::ecouteurs: return {"Écouteurs", "headphones"};
+        case Rayon::accessoire: return {"Accessoires", "cable"};
+        case Rayon::piece: return {"Pièces", "cpu"};
+    }
+    return {};
+}
+
+const Provider<std::optional<Rayon>> shownStockKindProvider{[](Ref&) { return std::optional<Rayon>{}; }};

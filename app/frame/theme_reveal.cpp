@@ -1,0 +1,75 @@
+#include "app/frame/theme_reveal.h"
+
+#include <QPainter>
+
+#include "app/frame/preferences.h"
+#include "app/kit/buttons.h"
+#include "engine/views/box.h"
+#include "engine/views/layout.h"
+#include "engine/views/motion.h"
+
+namespace {
+
+constexpr Millis circleTime = 450ms, fadeTime = 200ms;
+
+// Where the next change of look begins to show, within the window.
+const Provider<std::optional<QPointF>> circleCenter{[](Ref&) { return std::optional<QPointF>{}; }};
+
+double farthestCorner(const QRectF& bounds, QPointF from) {
+    double farthest = 0;
+    for (const QPointF corner : {bounds.topLeft(), bounds.topRight(), bounds.bottomLeft(), bounds.bottomRight()})
+        farthest = std::max(farthest, QLineF{from, corner}.length());
+    return farthest;
+}
+
+}  // namespace
+
+class ThemeReveal::State final : public ViewState<ThemeReveal> {
+    void updated(const ThemeReveal& previous) override {
+        const auto from = providers().read(circleCenter);
+        providers().set(circleCenter, std::nullopt);
+        const bool isOther = view().theme != previous.theme && view().theme.isTouch == previous.theme.isTouch;
+        if (!isOther || isMotionReduced() || !before_.isNull()) return;
+        before_ = pictureOf(context());  // what is shown is still the old look
+        center_ = from;
+        motion_.set(0);
+        motion_.run(center_ ? circleTime : fadeTime);
+    }
+
+    View build(Context&) override {
+        if (motion_.position() == 1) before_ = {};
+        return Layers{{withTheme(view().theme, view().child), before_.isNull() ? View{} : oldLook()}};
+    }
+    View oldLook() const {
+        const double step = motion_.position();
+        const auto paint = [before = before_, center = center_, step](QPainter& painter, const QRectF& bounds) {
+            QBrush old{before};
+            old.setTransform(QTransform::fromScale(1 / before.devicePixelRatio(), 1 / before.devicePixelRatio()));
+            painter.setOpacity(center ? 1 : 1 - step);
+            QPainterPath left;
+            left.addRect(bounds);
+            if (center) {
+                const double radius = farthestCorner(bounds, *center) * Curve::easeInOut.at(step);
+                left.addEllipse(*center, radius, radius);
+            }
+            painter.fillPath(left, old);
+        };
+        return Layer{.takesInput = false, .child = Painted{.paint = paint}};
+    }
+
+    QPixmap before_;
+    std::optional<QPointF> center_;
+    Motion motion_{[this] { rebuild(); }};
+};
+
+OpenedPart ThemeReveal::open() { return openState<ThemeReveal>(); }
+
+View ThemeToggleButton::build(Context& context) const {
+    const bool isDark = themeOf(context).isDark;
+    return IconOnlyButton{.icon = isDark ? "sun" : "moon",
+                          .label = isDark ? "Passer en clair" : "Passer en sombre",
+                          .onTap = [context, isDark] {
+                              context.providers().set(circleCenter, context.bounds().center());
+                              setThemeMode(context, isDark ? ModeTheme::clair : ModeTheme::sombre);
+                          }};
+}

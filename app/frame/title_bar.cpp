@@ -1,0 +1,90 @@
+#include "app/frame/title_bar.h"
+
+#include <QPainter>
+
+#include "app/frame/window_control.h"
+#include "app/kit/brand_marks.h"
+#include "app/kit/theme.h"
+#include "engine/views/drag.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+enum class Glyph { Minimise, Maximise, Close };
+
+struct CaptionColors {
+    QColor hoveredFill, pressedFill;
+    QColor idleInk, hoveredInk, pressedInk;
+};
+
+CaptionColors colorsOf(Glyph glyph, bool isDark) {
+    const QColor black{Qt::black}, white{Qt::white}, red{0xC4, 0x2B, 0x1C};
+    if (glyph == Glyph::Close)
+        return {red, faded(red, 0.9), isDark ? white : faded(black, 0.8956), white, faded(white, isDark ? 0.786 : 0.7)};
+    if (isDark) return {faded(white, 0.0605), faded(white, 0.0419), white, white, faded(white, 0.786)};
+    return {faded(black, 0.0373), faded(black, 0.0241), faded(black, 0.8956), faded(black, 0.8956),
+            faded(black, 0.6063)};
+}
+
+// Thin lines that fall on whole pixels, as the system draws them.
+void paintGlyph(QPainter& painter, const QRectF& bounds, Glyph glyph, const QColor& ink) {
+    const QRectF box{bounds.topLeft() + QPointF{0.5, 0.5}, QSizeF{9, 9}};
+    painter.setPen(QPen{ink, 1});
+    painter.setRenderHint(QPainter::Antialiasing, glyph == Glyph::Close);
+    switch (glyph) {
+        case Glyph::Minimise: painter.drawLine(QLineF{box.left(), box.top() + 5, box.right(), box.top() + 5}); break;
+        case Glyph::Maximise: painter.drawRect(box); break;
+        case Glyph::Close:
+            painter.drawLine(QLineF{box.topLeft(), box.bottomRight()});
+            painter.drawLine(QLineF{box.topRight(), box.bottomLeft()});
+            break;
+    }
+}
+
+struct CaptionButton {
+    Glyph glyph;
+    QString label;
+    Task<void> (*action)();
+    bool operator==(const CaptionButton&) const = default;
+
+    View build(Context& context) const {
+        const CaptionColors colors = colorsOf(glyph, themeOf(context).isDark);
+        const auto look = [glyph = glyph, colors](const TapState& now) -> View {
+            const QColor ink = now.isPressed ? colors.pressedInk : now.isHovered ? colors.hoveredInk : colors.idleInk;
+            const QColor fill = now.isPressed ? colors.pressedFill : now.isHovered ? colors.hoveredFill : QColor{};
+            const View drawing = Painted{
+                .size = {10, 10},
+                .paint = [=](QPainter& painter, const QRectF& bounds) { paintGlyph(painter, bounds, glyph, ink); },
+                .inputs = {ink}};
+            return Box{.width = 46,
+                       .height = 32,
+                       .fill = fill.isValid() ? QBrush{fill} : QBrush{},
+                       .child = Placed{.child = drawing}};
+        };
+        return Tap{.onTap = [action = action] { start(action()); },
+                   .spokenLabel = label,
+                   .takesFocus = false,
+                   .tooltip = label,
+                   .look = look};
+    }
+};
+
+}  // namespace
+
+QColor chromeBackground(const Theme& theme) {
+    return mixed(theme.foreground, theme.background, theme.isDark ? 0.035 : 0.045);
+}
+
+View WindowTitleBar::build(Context& context) const {
+    const View grip = Drag{.onStart = [] { start(startWindowDrag()); },
+                           .onDoubleTap = [] { start(toggleMaximised()); },
+                           .child = Box{.height = 40,
+                                        .padding = {14, 0, 0, 0},
+                                        .child = Placed{.x = 0, .child = Row{.children = {BrandLogo{20}}}}}};
+    return Box{.height = 40,
+               .fill = chromeBackground(themeOf(context)),
+               .child = Row{.children = {Expanded{grip}, CaptionButton{Glyph::Minimise, "Réduire", minimiseWindow},
+                                         CaptionButton{Glyph::Maximise, "Agrandir", toggleMaximised},
+                                         CaptionButton{Glyph::Close, "Fermer", closeWindow}}}};
+}
