@@ -4,10 +4,11 @@
 #include <QApplication>
 #include <QCommandLineParser>
 
+#include "app/frame/preferences.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "tests/support/sample.h"
-#include "tests/support/test_app.h"
+#include "tests/support/shop_app.h"
 
 namespace {
 
@@ -36,6 +37,25 @@ void waitForRest(TestApp& app) {
     app.waitUntil([&] { return uptime() - watch.paintedAt > 250; });
 }
 
+std::shared_ptr<TestApp> openSample(const QString& name, QSize size, bool isDark) {
+    const auto sample = Sample::all().find(name);
+    if (sample == Sample::all().end()) return nullptr;
+    const Theme& theme = chooseTheme(isDark, size.width() >= 900);
+    const Box page{.padding = 24, .fill = theme.background, .child = sample->second()};
+    return std::make_shared<TestApp>(withTheme(theme, page), Providers{}, size);
+}
+
+std::shared_ptr<TestApp> openRoute(const QString& location, QSize size, bool isDark, const QString& user) {
+    const std::map<QString, std::optional<Login>> users{{"gerant", logins::owner},
+                                                        {"employe", logins::employee},
+                                                        {"administrateur", logins::administrator},
+                                                        {"personne", ShopApp::nobody}};
+    auto app = std::make_shared<ShopApp>(users.at(user), size);
+    setThemeMode(app->providers(), isDark ? ModeTheme::sombre : ModeTheme::clair);
+    app->open(location);
+    return app;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -44,19 +64,21 @@ int main(int count, char** arguments) {
     QCommandLineParser options;
     options.addOption({"size", "", "size", "1280x800"});
     options.addOption({"theme", "", "theme", "clair"});
+    options.addOption({"user", "", "user", "gerant"});
+    options.addOption({"tap", "", "tap"});
+    options.addOption({"hover", "", "hover"});
     options.process(application);
-    const QStringList wanted = options.positionalArguments();
-    if (wanted.size() != 2)
-        return fail("./look NAME FILE.png [--size 1280x800] [--theme sombre|clair]\nNames: " + names());
-    const auto sample = Sample::all().find(wanted[0]);
-    if (sample == Sample::all().end()) return fail("“" + wanted[0] + "” isn't one of " + names());
-    const QStringList size = options.value("size").split('x');
-    if (size.size() != 2) return fail("The size is written as 1280x800.");
+    const QStringList wanted = options.positionalArguments(), size = options.value("size").split('x');
+    if (wanted.size() != 2 || size.size() != 2) return fail("See the first lines of ./look.\nNames: " + names());
 
-    const Theme& theme = chooseTheme(options.value("theme") == "sombre", size[0].toInt() >= 900);
-    TestApp app{withTheme(theme, Box{.padding = {24}, .fill = theme.background, .child = sample->second()}),
-                {},
-                {size[0].toInt(), size[1].toInt()}};
-    waitForRest(app);
-    return app.picture().save(wanted[1]) ? 0 : fail("“" + wanted[1] + "” can't be written.");
+    const QSize window{size[0].toInt(), size[1].toInt()};
+    const bool isDark = options.value("theme") == "sombre";
+    const auto app = wanted[0].startsWith('/') ? openRoute(wanted[0], window, isDark, options.value("user"))
+                                               : openSample(wanted[0], window, isDark);
+    if (!app) return fail("“" + wanted[0] + "” isn't one of " + names());
+    waitForRest(*app);
+    for (const QString& control : options.values("tap")) app->tap(control);
+    for (const QString& text : options.values("hover")) app->hover(text);
+    waitForRest(*app);
+    return app->picture().save(wanted[1]) ? 0 : fail("“" + wanted[1] + "” can't be written.");
 }

@@ -6,9 +6,6 @@ using namespace testing;
 
 class SessionTest : public FrameTest {
 protected:
-    void storeInAdvance(const SessionModel& session) {
-        keyStore.texts["tolvi_session"] = QString::fromUtf8(writeJson(writeRecord(session)));
-    }
     SessionState state() const { return providers.read(sessionProvider); }
     bool isStored() const { return keyStore.texts.contains("tolvi_session"); }
 };

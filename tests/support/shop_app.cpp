@@ -1,0 +1,24 @@
+#include "tests/support/shop_app.h"
+
+#include "app/frame/app_root.h"
+#include "app/frame/navigation.h"
+#include "app/frame/redirect_guard.h"
+#include "app/frame/session.h"
+#include "engine/views/motion.h"
+
+ShopApp::ShopApp(std::optional<Login> user, QSize size) : TestApp{nullptr, Surroundings::providers, size} {
+    reduceMotion(true);
+    if (user) storeInAdvance(newSession(*user));
+    providers().setData(startupGate, {});
+    show(AppRoot{});
+    waitUntil([this] { return location() != startPath; });
+}
+
+ShopApp::~ShopApp() { reduceMotion({}); }
+
+void ShopApp::open(const QString& location) {
+    navigateTo(providers(), location);
+    waitUntil([] { return true; });
+}
+
+QString ShopApp::location() const { return currentLocation(providers()); }

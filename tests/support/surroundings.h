@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QTemporaryDir>
+
+#include "app/records/account.h"
+#include "engine/providers.h"
+#include "tests/service/local_service.h"
+
+// A key store in memory, which tells what it was asked.
+class FakeKeyStore {
+public:
+    FakeKeyStore();
+    ~FakeKeyStore();
+
+    std::map<QString, QString> texts;
+    QStringList calls;      // "read tolvi_session"
+    bool isSilent = false;  // holds its answers back until it is told to speak
+    bool isBroken = false;
+    void speak();
+
+private:
+    std::vector<std::function<void()>> held_;
+};
+
+// What the program finds around it in a test: a folder, a key store and a service of the test's own.
+struct Surroundings {
+    Surroundings();
+    ~Surroundings();
+
+    SessionModel newSession(const Login& login = logins::owner);
+    void storeInAdvance(const SessionModel& session);  // as the last run left it
+
+    QTemporaryDir folder;
+    LocalService service;
+    FakeKeyStore keyStore;
+    Providers providers;
+};
