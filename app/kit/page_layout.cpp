@@ -34,12 +34,13 @@ View PageHeader::build(Context& context) const {
                                .maxLines = onBack ? 2 : 1,
                                .lineHeight = 1.2,
                                .letterSpacing = -0.75}};
-    return Row{
-        .gap = gap12,
-        .across = Across::Start,
-        .children = {onBack ? View{Box{.padding = {-backArrowInset, 0, 0, 0}, .child = backButton(onBack)}} : View{},
-                     Expanded{Column{.gap = 2, .children = {heading, secondary(subtitle, theme)}}},
-                     actions.empty() ? View{} : Row{.gap = gap8, .children = actions}}};
+    const View back = onBack ? View{Box{.padding = {-backArrowInset, 0, 0, 0}, .child = backButton(onBack)}} : View{};
+    const View texts = Expanded{Column{.gap = 2, .children = {heading, secondary(subtitle, theme)}}};
+    const bool isWide = isWideLayout(context);
+    const View shownActions = actions.empty() ? View{} : Wrap{.gap = gap8, .rowGap = gap8, .children = actions};
+    const View first =
+        Row{.gap = gap12, .across = Across::Start, .children = {back, texts, isWide ? shownActions : View{}}};
+    return Column{.gap = gap12, .across = Across::Stretch, .children = {first, isWide ? View{} : shownActions}};
 }
 
 View ScrollPage::build(Context& context) const {

@@ -1,6 +1,6 @@
 // Shows every shared part of a screen in its states.
 //     build/debug/tests/kit_gallery                  opens a window; F2 changes the theme
-//     build/debug/tests/kit_gallery FOLDER [PAGE]    saves a picture of each page in both themes
+//     build/debug/tests/kit_gallery FOLDER [PAGE]    saves pictures of each page: light, dark and narrow
 
 #include <QApplication>
 #include <QDir>
@@ -397,17 +397,22 @@ void waitFor(Millis time) {
 }
 
 void savePictures(const QString& folder, const QString& only) {
+    struct Variant {
+        const char* name;
+        bool isDark, isWide;
+    };
     QDir{}.mkpath(folder);
     for (const auto& [name, page] : allPages()) {
         if (!only.isEmpty() && name != only) continue;
-        for (const bool isDark : {false, true}) {
+        for (const Variant& variant :
+             {Variant{"clair", false, true}, Variant{"sombre", true, true}, Variant{"etroit", false, false}}) {
             Stage stage;
-            stage.resize(1024, 1300);
-            stage.show(withTheme(chooseTheme(isDark, true), OverlayHost{page}));
+            stage.resize(variant.isWide ? 1024 : 420, 1300);
+            stage.show(withTheme(chooseTheme(variant.isDark, variant.isWide), OverlayHost{page}));
             stage.show();
             stage.activateWindow();
             waitFor(500ms);  // what comes in has come
-            stage.grab().save(folder + "/" + name + (isDark ? "-sombre.png" : "-clair.png"));
+            stage.grab().save(QString{"%1/%2-%3.png"}.arg(folder, name, variant.name));
         }
     }
 }
