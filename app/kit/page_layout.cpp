@@ -1,5 +1,6 @@
 #include "app/kit/page_layout.h"
 
+#include "app/frame/navigation.h"
 #include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
@@ -69,11 +70,13 @@ View HeaderPage::build(Context& context) const {
 }
 
 View TitledSection::build(Context& context) const {
+    const std::function<void()> leave = [context] { popOrGoDashboard(context); };
+    const auto& back = onBack ? onBack : leave;
     if (!isWideLayout(context))
         return Column{.across = Across::Stretch,
-                      .children = {ScreenTopBar{.title = title, .onBack = onBack}, Expanded{body}}};
+                      .children = {ScreenTopBar{.title = title, .onBack = back}, Expanded{body}}};
     if (!context.find<PagePlace>().isInDialog)
-        return HeaderPage{.header = PageHeader{title, subtitle, onBack, actions}, .body = body, .maxWidth = 960};
+        return HeaderPage{.header = PageHeader{title, subtitle, back, actions}, .body = body, .maxWidth = 960};
     const View foot = actions.empty()
                           ? View{}
                           : Box{.padding = {20, gap12},

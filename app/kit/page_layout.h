@@ -33,7 +33,7 @@ struct HeaderPage {
 // The same content as a page of its own or within a dialog: there its actions stand at the foot.
 struct TitledSection {
     QString title, subtitle = {};
-    std::function<void()> onBack;
+    std::function<void()> onBack = {};  // instead of leaving the page
     std::vector<View> actions = {};
     View body;
     View build(Context& context) const;

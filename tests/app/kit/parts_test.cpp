@@ -8,6 +8,7 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/paging_footer.h"
 #include "app/kit/tables.h"
+#include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toggles.h"
 #include "engine/views/spoken.h"
@@ -126,4 +127,18 @@ TEST(Tables, LineUpAmountsAndOpenTheRowTapped) {
     EXPECT_EQ(boundsOf(app, "1 250 000 F").right(), edge);
     app.tap(longName);
     EXPECT_EQ(opened, 2);
+}
+
+TEST(Parts, ATitledSectionIsAPageAScreenOrTheContentOfADialog) {
+    const View section =
+        TitledSection{.title = "Awa Diop", .actions = {AppButton{.label = "Modifier"}}, .body = nullptr};
+    const std::tuple<bool, View, const char*> cases[] = {
+        {true, section, "Retour | Awa Diop | Modifier"},
+        {true, Provide<PagePlace>{{.isInDialog = true}, section}, "Awa Diop | Fermer | Modifier"},
+        {false, section, "Retour | Awa Diop"},
+    };
+    for (const auto& [isWide, view, spoken] : cases) {
+        TestApp app{withTheme(chooseTheme(false, isWide), view)};
+        EXPECT_EQ(said(app), spoken);
+    }
 }
