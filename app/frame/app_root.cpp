@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr double narrowestWide = 900;
-
 // Dialogs cover all below the title bar, so that the window can always be moved and closed.
 struct Content {
     bool isWide;
@@ -65,7 +63,7 @@ class AppRoot::State final : public ViewState<AppRoot> {
     View build(Context& context) override {
         const Look look = currentInterfaceStyle(context) == StyleInterface::ios ? Look::Ios : Look::Tolvi;
         return Measured{[isDark = isDark(context), look](Context&, QSizeF room) -> View {
-            return ThemedContent{isDark, room.width() >= narrowestWide, look};
+            return ThemedContent{isDark, room.width() >= wideLayoutBreakpoint, look};
         }};
     }
 

@@ -1,5 +1,6 @@
 #include "app/kit/list_page.h"
 
+#include "app/frame/navigation.h"
 #include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/page_layout.h"
@@ -97,11 +98,13 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
         const View content =
             Box{.padding = {gap16, gap12, gap16, shell.bottom + gap24},
                 .child = stacked({list().filters, list().summary, list().extra, rows(), pager()}, gap12)};
-        return stacked({ScreenTopBar{.title = list().title, .onBack = list().onBack, .actions = actions},
-                        search ? View{Box{.padding = {gap16, 0, gap16, gap12}, .child = search}} : View{},
-                        Box{.height = 1, .fill = themeOf(context).hairline},
-                        Expanded{Scroll{.control = scroll_, .child = content}}},
-                       0);
+        return stacked(
+            {ScreenTopBar{
+                 .title = list().title, .onBack = [context] { popOrGoDashboard(context); }, .actions = actions},
+             search ? View{Box{.padding = {gap16, 0, gap16, gap12}, .child = search}} : View{},
+             Box{.height = 1, .fill = themeOf(context).hairline},
+             Expanded{Scroll{.control = scroll_, .child = content}}},
+            0);
     }
 
     View rows() {
@@ -131,7 +134,7 @@ View ListPage::build(Context& context) const {
     return isWideLayout(context) ? widePage(*this) : View{NarrowListPage{*this}};
 }
 
-View PagedListScreen::build(Context&) const {
+View PagedListScreen::build(Context& context) const {
     const View rest = !state.error.isEmpty() ? loadFailure(state.error, onRetry)
                       : state.isLoading      ? View{LoadingView{}}
                       : rowCount == 0        ? View{empty}
@@ -140,5 +143,7 @@ View PagedListScreen::build(Context&) const {
     const View list = Scroll{.child = Box{.padding = {gap16, gap12, gap16, roomBelow},
                                           .child = stacked({state.error.isEmpty() ? header : View{}, rest}, gap16)}};
     const View body = floating ? View{Layers{{list, Pinned{.right = 16, .bottom = 130, .child = floating}}}} : list;
-    return stacked({topBar ? topBar : ScreenTopBar{.title = title, .onBack = onBack}, Expanded{body}}, 0);
+    return stacked({topBar ? topBar : ScreenTopBar{.title = title, .onBack = [context] { popOrGoDashboard(context); }},
+                    Expanded{body}},
+                   0);
 }

@@ -16,9 +16,8 @@ struct ListPaging {
 
 struct ListPage {
     QString title, subtitle = {};
-    std::function<void()> onBack = {};  // of a narrow window
-    std::vector<View> actions = {};     // beside the title
-    View search = {}, addButton = {};   // side by side
+    std::vector<View> actions = {};    // beside the title
+    View search = {}, addButton = {};  // side by side
     View filters = {}, summary = {}, extra = {};
 
     LoadState state = {};
@@ -36,7 +35,6 @@ struct ListPage {
 // One page of records, without search or pager.
 struct PagedListScreen {
     QString title;
-    std::function<void()> onBack = {};
     View topBar = {};  // instead of the one with the title
     View header = {};
     LoadState state = {};

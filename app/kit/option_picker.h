@@ -45,7 +45,7 @@ struct OptionSelectField {
     QString loadError = {};
     std::function<void()> onRetry = {};
     QString error = {};  // of the choice
-    std::function<void(PickerOption<T> option)> onChanged;
+    std::function<void(const PickerOption<T>& option)> onChanged;
     View build(Context& context) const;
 };
 

@@ -41,7 +41,7 @@ AnyPicker untyped(Picker<T> picker) {
 }
 
 template <class T>
-Task<void> choose(Context from, Picker<T> picker, std::function<void(PickerOption<T>)> onChanged) {
+Task<void> choose(Context from, Picker<T> picker, std::function<void(const PickerOption<T>&)> onChanged) {
     const auto option = co_await pickOption(from, std::move(picker));
     if (option && from.isShown()) onChanged(*option);
 }

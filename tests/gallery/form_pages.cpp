@@ -137,7 +137,6 @@ struct DebtList {
         return ListPage{
             .title = "Dettes et créances",
             .subtitle = "Suivi dans les deux sens : le solde entre les deux dit où en est votre trésorerie.",
-            .onBack = [] {},
             .search = SearchField{.hint = "Client, fournisseur, note...", .onChanged = [](auto&) {}},
             .addButton =
                 isWideLayout(context)
