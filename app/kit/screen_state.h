@@ -46,7 +46,8 @@ struct LoadState {
 template <class T>
 LoadState loadStateOf(const Loaded<T>& list, const QString& otherwise) {
     if (list.hasData()) return {};
-    return {.isLoading = list.isLoading, .error = list.hasFailed() ? failureMessage(list.failure, otherwise) : ""};
+    if (list.isLoading) return {.isLoading = true};  // also after a failure: it is tried again
+    return {.error = failureMessage(list.failure, otherwise)};
 }
 
 // Whether a list is away from its top, so that small moves there don't flicker.

@@ -1,0 +1,25 @@
+#include "app/kit/popovers.h"
+
+#include "engine/views/layout.h"
+#include "tests/app/kit/kit_app.h"
+
+TEST(ActionsMenu, ClosesBeforeItActs) {
+    const auto inTheMiddle = [](const ActionsMenuButton& menu) {
+        return inWindow(Placed{.child = Row{.children = {menu}}});
+    };
+    QString chosen;
+    const auto choose = [&](const QString& label) { return [&chosen, label] { chosen = label; }; };
+    const std::vector<MenuEntry> entries{{"Échéance", "calendar", choose("Échéance")},
+                                         {"Annuler la dette", "trash-2", choose("Annuler"), true}};
+    TestApp app{inTheMiddle({entries})};
+    app.tap("Actions");
+    app.tap("Échéance");
+    EXPECT_EQ(chosen, "Échéance");
+    EXPECT_TRUE(app.hides("Annuler la dette"));
+    app.press("Tab, Return, Down, Down");
+    app.press("Return");
+    EXPECT_EQ(chosen, "Annuler");
+
+    app.show(inTheMiddle({.isShownWhenEmpty = true}));
+    EXPECT_FALSE(app.isEnabled("Actions"));
+}
