@@ -1,0 +1,12 @@
+#pragma once
+
+#include "engine/tasks.h"
+
+// What opens in other programs: a web page, a call, a chat. Each tells whether it did.
+
+Task<bool> openExternalUrl(QString address);
+Task<bool> callPhoneNumber(QString phone);
+Task<bool> openWhatsAppChat(QString phone, QString message = {});
+
+// A number as it is dialled from abroad, digits only: "77 123 45 67" becomes 221771234567.
+QString normalizePhoneDigits(const QString& phone);
