@@ -53,7 +53,7 @@ class CodeEntry::State : public ViewState<CodeEntry> {
         if (now.onCompleted && code.size() == codeLength) now.onCompleted(code);
     }
 
-    View build(Context&) override {
+    View build(Context& context) override {
         const CodeEntry& entry = view();
         const QString code = entry.control.text();
         Row cells{.gap = gap8, .across = Across::Stretch};
@@ -66,6 +66,7 @@ class CodeEntry::State : public ViewState<CodeEntry> {
                                  .formatters = {azertyDigitFormatter, keepDigits(), atEnd, atMost(codeLength)},
                                  .onChanged = [this](const QString& text) { typed(text); },
                                  .onFocusChanged = [this](bool hasFocus) { hasFocus_ = hasFocus, rebuild(); },
+                                 .isReadOnly = context.find<FormLock>().isLocked,
                                  .hidesText = true,
                                  .takesFocus = entry.takesFocus,
                                  .style = {.size = 1, .color = Qt::transparent}};

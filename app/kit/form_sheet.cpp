@@ -5,7 +5,6 @@
 #include "app/kit/message_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "engine/views/layer.h"
 #include "engine/views/layout.h"
 #include "engine/views/motion.h"
 #include "engine/views/scroll.h"
@@ -27,7 +26,7 @@ View FormSheet::build(Context&) const {
     const View foot = actions ? actions : button;
     const View asked = Box{.padding = {sheetMargin, gap4, sheetMargin, gap24},
                            .child = Column{.gap = gap24, .across = Across::Stretch, .children = fields}};
-    const View body = Scroll{.child = Provide<FormLock>{{isSaving}, Layer{.takesInput = !isSaving, .child = asked}}};
+    const View body = Scroll{.child = lockedWhile(isSaving, asked)};
     const View alert = error.isEmpty() ? View{} : Box{.padding = {0, 0, 0, gap12}, .child = DestructiveAlert{error}};
     const View below = Box{.padding = {sheetMargin, 0, sheetMargin, foot || alert ? sheetMargin : 0},
                            .child = Column{.across = Across::Stretch, .children = {Growing{.child = alert}, foot}}};

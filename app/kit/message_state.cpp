@@ -15,6 +15,16 @@ View retryButton(std::function<void()> onRetry) {
         .label = "Réessayer", .look = ButtonLook::Outline, .icon = "refresh-cw", .onTap = std::move(onRetry)};
 }
 
+View tintedNote(const QString& icon, const QColor& color, std::vector<View> texts, const Theme& theme) {
+    return Box{
+        .padding = {gap12, 10},
+        .fill = faded(color, 0.08),
+        .radius = theme.controlRadius,
+        .child = Row{.gap = gap8,
+                     .across = Across::Start,
+                     .children = {Icon{icon, 18, color}, Expanded{Column{.gap = 2, .children = std::move(texts)}}}}};
+}
+
 }  // namespace
 
 View MessageState::build(Context& context) const {
@@ -91,12 +101,12 @@ View LoadingView::build(Context& context) const {
 
 View DestructiveAlert::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    return Box{
-        .padding = {gap12, 10},
-        .fill = faded(theme.destructive, 0.08),
-        .radius = theme.controlRadius,
-        .child = Row{.gap = gap8,
-                     .across = Across::Start,
-                     .children = {Icon{"circle-alert", 18, theme.destructive},
-                                  Expanded{Text{text, {.size = theme.text.small, .color = theme.destructive}}}}}};
+    const TextStyle style{.size = theme.text.small, .color = theme.destructive};
+    return tintedNote("circle-alert", theme.destructive, {Text{text, style}}, theme);
+}
+
+View InfoNote::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const View heading = title.isEmpty() ? View{} : Text{title, {.size = theme.text.small, .weight = 600}};
+    return tintedNote("info", theme.accent, {heading, Text{text, {.size = theme.text.small}}}, theme);
 }

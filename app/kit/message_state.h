@@ -29,3 +29,10 @@ struct DestructiveAlert {
     bool operator==(const DestructiveAlert&) const = default;
     View build(Context& context) const;
 };
+
+// Something to know before going on.
+struct InfoNote {
+    QString title = {}, text;
+    bool operator==(const InfoNote&) const = default;
+    View build(Context& context) const;
+};

@@ -5,6 +5,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/theme.h"
+#include "engine/views/layer.h"
 #include "engine/views/layout.h"
 #include "engine/views/tap.h"
 
@@ -86,6 +87,10 @@ View FieldWithError::build(Context& context) const {
                                    .child = Text{label, {.size = theme.text.small, .weight = 500, .lineHeight = 1.3}}};
     return Column{.across = Across::Stretch,
                   .children = {heading, field, hasNote ? View{FieldNote{help, error}} : View{}}};
+}
+
+View lockedWhile(bool isSaving, View form) {
+    return Provide<FormLock>{{isSaving}, Layer{.takesInput = !isSaving, .child = std::move(form)}};
 }
 
 View InputFrame::build(Context& context) const {

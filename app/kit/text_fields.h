@@ -48,6 +48,8 @@ struct FormLock {
     bool operator==(const FormLock&) const = default;
 };
 
+View lockedWhile(bool isSaving, View form);
+
 struct InputFrame {
     bool hasFocus = false, hasFailed = false, isEnabled = true;
     View child;

@@ -50,6 +50,8 @@ View track(bool isOn, const TapState& state, const Theme& theme) {
                .child = shown};
 }
 
+}  // namespace
+
 View checkMark(bool isChecked, const TapState& state, const Theme& theme) {
     const QColor edge =
         state.isFocused ? theme.foreground : shaded(isChecked ? theme.accent : theme.mutedText, state, theme);
@@ -60,8 +62,6 @@ View checkMark(bool isChecked, const TapState& state, const Theme& theme) {
                .radius = 5,
                .child = isChecked ? View{Placed{.child = Icon{"check", 14, theme.onAccent}}} : View{}};
 }
-
-}  // namespace
 
 View LabeledSwitchRow::build(Context& context) const {
     return toggle(Role::Switch, label, isOn, onChanged, [row = *this, theme = themeOf(context)](const TapState& state) {

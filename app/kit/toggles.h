@@ -1,6 +1,8 @@
 #pragma once
 
-#include "engine/views/view.h"
+#include "engine/views/tap.h"
+
+struct Theme;
 
 // Yes or no. Without an action they only show how it stands.
 
@@ -17,3 +19,6 @@ struct CheckBox {
     std::function<void(bool isChecked)> onChanged = {};
     View build(Context& context) const;
 };
+
+// Its square, for something larger that is tapped.
+View checkMark(bool isChecked, const TapState& state, const Theme& theme);
