@@ -41,7 +41,7 @@ QString forVisitor(const Providers& providers, const QString& location) {
 QString forUser(const Providers& providers, const SessionModel& session, const QString& location) {
     const QString path = pathOf(location);
     if (session.utilisateur.motDePasseProvisoire) return "/compte/mot-de-passe";
-    if (session.espaces.size() > 1 && !providers.read(activeSpaceIdProvider)) return "/espaces";
+    if (mustChooseShop(providers, session)) return "/espaces";
     if (isDoor(path)) return landing(providers, session);
     // An administrator's menu is short, but nothing is closed to them.
     const bool isOpen = session.utilisateur.isAdministrator() ? !isNetworkPath(path) : canAccess(path, session);
@@ -68,6 +68,10 @@ const Loader<Nothing> startupGate{[](Ref ref) -> Task<Nothing> {
     co_await values;
     co_return {};
 }};
+
+bool mustChooseShop(const Providers& providers, const SessionModel& session) {
+    return session.espaces.size() > 1 && !providers.read(activeSpaceIdProvider);
+}
 
 QString settledLocation(const Providers& providers, QString location) {
     for (QString next = nextStop(providers, location); next != location; next = nextStop(providers, location))

@@ -67,12 +67,10 @@ Task<void> refreshSession(Providers providers) {
 }
 
 Task<void> signOut(Providers providers) {
-    try {
-        co_await providers.read(apiClientProvider).post("/auth/deconnexion");
-    } catch (const ApiException&) {
-    } catch (...) {
-        endSession(providers);
-        throw;
-    }
+    Task<Json> told = providers.read(apiClientProvider).post("/auth/deconnexion");  // in the session's name still
     endSession(providers);
+    try {
+        co_await std::move(told);
+    } catch (const ApiException&) {
+    }
 }

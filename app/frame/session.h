@@ -18,4 +18,4 @@ extern const Provider<SessionState> sessionProvider;
 // The session as the service tells it now, which is stored; none when it has ended.
 Task<std::optional<SessionModel>> reloadSession(Providers providers);
 Task<void> refreshSession(Providers providers);  // the same; a failure only reaches the debug log
-Task<void> signOut(Providers providers);         // tells the service, but doesn't need its answer
+Task<void> signOut(Providers providers);         // at once; the service is told, but not waited for

@@ -2,6 +2,7 @@
 
 #include "app/frame/counter_view.h"
 #include "app/frame/navigation.h"
+#include "app/frame/redirect_guard.h"
 #include "app/frame/session.h"
 #include "app/frame/sidebar.h"
 #include "app/kit/theme.h"
@@ -52,7 +53,8 @@ View Shell::build(Context& context) const {
     const Theme& theme = themeOf(context);
     context.watch(openPagesProvider);
     const QString path = pathOf(currentLocation(context));
-    const bool isFramed = isWide && context.watch(sessionProvider).session && !barePaths.contains(path);
+    const auto& session = context.watch(sessionProvider).session;
+    const bool isFramed = isWide && session && !barePaths.contains(path) && !mustChooseShop(context, *session);
     const View sidebar = isFramed ? View{Sidebar{path, context.watch(counterViewProvider)}} : View{};
     const View header = isFramed ? View{SectionHeaderBar{path}} : View{};
     const Box panel{
