@@ -2,6 +2,10 @@
 
 #include <QUrlQuery>
 
+#include "app/account/change_code.h"
+#include "app/account/sign_in_screen.h"
+#include "app/account/space_choice_screen.h"
+#include "app/account/terms_screen.h"
 #include "app/frame/menu_model.h"
 #include "app/frame/navigation.h"
 #include "app/frame/shell.h"
@@ -43,8 +47,8 @@ struct Route {
 const std::vector<Route> routes{
     {"/demarrage", bare<StartScreen>},
     {"/bienvenue"},
-    {"/connexion"},
-    {"/conditions"},
+    {"/connexion", bare<SignInScreen>},
+    {"/conditions", bare<TermsScreen>},
     {"/inscription"},
     {"/tableau-de-bord"},
     {"/mes-annonces"},
@@ -77,8 +81,8 @@ const std::vector<Route> routes{
     {"/imei"},
     {"/compte"},
     {"/compte/modifier"},
-    {"/espaces"},
-    {"/compte/mot-de-passe"},
+    {"/espaces", bare<SpaceChoiceScreen>},
+    {"/compte/mot-de-passe", bare<ChangeCodeScreen>},
     {"/dettes/nouvelle"},
     {"/commandes/nouvelle"},
     {"/factures/:id"},

@@ -1,0 +1,145 @@
+#include "app/account/auth_page_frame.h"
+
+#include <QPainter>
+
+#include "app/frame/navigation.h"
+#include "app/frame/route_table.h"
+#include "app/kit/brand_marks.h"
+#include "app/kit/buttons.h"
+#include "app/kit/theme.h"
+#include "engine/views/box.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+constexpr double pageWidth = 448;
+
+constexpr const char* features[] = {
+    "Entrez votre stock en scannant l’IMEI de chaque boîte", "Encaissez une vente et envoyez la facture en un geste",
+    "Suivez votre stock, vos IMEI et vos marges reelles", "Sachez qui vous doit quoi, et ce que vous devez"};
+
+// The product's green, with its texts in `ink`.
+struct WelcomePanel {
+    QColor fill, ink;
+    bool operator==(const WelcomePanel&) const = default;
+
+    View build(Context& context) const {
+        TextDefaults texts = context.find<TextDefaults>();
+        texts.color = ink;
+        const View content = Measured{[panel = *this](Context& context, QSizeF room) -> View {
+            const double margin = std::clamp(room.width() / 12, 40.0, 80.0);
+            return Box{
+                .padding = margin,
+                .child = Column{.along = Along::Spread,
+                                .children = {panel.brand(context), panel.presentation(context), panel.audience()}}};
+        }};
+        const View all = Layers{{Pinned{0, 0, 0, 0, discs()}, content}};
+        return Box{
+            .fill = fill, .clips = true, .child = Provide<FocusLine>{{ink, 2}, Provide<TextDefaults>{texts, all}}};
+    }
+
+    View discs() const {
+        const auto paint = [ink = ink](QPainter& painter, const QRectF& bounds) {
+            const double height = bounds.height();
+            painter.setPen(Qt::NoPen);
+            painter.setBrush(faded(ink, 0.05));
+            painter.drawEllipse(bounds.topRight(), 0.4 * height, 0.4 * height);
+            painter.drawEllipse(bounds.bottomLeft(), 0.3 * height, 0.3 * height);
+        };
+        return Painted{.paint = paint, .inputs = {ink}};
+    }
+
+    View brand(const Context& context) const {
+        const Theme& theme = themeOf(context);
+        const auto paint = [ink = ink](QPainter& painter, const QRectF& bounds) {
+            paintLogoMark(painter, bounds, ink);
+        };
+        const View mark = Painted{.size = {32, 32}, .paint = paint, .inputs = {ink}};
+        const View name = Text{"Tolvi", {.size = theme.text.extraLarge, .weight = 600, .letterSpacing = -0.4}};
+        return Row{.children = {Tap{.onTap = [context] { navigateTo(context, "/"); },
+                                    .spokenLabel = "Accueil Tolvi",
+                                    .hidesChildText = true,
+                                    .radius = theme.controlRadius,
+                                    .child = Row{.gap = gap8, .children = {mark, name}}}}};
+    }
+
+    View presentation(const Context& context) const {
+        const Theme::Sizes& sizes = themeOf(context).text;
+        const TextStyle headline{.size = sizes.gigantic, .weight = 600, .lineHeight = 1.15, .letterSpacing = -0.5};
+        Column lines{.gap = gap12};
+        for (const char* feature : features) lines.children.push_back(featureLine(feature));
+        return Box{.maxWidth = pageWidth,
+                   .child = Column{
+                       .gap = gap16,
+                       .children = {Text{"Le stock et les ventes des revendeurs de téléphones.", headline},
+                                    Text{"Le carnet de commerce des professionnels de la telephonie, en application.",
+                                         {.size = sizes.large, .color = faded(ink, 0.85)}},
+                                    Box{.padding = {0, gap8, 0, 0}, .child = lines}}}};
+    }
+
+    View featureLine(const QString& text) const {
+        const View mark = Box{.width = 20,
+                              .height = 20,
+                              .fill = faded(ink, 0.16),
+                              .radius = 10,
+                              .child = Placed{.child = Icon{"check", 12}}};
+        return Row{.gap = gap12, .across = Across::Start, .children = {mark, Expanded{Text{text}}}};
+    }
+
+    View audience() const {
+        return Box{.maxWidth = pageWidth,
+                   .child = Text{"Reserve aux professionnels. Aujourd hui vous vendez, demain vous achetez : c’est le "
+                                 "même compte.",
+                                 {.color = faded(ink, 0.75)}}};
+    }
+};
+
+// Deep enough at night not to dazzle.
+WelcomePanel welcomePanel(const Theme& theme) {
+    if (!theme.isDark) return {theme.accent, theme.onAccent};
+    return {mixed(chooseTheme(false, true).accent, theme.background, 0.45), theme.foreground};
+}
+
+View headingOf(const CentredPage& page, const Theme& theme) {
+    if (page.title.isEmpty()) return nullptr;
+    const View subtitle = page.subtitle.isEmpty() ? View{} : Text{page.subtitle, {.color = theme.mutedText}};
+    const View texts =
+        Column{.gap = gap4,
+               .children = {Text{page.title, {.size = theme.text.huge, .weight = 600, .lineHeight = 1.25}}, subtitle}};
+    if (!page.onBack) return texts;
+    const View back = IconOnlyButton{.icon = "arrow-left", .label = "Retour", .onTap = page.onBack};
+    const double overTitle = (theme.controlHeight - 1.25 * theme.text.huge) / 2;
+    return Row{.gap = gap4,
+               .across = Across::Start,
+               .children = {Box{.padding = {-10, -overTitle, 0, 0}, .child = back}, Expanded{texts}}};
+}
+
+}  // namespace
+
+View AuthPageFrame::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const TextStyle linkStyle{.weight = 500, .color = theme.accent};
+    const auto follow = [context, path = linkPath] { navigateTo(context, path); };
+    const View link = Paragraph{.runs = {{prompt + " "}, {linkLabel, linkStyle, follow}},
+                                .style = {.color = theme.mutedText, .align = TextAlign::Center}};
+    const CentredPage page{
+        .title = title, .subtitle = subtitle, .children = {form, hasScreen(linkPath) ? link : View{}}};
+    return Row{.across = Across::Stretch, .children = {Expanded{welcomePanel(theme), 11}, Expanded{page, 10}}};
+}
+
+View CentredPage::build(Context& context) const {
+    std::vector<View> all{headingOf(*this, themeOf(context))};
+    all.insert(all.end(), children.begin(), children.end());
+    return Measured{[all](Context&, QSizeF room) -> View {
+        const double gap = room.height() < 600 ? gap16 : gap24;
+        const Box page{.width = pageWidth,
+                       .padding = {gap24, gap},
+                       .child = Column{.gap = gap, .across = Across::Stretch, .children = all}};
+        return Scroll{.child =
+                          Box{.minHeight = room.height(),
+                              .child = Column{.along = Along::Center, .across = Across::Center, .children = {page}}}};
+    }};
+}

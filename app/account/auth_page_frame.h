@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// The pages before the shop.
+
+// In a wide window: what the product does on the left, the page on the right, and the way to the other entry page.
+struct AuthPageFrame {
+    QString title, subtitle;
+    QString prompt, linkLabel, linkPath;
+    View form;
+    View build(Context& context) const;
+};
+
+// A short page in the middle of its place. It scrolls where it doesn't fit.
+struct CentredPage {
+    QString title = {}, subtitle = {};
+    std::function<void()> onBack = {};
+    std::vector<View> children;
+    View build(Context& context) const;
+};

@@ -1,0 +1,155 @@
+#include "app/account/change_code.h"
+
+#include "app/account/auth_page_frame.h"
+#include "app/account/secret_code.h"
+#include "app/account/secret_field.h"
+#include "app/account/session_actions.h"
+#include "app/frame/navigation.h"
+#include "app/frame/session.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/code_entry.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/message_state.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+constexpr auto currentKey = "ancien_mot_de_passe", newKey = "mot_de_passe", confirmationKey = "confirmation";
+
+// The three secrets and their way to the service.
+class CodeChange {
+public:
+    explicit CodeChange(std::function<void()> onChange)
+        : form_{std::move(onChange), {currentKey, newKey, confirmationKey}} {}
+
+    bool isSaving() const { return form_.isSaving(); }
+    const QString& error() const { return form_.error(); }
+
+    std::vector<View> fields(const std::function<void()>& save) {
+        const View current = SecretField{.codeLabel = "Code secret actuel",
+                                         .control = current_,
+                                         .error = form_.errorOf(currentKey),
+                                         .takesFocus = true,
+                                         .onChanged = [this] { form_.forget(currentKey); },
+                                         .onFinished = [this] { new_.focus(); }};
+        return {current,
+                codeField("Nouveau code (4 chiffres)", new_, newKey, "Évitez 0000, 1234 ou votre année de naissance.",
+                          [this] { confirmation_.focus(); }),
+                codeField("Confirmez le code", confirmation_, confirmationKey, {}, save)};
+    }
+
+    // True once the new code holds. What was refused is typed anew.
+    Task<bool> save(Providers providers) {
+        if (isSaving()) co_return false;
+        const QString current = current_.text(), code = new_.text(), confirmation = confirmation_.text();
+        const auto change = [=] { return changeCode(providers, current, code, confirmation); };
+        const bool isDone = form_.accepts(refusals()) && co_await form_.save(change);
+        if (!isDone) selectRefused();
+        co_return isDone;
+    }
+
+private:
+    std::vector<std::pair<QString, QString>> refusals() const {
+        const QString &current = current_.text(), &code = new_.text();
+        const QString rule = codeRuleMessage(code);
+        const bool isSame = rule.isEmpty() && code == current, differs = rule.isEmpty() && code != confirmation_.text();
+        return {{currentKey, current.isEmpty() ? "Saisissez votre code actuel." : ""},
+                {newKey, isSame ? "Le nouveau code est identique à l’ancien." : rule},
+                {confirmationKey, differs ? "Les deux codes ne sont pas identiques." : ""}};
+    }
+
+    void selectRefused() const {
+        const std::pair<const char*, const TextControl&> fields[] = {
+            {currentKey, current_}, {newKey, new_}, {confirmationKey, confirmation_}};
+        for (const auto& [key, control] : fields) {
+            if (form_.errorOf(key).isEmpty()) continue;
+            control.selectAll();
+            return control.focus();
+        }
+    }
+
+    View codeField(const QString& label, const TextControl& control, const QString& key, const QString& help,
+                   std::function<void()> onCompleted) {
+        return CodeEntry{.label = label,
+                         .control = control,
+                         .help = help,
+                         .error = form_.errorOf(key),
+                         .onChanged = [this, key](const QString&) { form_.forget(key); },
+                         .onCompleted = [onCompleted = std::move(onCompleted)](const QString&) { onCompleted(); }};
+    }
+
+    TextControl current_, new_, confirmation_;
+    FormState form_;
+};
+
+}  // namespace
+
+class ChangeCodeScreen::State final : public ViewState<ChangeCodeScreen> {
+    Task<void> save() {
+        if (!co_await change_.save(providers()) || !isShown()) co_return;
+        showToast(context(), {"Code secret modifié.", "Vos autres appareils devront se reconnecter."});
+        popOrGoDashboard(context());
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const auto& session = context.watch(sessionProvider).session;
+        const bool isGiven = session && session->utilisateur.motDePasseProvisoire;
+        const auto submit = [this] { start(save()); };
+
+        const InfoNote welcome{
+            "Bienvenue dans l'équipe",
+            "Le code que l'on vous a donné n'est que pour entrer. Choisissez un code secret à vous : "
+            "personne d'autre ne doit pouvoir ouvrir le stock et les ventes à votre nom."};
+        CentredPage page{.title = isGiven ? "Choisir mon code secret" : "Changer mon code secret",
+                         .onBack = isGiven ? std::function<void()>{} : [context] { popOrGoDashboard(context); },
+                         .children = {isGiven ? View{welcome} : View{},
+                                      change_.error().isEmpty() ? View{} : DestructiveAlert{change_.error()}}};
+        page.children.push_back(lockedWhile(
+            change_.isSaving(), Column{.gap = gap24, .across = Across::Stretch, .children = change_.fields(submit)}));
+        page.children.push_back(Text{"Vos autres téléphones et ordinateurs seront déconnectés. Celui-ci reste ouvert.",
+                                     {.size = theme.text.extraSmall, .color = theme.mutedText}});
+        page.children.push_back(BottomActionButton{
+            .label = "Enregistrer", .busyLabel = "Enregistrement...", .isBusy = change_.isSaving(), .onTap = submit});
+        return Shortcuts{{{Qt::Key_Return, submit}, {Qt::Key_Enter, submit}}, page};
+    }
+
+    CodeChange change_{[this] { rebuild(); }};
+};
+OpenedPart ChangeCodeScreen::open() { return openState<ChangeCodeScreen>(); }
+
+class ChangeCodeSheet::State final : public ViewState<ChangeCodeSheet> {
+    Task<void> save() {
+        if (!co_await change_.save(providers()) || !isShown()) co_return;
+        showToast(context(), {"Code secret modifié."});
+        closeOverlay(context());
+    }
+
+    View build(Context& context) override {
+        const auto submit = [this] { start(save()); };
+        const bool isSaving = change_.isSaving();
+        return FormSheet{
+            .title = "Changer le code secret",
+            .subtitle = "Vos autres appareils seront déconnectés : c’est voulu, en cas de téléphone perdu.",
+            .fields = change_.fields(submit),
+            .error = change_.error(),
+            .isSaving = isSaving,
+            .onSave = submit,
+            .actions = Row{.gap = gap8,
+                           .along = Along::End,
+                           .children = {AppButton{.label = "Annuler",
+                                                  .look = ButtonLook::Outline,
+                                                  .onTap = isSaving ? std::function<void()>{}
+                                                                    : [context] { leaveSheet(context); }},
+                                        AppButton{.label = "Modifier", .isBusy = isSaving, .onTap = submit}}}};
+    }
+
+    CodeChange change_{[this] { rebuild(); }};
+};
+OpenedPart ChangeCodeSheet::open() { return openState<ChangeCodeSheet>(); }

@@ -1,0 +1,75 @@
+#include "app/account/legal_notice.h"
+
+#include "app/frame/app_settings.h"
+#include "app/frame/navigation.h"
+#include "app/frame/outside_links.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/kit/toggles.h"
+#include "engine/views/box.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+constexpr auto terms = "Conditions d'utilisation", privacy = "Politique de confidentialité";
+
+std::function<void()> showTerms(const Context& context) {
+    return [context] { goOrPush(context, "/conditions"); };
+}
+
+Task<void> openPrivacyPage(Context context) {
+    const QString address = siteAddress() + "/confidentialite";
+    if (!co_await openExternalUrl(address))
+        showToast(context, {.title = "La page n’a pas pu s’ouvrir.", .description = address, .isFailure = true});
+}
+std::function<void()> showPrivacy(const Context& context) {
+    return [context] { start(openPrivacyPage(context)); };
+}
+
+}  // namespace
+
+View LegalNotice::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const TextStyle link{.color = theme.accent, .isUnderlined = true};
+    return Paragraph{
+        .runs = {{leadIn + ", vous acceptez nos "},
+                 {terms, link, showTerms(context)},
+                 {" et notre "},
+                 {privacy, link, showPrivacy(context)},
+                 {"."}},
+        .style = {
+            .size = theme.text.extraSmall, .color = theme.mutedText, .align = TextAlign::Center, .lineHeight = 1.4}};
+}
+
+View TermsAcceptanceCard::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const View sentence = Text{
+        "J'accepte les conditions d'utilisation de Tolvi : je n'enregistre et ne vends que des appareils dont je peux "
+        "justifier la provenance.",
+        {.size = theme.text.small, .lineHeight = 1.4}};
+    const TextStyle linkStyle{.size = theme.text.small, .weight = 600, .color = theme.accent, .isUnderlined = true};
+    const View link = Tap{.onTap = showTerms(context),
+                          .role = Role::Link,
+                          .radius = 4,
+                          .child = Text{"Lire les conditions complètes", linkStyle}};
+    const View texts = Expanded{Column{.gap = gap4, .children = {sentence, link}}};
+    const auto look = [isAccepted = isAccepted, texts, theme](const TapState& state) -> View {
+        const Row content{
+            .gap = gap12, .across = Across::Start, .children = {checkMark(isAccepted, state, theme), texts}};
+        return Box{.padding = gap12, .border = {theme.border}, .radius = theme.cardRadius, .child = content};
+    };
+    return Tap{.onTap = [isAccepted = isAccepted, onChanged = onChanged] { onChanged(!isAccepted); },
+               .spokenLabel = "J'accepte les conditions d'utilisation de Tolvi",
+               .role = Role::CheckBox,
+               .isSelected = isAccepted,
+               .radius = theme.cardRadius,
+               .look = look};
+}
+
+View PrivacyLink::build(Context& context) const {
+    return Row{.children = {Tap{.onTap = showPrivacy(context),
+                                .role = Role::Link,
+                                .radius = 4,
+                                .child = Text{privacy, {.isUnderlined = true}}}}};
+}

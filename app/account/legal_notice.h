@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// What those who open an account agree to.
+
+// "En continuant, vous acceptez nos ..." under the entry forms.
+struct LegalNotice {
+    QString leadIn = "En continuant";
+    bool operator==(const LegalNotice&) const = default;
+    View build(Context& context) const;
+};
+
+struct TermsAcceptanceCard {
+    bool isAccepted = false;
+    std::function<void(bool isAccepted)> onChanged;
+    View build(Context& context) const;
+};
+
+struct PrivacyLink {
+    bool operator==(const PrivacyLink&) const = default;
+    View build(Context& context) const;
+};

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "app/records/account.h"
+#include "engine/providers.h"
+
+// The shops that the user owns.
+extern const Loader<std::vector<BoutiqueModel>> myShopsProvider;
+extern const Loader<std::optional<BoutiqueModel>> myShopProvider;  // the first

@@ -1,0 +1,117 @@
+#include "app/account/qr_sign_in.h"
+
+#include "app/account/auth_service.h"
+#include "app/account/qr_code.h"
+#include "app/frame/session_store.h"
+#include "app/kit/buttons.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/theme.h"
+#include "engine/views/box.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+constexpr Millis pollPeriod = 2s;
+constexpr double cardSize = 232;
+
+View step(int number, const QString& text, const Theme& theme) {
+    const View mark =
+        Box{.width = 24,
+            .height = 24,
+            .border = {theme.border},
+            .radius = 12,
+            .child = Placed{.child = Text{QString::number(number),
+                                          {.size = theme.text.extraSmall, .weight = 500, .color = theme.mutedText}}}};
+    return Row{.gap = gap12, .children = {mark, Shrinking{Text{text}}}};
+}
+
+}  // namespace
+
+class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
+    void opened() override { start(showNewCode()); }
+    void closed() override { poll_.stop(); }
+
+    AuthService service() const { return AuthService{providers().read(apiClientProvider)}; }
+
+    Task<void> showNewCode() {
+        poll_.stop();
+        ticket_.clear();
+        error_.clear();
+        rebuild();
+        QString error;
+        try {
+            ticket_ = (co_await service().createQrLogin()).jeton;
+        } catch (...) {
+            error = failureMessage(std::current_exception(), "Le code n’a pas pu être affiché.");
+        }
+        if (!isShown()) co_return;
+        error_ = error;
+        if (error.isEmpty()) poll_ = every(pollPeriod, [this] { start(pollOnce()); });
+        rebuild();
+    }
+
+    Task<void> pollOnce() {
+        if (std::exchange(isPolling_, true)) co_return;
+        std::optional<QrLoginStatus> status;
+        try {
+            status = co_await service().pollQrLogin(ticket_);
+        } catch (...) {  // tried again soon
+        }
+        isPolling_ = false;
+        if (!isShown()) co_return;
+        if (std::exchange(isOutOfReach_, !status) != isOutOfReach_) rebuild();
+        if (!status || status->state == QrLoginStatus::Pending) co_return;
+        co_await (status->session ? accept(*status->session) : showNewCode());
+    }
+
+    Task<void> accept(SessionModel session) {
+        poll_.stop();
+        try {
+            co_await openSession(providers(), session);
+        } catch (...) {
+            error_ = "Connexion impossible. Réessayez.";
+            if (isShown()) rebuild();
+        }
+    }
+
+    View code() {
+        if (!error_.isEmpty())
+            return AppButton{
+                .label = "Réessayer", .look = ButtonLook::Outline, .onTap = [this] { start(showNewCode()); }};
+        if (ticket_.isEmpty()) return Spinner{24};
+        return QrCodeView{"tolvi-connexion:" + ticket_, cardSize, "Code QR de connexion"};
+    }
+
+    View message(const Theme& theme) const {
+        const bool hasFailed = !error_.isEmpty();
+        if (!hasFailed && !isOutOfReach_) return nullptr;
+        return Text{hasFailed ? error_ : "Connexion au serveur perdue, nouvel essai…",
+                    {.color = hasFailed ? theme.destructive : theme.mutedText, .align = TextAlign::Center}};
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const Theme& onPaper = chooseTheme(false, true);  // phones read dark on light
+        const View card = withTheme(onPaper, Box{.width = cardSize,
+                                                 .height = cardSize,
+                                                 .fill = QColor{Qt::white},
+                                                 .border = {onPaper.border},
+                                                 .radius = theme.cardRadius,
+                                                 .child = Placed{.child = code()}});
+        const View steps = Column{
+            .gap = gap12,
+            .children = {step(1, "Ouvrez Tolvi sur votre téléphone", theme),
+                         step(2, "Mon compte → Connecter un ordinateur", theme), step(3, "Scannez ce code", theme)}};
+        const View other = AppButton{.label = "Se connecter avec un numéro",
+                                     .look = ButtonLook::Outline,
+                                     .isWide = true,
+                                     .onTap = view().onUseNumber};
+        return Column{.gap = gap16, .across = Across::Center, .children = {card, message(theme), steps, other}};
+    }
+
+    QString ticket_, error_;
+    bool isPolling_ = false, isOutOfReach_ = false;
+    Timer poll_;
+};
+OpenedPart QrSignInPanel::open() { return openState<QrSignInPanel>(); }

@@ -1,0 +1,63 @@
+#include "app/account/secret_field.h"
+
+#include <QRegularExpression>
+
+#include "app/kit/buttons.h"
+#include "app/kit/code_entry.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+bool canBecomeCode(const QString& text) {
+    static const QRegularExpression fewDigits{"^[0-9]{0,4}\\z"};
+    return fewDigits.match(text).hasMatch();
+}
+
+}  // namespace
+
+class SecretField::State final : public ViewState<SecretField> {
+    void opened() override { isPassword_ = !canBecomeCode(view().control.text()); }
+
+    void changeKind() {
+        isPassword_ = !isPassword_;
+        hasChanged_ = true;
+        view().control.setText({});
+        if (view().onChanged) view().onChanged();
+        rebuild();
+    }
+
+    View field() {
+        const SecretField& now = view();
+        const bool takesFocus = now.takesFocus || hasChanged_;
+        const auto edited = [onChanged = now.onChanged](const QString&) { onChanged(); };
+        if (isPassword_)
+            return LabelledTextField{.label = "Ancien mot de passe",
+                                     .control = now.control,
+                                     .error = now.error,
+                                     .isSecret = true,
+                                     .takesFocus = takesFocus,
+                                     .onChanged = edited,
+                                     .onSubmitted = now.onFinished};
+        return CodeEntry{.label = now.codeLabel,
+                         .control = now.control,
+                         .error = now.error,
+                         .takesFocus = takesFocus,
+                         .onChanged = edited,
+                         .onCompleted = [onFinished = now.onFinished](const QString&) { onFinished(); }};
+    }
+
+    View build(Context&) override {
+        const QString label = isPassword_ ? "J’ai un code à 4 chiffres" : "J’ai un ancien mot de passe";
+        const View kind = AppButton{
+            .label = label, .look = ButtonLook::Ghost, .size = ButtonSize::Small, .onTap = [this] { changeKind(); }};
+        constexpr double roomForError = 20, buttonInset = 10;  // the label, not the button's edge, lines up
+        return Column{.gap = roomForError,
+                      .across = Across::Stretch,
+                      .children = {field(), Row{.children = {Box{.padding = {-buttonInset, 0, 0, 0}, .child = kind}}}}};
+    }
+
+    bool isPassword_ = false, hasChanged_ = false;
+};
+OpenedPart SecretField::open() { return openState<SecretField>(); }

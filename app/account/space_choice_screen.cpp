@@ -1,0 +1,101 @@
+#include "app/account/space_choice_screen.h"
+
+#include "app/account/auth_page_frame.h"
+#include "app/account/session_actions.h"
+#include "app/frame/navigation.h"
+#include "app/frame/redirect_guard.h"
+#include "app/frame/session.h"
+#include "app/frame/startup_values.h"
+#include "app/kit/avatars.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "engine/views/box.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+QString roleLabel(const QString& role) {
+    if (role == u"proprietaire") return "Ma boutique";
+    return role == u"gerant" ? "Gérant" : "Employé";
+}
+
+struct SpaceTile {
+    EspaceCompte space;
+    bool isSelected = false, isBusy = false;
+    std::function<void()> onTap;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const QString role = roleLabel(space.role);
+        const View mark = isBusy       ? View{Spinner{18, theme.accent}}
+                          : isSelected ? Icon{"check", 18, theme.accent}
+                                       : Icon{"chevron-right", 18, theme.mutedText};
+        const View names =
+            Column{.children = {Text{space.nom, {.weight = 600, .maxLines = 1}},
+                                Text{role, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 1}}}};
+        const View content =
+            Row{.gap = gap12,
+                .children = {InitialsAvatar{.name = space.nom, .photo = space.logo.value_or(""), .size = 52},
+                             Expanded{names}, mark}};
+        return Box{.fill = theme.card,
+                   .border = {isSelected ? theme.accent : theme.border, isSelected ? 2.0 : 1.0},
+                   .radius = theme.cardRadius,
+                   .child = Tap{.onTap = onTap,
+                                .spokenLabel = space.nom + ", " + role,
+                                .hidesChildText = true,
+                                .hoverTint = theme.hoverTint,
+                                .pressTint = theme.pressTint,
+                                .radius = theme.cardRadius,
+                                .child = Box{.padding = gap12, .child = content}}};
+    }
+};
+
+QString greeting(const QString& name) {
+    const QString firstName = name.section(' ', 0, 0, QString::SectionSkipEmpty);
+    return firstName.isEmpty() ? "Où travaillez-vous maintenant ?"
+                               : "Salam " + firstName + ", où travaillez-vous maintenant ?";
+}
+
+}  // namespace
+
+class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
+    Task<void> enter(qint64 shop) {
+        if (opening_) co_return;
+        opening_ = shop;
+        rebuild();
+        QString failure;
+        try {
+            co_await switchSpace(providers(), shop);
+        } catch (...) {
+            failure = failureMessage(std::current_exception(), "Pas de réseau : réessayez dans un instant.");
+        }
+        if (!isShown()) co_return;
+        if (failure.isEmpty()) co_return navigateTo(providers(), dashboardPath);
+        opening_.reset();
+        rebuild();
+        showToast(context(), {.title = failure, .isFailure = true});
+    }
+
+    View build(Context& context) override {
+        const auto& session = context.watch(sessionProvider).session;
+        if (!session) return nullptr;
+        const auto chosen = context.watch(activeSpaceIdProvider);
+        const auto current = chosen ? chosen : session->boutiqueActive;
+        Column tiles{.gap = gap12, .across = Across::Stretch};
+        for (const EspaceCompte& space : session->espaces) {
+            const qint64 id = space.boutiqueId;
+            tiles.children.push_back(SpaceTile{space, id == current, id == opening_, [this, id] { start(enter(id)); }});
+        }
+        const auto back = [context] { popOrGoDashboard(context); };
+        return CentredPage{.title = "Choisir un compte",
+                           .subtitle = greeting(session->utilisateur.nom),
+                           .onBack = canPop(context) ? back : std::function<void()>{},
+                           .children = {tiles}};
+    }
+
+    std::optional<qint64> opening_;
+};
+OpenedPart SpaceChoiceScreen::open() { return openState<SpaceChoiceScreen>(); }

@@ -1,0 +1,98 @@
+#include "app/account/my_shops.h"
+#include "app/account/secret_code.h"
+#include "app/account/session_actions.h"
+#include "app/frame/navigation.h"
+#include "app/frame/session.h"
+#include "app/frame/startup_values.h"
+#include "tests/result_of.h"
+#include "tests/support/shop_app.h"
+
+using namespace testing;
+
+TEST(SecretCode, RefusesWhatIsGuessedFirst) {
+    for (const char* code : {"0000", "1111", "0123", "5678", "9876", "3210"})
+        EXPECT_EQ(codeRuleMessage(code), "Ce code est trop simple : évitez 0000, 1234 ou 4321.") << code;
+    for (const char* code : {"", "123", "12345", " 123", "12a4", "1234\n", "١٢٣٥"})
+        EXPECT_EQ(codeRuleMessage(code), "Tapez 4 chiffres.") << code;
+    for (const char* code : {"1235", "1357", "2024", "1243"}) EXPECT_EQ(codeRuleMessage(code), "") << code;
+}
+
+TEST(ChangeCode, IsAllThatANewMemberCanDoFirst) {
+    ShopApp app{logins::newcomer};
+    EXPECT_TRUE(app.shows("Bienvenue dans l'équipe"));
+    app.open("/ventes");
+    EXPECT_EQ(app.location(), "/compte/mot-de-passe");
+    EXPECT_TRUE(app.hides("Retour"));
+
+    app.type("246812341234");  // each field hands over to the next, and the last one saves
+    EXPECT_TRUE(app.shows("Ce code est trop simple : évitez 0000, 1234 ou 4321."));
+    app.type("2468");  // what was refused is typed anew
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Le nouveau code est identique à l’ancien."));
+    app.type("73917390");
+    EXPECT_TRUE(app.shows("Les deux codes ne sont pas identiques."));
+    EXPECT_EQ(app.service.countRequests("POST /auth/mot-de-passe"), 0);
+
+    app.type("Code secret actuel", "1111");
+    app.type("Confirmez le code", "7391");
+    EXPECT_TRUE(app.shows("Ce n'est pas votre code actuel."));
+    app.type("2468");
+    app.press("Return, Return");
+    EXPECT_TRUE(app.shows("Code secret modifié."));
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    EXPECT_TRUE(resultOf(reloadSession(app.providers())));  // with the new token
+}
+
+TEST(SpaceChoice, ComesBeforeAnythingElse) {
+    ShopApp app{logins::memberOfTwoShops};
+    EXPECT_TRUE(app.shows("Salam Ousmane, où travaillez-vous maintenant ?"));
+    app.service.dropConnection("GET /auth/moi");
+    app.tap("Jamm Mobile, Gérant");
+    EXPECT_TRUE(app.shows("Impossible de joindre Tolvi. Vérifiez votre connexion."));
+    EXPECT_EQ(app.providers().read(activeSpaceIdProvider), std::nullopt);
+
+    app.service.behave();
+    app.tap("Jamm Mobile, Gérant");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    const auto shop = app.providers().read(activeSpaceIdProvider);
+    ASSERT_TRUE(shop);
+    EXPECT_EQ(app.service.lastRequest("GET /auth/moi").header("x-boutique"), QString::number(*shop));
+    EXPECT_EQ(resultOf(app.providers().load(myShopProvider))->nom, "Thiès Connect");
+}
+
+TEST(AuthService, OpensAndDeletesAccounts) {
+    Surroundings around;
+    const auto state = [&] { return around.providers.read(sessionProvider); };
+    Registration shop{.name = " Fatou Sow ",
+                      .phone = "76 111 22 33",
+                      .shopName = "Sow Telecom",
+                      .address = "Mbour",
+                      .code = "7391",
+                      .confirmation = "7392"};
+    resultOf(registerShop(around.providers, shop));
+    EXPECT_TRUE(state().failure);
+    EXPECT_EQ(around.service.countRequests("POST /auth/inscription"), 0);
+
+    shop.confirmation = shop.code;
+    resultOf(registerShop(around.providers, shop));
+    ASSERT_TRUE(state().session);
+    EXPECT_EQ(state().session->utilisateur.nom, "Fatou Sow");
+    const Json& sent = around.service.lastRequest("POST /auth/inscription").body;
+    EXPECT_FALSE(sent.contains("code_parrainage"));
+    EXPECT_EQ(sent["conditions_version"], "1.2");
+
+    const AuthService service{around.providers.read(apiClientProvider)};
+    EXPECT_THROW(resultOf(service.deleteAccount("0000")), ApiException);
+    resultOf(service.deleteAccount("7391"));
+    EXPECT_THROW(resultOf(service.signIn("76 111 22 33", "7391")), ApiException);
+
+    SocialSignUpRequired identity;
+    try {
+        resultOf(service.signInWithApple({"apple-1", "Awa"}));
+    } catch (const SocialSignUpRequired& required) {
+        identity = required;
+    }
+    EXPECT_EQ(identity.nom, "Awa");
+    resultOf(service.registerWithApple(identity, "Awa", "", "76 222 33 44"));
+    EXPECT_EQ(resultOf(service.signInWithApple({"apple-1"})).utilisateur.nom, "Awa");
+}
