@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QDebug>
 #include <QThreadPool>
+#include <unordered_set>
 
 namespace {
 
@@ -14,7 +15,16 @@ Task<void> runLogged(Task<void> task, QString prefix) {
     }
 }
 
+std::unordered_set<const void*>& awaited() {
+    static auto* answers = new std::unordered_set<const void*>;  // outlives every test
+    return *answers;
+}
+
 }  // namespace
+
+void noteWaiting(const void* answer) { awaited().insert(answer); }
+
+void noteAnswered(const void* answer) { awaited().erase(answer); }
 
 void start(Task<void> task, QString prefix) { runLogged(std::move(task), std::move(prefix)); }
 

@@ -24,6 +24,10 @@ void start(Task<void> task, QString prefix = "Tâche interrompue : ");
 // What a failure says, for the debug log.
 QString failureText(const std::exception_ptr& failure);
 
+// Whoever still waits when the program ends is no leak: kept where a leak checker finds it.
+void noteWaiting(const void* answer);
+void noteAnswered(const void* answer);
+
 // A value that arrives by a callback. Copies share it; any number of tasks may wait. The first answer counts.
 template <class T>
 class Answer {
@@ -41,7 +45,10 @@ public:
     bool isGiven() const { return state_->value || state_->failure; }
 
     bool await_ready() const { return isGiven(); }
-    void await_suspend(std::coroutine_handle<> waiter) const { state_->waiters.push_back(waiter); }
+    void await_suspend(std::coroutine_handle<> waiter) const {
+        state_->waiters.push_back(waiter);
+        noteWaiting(state_.get());
+    }
     T await_resume() const {
         if (state_->failure) std::rethrow_exception(state_->failure);
         return *state_->value;
@@ -55,6 +62,7 @@ private:
     };
     void resume() const {
         const auto state = state_;  // a waiter may drop the last Answer
+        noteAnswered(state.get());
         for (auto waiter : std::exchange(state->waiters, {})) waiter.resume();
     }
     std::shared_ptr<State> state_ = std::make_shared<State>();
