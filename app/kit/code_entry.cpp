@@ -31,11 +31,12 @@ View CodeCell::build(Context& context) const {
     const View mark = digit.isEmpty() ? View{}
                       : isOpen        ? Text{digit, {.size = theme.text.extraLarge, .weight = 700, .lineHeight = 1}}
                                       : View{Box{.width = 12, .height = 12, .fill = theme.foreground, .radius = 6}};
-    return Box{.height = 48,
-               .fill = theme.card,
-               .border = {line, hasFailed || isNext ? 2.0 : 1.0},
-               .radius = theme.controlRadius,
-               .child = Placed{.child = mark}};
+    const View cell = Box{.height = 48,
+                          .fill = theme.card,
+                          .border = {line, hasFailed || isNext ? 2.0 : 1.0},
+                          .radius = theme.controlRadius,
+                          .child = Placed{.child = mark}};
+    return Layers{{isNext ? focusHalo(line, theme.controlRadius) : View{}, cell}};
 }
 
 }  // namespace

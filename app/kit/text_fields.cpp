@@ -93,17 +93,21 @@ View lockedWhile(bool isSaving, View form) {
     return Provide<FormLock>{{isSaving}, Layer{.takesInput = !isSaving, .child = std::move(form)}};
 }
 
+View focusHalo(const QColor& color, double radius) {
+    constexpr double width = 3;
+    return Pinned{-width, -width, -width, -width, Box{.border = {faded(color, 0.18), width}, .radius = radius + width}};
+}
+
 View InputFrame::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const QColor strong = hasFailed ? theme.destructive : theme.accent;
     const double radius = theme.controlRadius;
-    const View halo =
-        hasFocus ? View{Pinned{-3, -3, -3, -3, Box{.border = {faded(strong, 0.18), 3}, .radius = radius + 3}}} : View{};
-    return Layers{{halo, Box{.minHeight = theme.controlHeight,
-                             .fill = isEnabled ? theme.card : theme.muted,
-                             .border = {hasFocus || hasFailed ? strong : theme.border},
-                             .radius = radius,
-                             .child = child}}};
+    return Layers{
+        {hasFocus ? focusHalo(strong, radius) : View{}, Box{.minHeight = theme.controlHeight,
+                                                            .fill = isEnabled ? theme.card : theme.muted,
+                                                            .border = {hasFocus || hasFailed ? strong : theme.border},
+                                                            .radius = radius,
+                                                            .child = child}}};
 }
 
 class TextInput::State : public ViewState<TextInput> {

@@ -50,6 +50,9 @@ struct FormLock {
 
 View lockedWhile(bool isSaving, View form);
 
+// Around whatever has the keyboard: the lowest of its Layers.
+View focusHalo(const QColor& color, double radius);
+
 struct InputFrame {
     bool hasFocus = false, hasFailed = false, isEnabled = true;
     View child;
