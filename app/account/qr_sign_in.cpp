@@ -60,7 +60,10 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
         }
         isPolling_ = false;
         if (!isShown()) co_return;
-        if (std::exchange(isOutOfReach_, !status) != isOutOfReach_) rebuild();
+        if (isOutOfReach_ != !status) {
+            isOutOfReach_ = !status;
+            rebuild();
+        }
         if (!status || status->state == QrLoginStatus::Pending) co_return;
         co_await (status->session ? accept(*status->session) : showNewCode());
     }

@@ -1,9 +1,12 @@
+#include "app/account/change_code.h"
+#include "app/account/legal_notice.h"
 #include "app/account/my_shops.h"
 #include "app/account/secret_code.h"
 #include "app/account/session_actions.h"
 #include "app/frame/navigation.h"
 #include "app/frame/session.h"
 #include "app/frame/startup_values.h"
+#include "app/kit/adaptive_sheet.h"
 #include "tests/result_of.h"
 #include "tests/support/shop_app.h"
 
@@ -41,6 +44,29 @@ TEST(ChangeCode, IsAllThatANewMemberCanDoFirst) {
     EXPECT_TRUE(app.shows("Code secret modifié."));
     EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
     EXPECT_TRUE(resultOf(reloadSession(app.providers())));  // with the new token
+}
+
+TEST(ChangeCode, ReplacesAnOldPasswordFromADialog) {
+    ShopApp app{logins::oldPassword};
+    const Context from = app.stage().root().children().front()->context();
+    start([](Context from) -> Task<void> { co_await showAdaptiveSheet<Nothing>(from, ChangeCodeSheet{}); }(from));
+    app.tap("J’ai un ancien mot de passe");
+    app.type(QString{logins::oldPassword.secret} + "\n73917391");
+    EXPECT_TRUE(app.shows("Code secret modifié."));
+    EXPECT_TRUE(app.hides("Changer le code secret"));
+    EXPECT_NO_THROW(app.service.signIn({logins::oldPassword.phone, "7391"}));
+}
+
+TEST(TermsAcceptance, IsNotChangedByReadingTheTerms) {
+    ShopApp app{ShopApp::nobody};
+    std::optional<bool> answer;
+    app.show(TermsAcceptanceCard{.isAccepted = true, .onChanged = [&](bool isAccepted) { answer = isAccepted; }});
+    app.tap("Lire les conditions complètes");
+    EXPECT_EQ(app.location(), "/conditions");
+    EXPECT_EQ(answer, std::nullopt);
+    EXPECT_TRUE(app.isSelected("J'accepte les conditions d'utilisation de Tolvi"));
+    app.tap("J'accepte les conditions d'utilisation de Tolvi");
+    EXPECT_EQ(answer, false);
 }
 
 TEST(SpaceChoice, ComesBeforeAnythingElse) {

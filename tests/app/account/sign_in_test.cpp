@@ -167,11 +167,12 @@ TEST_F(QrSignIn, OpensTheSessionThatAPhoneHasValidated) {
     EXPECT_TRUE(pollsAgain());
     EXPECT_TRUE(app.hides("Connexion au serveur perdue, nouvel essai…"));
 
-    clock.advance(121s);  // the code has expired
-    EXPECT_TRUE(app.waitUntil([&] { return !scanned(app.picture()).isEmpty() && shownCode() != code; }));
-    const QString next = shownCode();
-    ASSERT_TRUE(next.startsWith("tolvi-connexion:"));
     server::World& world = app.service.world();
+    world.qrTickets.clear();  // the code has expired
+    EXPECT_TRUE(pollsAgain());
+    QString next;
+    EXPECT_TRUE(app.waitUntil([&] { return !(next = scanned(app.picture())).isEmpty() && next != code; }));
+    ASSERT_TRUE(next.startsWith("tolvi-connexion:"));
     world.qrTickets[next.mid(16)].account = world.accountCalled(logins::employee.phone)->id;
     EXPECT_TRUE(pollsAgain());
     EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
