@@ -44,7 +44,8 @@ public:
 
 protected:
     virtual void make(Ref ref) = 0;
-    void changed();  // the value is another one now
+    void changed();             // the value is another one now
+    bool hasNewOwner_ = false;  // the last value was made for somebody else
 
 private:
     friend Ref;
@@ -71,7 +72,7 @@ private:
     std::map<int, Listener> listeners_;
     std::vector<std::function<void()>> closers_;
     Freshness freshness_ = Freshness::Stale;
-    int version_ = 0, build_ = 0, lastListener_ = 0;
+    int version_ = 0, build_ = 0, lastListener_ = 0, owner_ = 0;
     bool isQueued_ = false;
 };
 
@@ -108,6 +109,7 @@ public:
     void close();   // lets every value go
 
     std::map<const void*, std::shared_ptr<const void>> replacements;  // bodies put in place of a provider's own
+    int owner = 0;                                                    // counts those who used the program
 
 private:
     friend ProviderNode;

@@ -14,6 +14,7 @@ void ProviderNode::refresh() {
     const auto store = store_.lock();
     if (!store) return;
     release();
+    hasNewOwner_ = std::exchange(owner_, store->owner) != store->owner;
     freshness_ = Freshness::Fresh;
     try {
         make(Ref{store, shared_from_this(), build_});

@@ -79,6 +79,9 @@ public:
     template <class Source, class... Key>
     void invalidate(const Source& source, const Key&... key) const;
 
+    // Somebody else uses the program now: what is loaded again shows none of the last data meanwhile.
+    void changeOwner() const { ++store_->owner; }
+
     // Calls from the event loop after each change.
     template <class Source, class... Key>
     [[nodiscard]] Subscription listen(std::function<void()> onChange, const Source& source, const Key&... key) const;

@@ -22,7 +22,7 @@ public:
 
 private:
     void make(Ref ref) override {
-        this->set({lastData(), nullptr, true});
+        this->set({this->hasNewOwner_ ? nullptr : lastData(), nullptr, true});
         start(run(std::static_pointer_cast<LoadedNode>(this->shared_from_this()), std::move(ref)));
     }
 

@@ -59,6 +59,7 @@ void endSession(const Providers& providers) {
 const Provider<int> sessionRevisionProvider{[](Ref&) { return 0; }};
 
 void bumpSessionRevision(const Providers& providers) {
+    providers.changeOwner();
     providers.set(sessionRevisionProvider, providers.read(sessionRevisionProvider) + 1);
 }
 

@@ -77,6 +77,22 @@ TEST(Providers, ALoaderDropsALateAnswerAndKeepsItsLastDataMeanwhile) {
     EXPECT_TRUE(shop.read(slowName, -1).hasFailed());
 }
 
+TEST(Providers, NobodySeesWhatWasLoadedForSomebodyElse) {
+    ManualClock clock;
+    const Providers shop;
+    shop.read(slowName, 7);
+    clock.advance(100ms);
+    ASSERT_TRUE(shop.read(slowName, 7).hasData());
+
+    shop.changeOwner();
+    EXPECT_TRUE(shop.read(slowName, 7).hasData()) << "it doesn't depend on the user";
+    shop.set(price, 50);
+    EXPECT_FALSE(shop.read(slowName, 7).hasData());
+    clock.advance(50ms);
+    shop.invalidate(slowName, 7);
+    EXPECT_TRUE(shop.read(slowName, 7).hasData());
+}
+
 TEST(Providers, LoadWaitsForTheDataOrTheFailure) {
     ManualClock clock;
     const Providers shop;
