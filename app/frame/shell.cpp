@@ -61,9 +61,9 @@ View Shell::build(Context& context) const {
         .fill = theme.background,
         .border = isFramed ? Border{theme.border, 1, Qt::TopEdge | Qt::LeftEdge} : Border{},
         .radius = isFramed ? Corners{8, 0, 0, 0} : Corners{},
-        .child = Column{.across = Across::Stretch,
-                        .children = {header, Expanded{Box{.padding = isFramed ? Insets{24, 16, 24, 0} : Insets{},
-                                                          .child = AllPages{}}}}}};
+        .child = Column{
+            .across = Across::Stretch,
+            .children = {header, Expanded{Box{.padding = {isFramed ? 1.0 : 0.0, 0, 0, 0}, .child = AllPages{}}}}}};
     return Row{.across = Across::Stretch, .children = {sidebar, Expanded{panel}}};
 }
 

@@ -21,11 +21,12 @@ View ConfirmSheet::build(Context& context) const {
         return Expanded{AppButton{.label = label, .look = look, .isWide = true, .onTap = std::move(onTap)}};
     };
     const ButtonLook look = question.isDestructive ? ButtonLook::Destructive : ButtonLook::Primary;
-    const View sheet = FormSheet{.title = question.title,
-                                 .subtitle = question.message,
-                                 .actions = Row{.gap = gap8,
-                                                .children = {button("Annuler", ButtonLook::Outline, answer(false)),
-                                                             button(question.confirmLabel, look, answer(true))}}};
+    const View sheet =
+        FormSheet{.title = question.title,
+                  .subtitle = question.message,
+                  .actions = Row{.gap = gap8,
+                                 .children = {button(question.refusalLabel, ButtonLook::Outline, answer(false)),
+                                              button(question.confirmLabel, look, answer(true))}}};
     if (question.isDestructive) return sheet;
     return Shortcuts{{{Qt::Key_Return, answer(true)}, {Qt::Key_Enter, answer(true)}}, sheet};
 }
@@ -57,9 +58,9 @@ View ConfirmAlert::build(Context& context) const {
                .across = Across::Stretch,
                .children = {Text{question.title, {.size = 16, .weight = 600, .align = TextAlign::Center}},
                             Text{question.message, {.size = 13, .align = TextAlign::Center}}}};
-    const View actions =
-        Row{.children = {action("Annuler", plain, answer(false)), Box{.width = 1, .height = 44, .fill = theme.hairline},
-                         action(question.confirmLabel, strong, answer(true))}};
+    const View actions = Row{.children = {action(question.refusalLabel, plain, answer(false)),
+                                          Box{.width = 1, .height = 44, .fill = theme.hairline},
+                                          action(question.confirmLabel, strong, answer(true))}};
     const View alert = Box{.width = 280,
                            .fill = theme.card,
                            .radius = 14,

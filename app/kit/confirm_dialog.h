@@ -9,5 +9,6 @@ struct Question {
     QString title, message;
     QString confirmLabel;
     bool isDestructive = false;
+    QString refusalLabel = "Annuler";
 };
 Task<bool> showConfirmDialog(Context from, Question question);

@@ -65,7 +65,7 @@ View HeaderPage::build(Context& context) const {
             : Box{.padding = {pageMargin, gap12}, .border = {theme.hairline, 1, Qt::TopEdge}, .child = capped(footer)};
     return Box{.fill = theme.background,
                .child = Column{.across = Across::Stretch,
-                               .children = {Box{.padding = {pageMargin, gap16}, .child = header},
+                               .children = {Box{.padding = {pageMargin, gap16}, .child = capped(header)},
                                             Expanded{Box{.padding = {pageMargin, 0}, .child = capped(body)}}, foot}}};
 }
 
@@ -74,7 +74,8 @@ View TitledSection::build(Context& context) const {
     const auto& back = onBack ? onBack : leave;
     if (!isWideLayout(context))
         return Column{.across = Across::Stretch,
-                      .children = {ScreenTopBar{.title = title, .onBack = back}, Expanded{body}}};
+                      .children = {ScreenTopBar{.title = title, .onBack = back, .actions = actions},
+                                   Expanded{Box{.padding = {gap16, 0}, .child = body}}}};
     if (!context.find<PagePlace>().isInDialog)
         return HeaderPage{.header = PageHeader{title, subtitle, back, actions}, .body = body, .maxWidth = 960};
     const View foot = actions.empty()
@@ -115,6 +116,7 @@ View SectionTitleRow::build(Context& context) const {
                                                           .children = {Text{linkLabel, linkStyle},
                                                                        Icon{"chevron-right", 16, theme.mutedText}}}}};
     return Box{
+        .minHeight = 40,  // the same with and without a link
         .padding = {0, 0, 0, gap12},
         .child =
             Row{.gap = gap12,

@@ -25,7 +25,7 @@ struct HeaderPage {
     View header;
     View body;
     View footer = {};     // under a line
-    double maxWidth = 0;  // of body and footer; as wide as the page when 0
+    double maxWidth = 0;  // as wide as the page when 0
     bool isCentered = false;
     View build(Context& context) const;
 };

@@ -24,7 +24,24 @@ public:
     // another does nothing.
     Task<bool> save(std::function<Task<void>()> work);
 
+    // The same for work that gives something: none when it was refused.
+    template <class Work>
+        requires(!std::same_as<std::invoke_result_t<Work>, Task<void>>)
+    auto save(Work work) {
+        return saveFor<typename std::invoke_result_t<Work>::value_type>(std::move(work));
+    }
+
 private:
+    template <class T>
+    Task<std::optional<T>> saveFor(std::function<Task<T>()> work) {
+        std::optional<T> result;
+        co_await save([&result, work] { return keep(work, result); });
+        co_return result;
+    }
+    template <class T>
+    static Task<void> keep(std::function<Task<T>()> work, std::optional<T>& result) {
+        result = co_await work();
+    }
     void tellWhy(const std::exception_ptr& failure);
 
     std::function<void()> onChange_;

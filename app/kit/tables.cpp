@@ -20,11 +20,26 @@ struct TableText {
 View line(const std::vector<TableFrame::Heading>& headings, double height, const std::function<View(int)>& cell) {
     Row row{.gap = gap16};
     for (int i = 0; i < int(headings.size()); ++i) {
-        const View placed = Placed{.x = headings[i].isAtEnd ? 1.0 : 0.0, .child = cell(i)};
+        const bool isLastAmount = headings[i].isAtEnd && i + 1 < int(headings.size()) && !headings[i + 1].isAtEnd;
+        const View placed = Box{.padding = {0, 0, isLastAmount ? gap24 : 0, 0},
+                                .child = Placed{.x = headings[i].isAtEnd ? 1.0 : 0.0, .child = cell(i)}};
         row.children.push_back(headings[i].width ? View{Box{.width = headings[i].width, .child = placed}}
                                                  : View{Expanded{placed, headings[i].share}});
     }
     return Box{.height = height, .padding = {gap16, 0}, .child = row};
+}
+
+// Without the columns that a table of this width has no room for.
+TableFrame fitted(const TableFrame& table, double width) {
+    TableFrame fitted = table;
+    std::vector<int> columns;
+    for (int i = 0; i < int(table.headings.size()); ++i)
+        if (table.headings[i].minTableWidth <= width) columns.push_back(i);
+    fitted.headings.clear();
+    for (const int column : columns)
+        fitted.headings.push_back(table.headings[column]), fitted.headings.back().minTableWidth = 0;
+    fitted.cell = [cell = table.cell, columns](int row, int column) { return cell(row, columns[column]); };
+    return fitted;
 }
 
 }  // namespace
@@ -32,6 +47,8 @@ View line(const std::vector<TableFrame::Heading>& headings, double height, const
 View tableText(const QString& text, bool isAmount) { return TableText{text, isAmount}; }
 
 View TableFrame::build(Context& context) const {
+    if (std::ranges::any_of(headings, [](const Heading& heading) { return heading.minTableWidth > 0; }))
+        return Measured{[table = *this](Context&, QSizeF room) { return fitted(table, room.width()); }};
     const Theme& theme = themeOf(context);
     const View heading = line(headings, headingHeight, [&](int i) {
         return Text{headings[i].title,
@@ -57,6 +74,13 @@ View TableFrame::build(Context& context) const {
         .radius = theme.cardRadius,
         .child = Column{.across = Across::Stretch,
                         .children = {heading, Rows{.count = rowCount, .usualHeight = rowHeight + 1, .row = row}}}};
+}
+
+View TableName::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const TextStyle second{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1, .lineHeight = 1.3};
+    return Column{.children = {Text{name, {.weight = 500, .maxLines = 1, .lineHeight = 1.3}},
+                               note.isEmpty() ? View{} : Text{note, second}}};
 }
 
 View SimpleTable::build(Context& context) const {

@@ -11,7 +11,8 @@ struct TableColumn {
     std::function<View(const R&)> cell = {};  // instead of a text
     double share = 1;                         // of the width that fixed columns leave
     std::optional<double> width = {};
-    bool isAmount = false;  // at the end, figures of equal width
+    bool isAmount = false;     // at the end, figures of equal width
+    double minTableWidth = 0;  // left out of narrower tables
 };
 
 template <class R>
@@ -19,6 +20,13 @@ struct DataTableView {
     std::vector<TableColumn<R>> columns;
     std::vector<R> rows;
     std::function<void(const R&)> onRowTap = {};
+    View build(Context& context) const;
+};
+
+// A cell of two lines: a name, and what there is to say of it.
+struct TableName {
+    QString name, note = {};
+    bool operator==(const TableName&) const = default;
     View build(Context& context) const;
 };
 
@@ -41,6 +49,7 @@ struct TableFrame {
         double share = 1;
         std::optional<double> width = {};
         bool isAtEnd = false;
+        double minTableWidth = 0;
     };
     std::vector<Heading> headings;
     int rowCount = 0;
@@ -60,7 +69,7 @@ View DataTableView<R>::build(Context&) const {
                          return own.cell ? own.cell(record) : tableText(own.text(record), own.isAmount);
                      }};
     for (const TableColumn<R>& column : columns)
-        frame.headings.push_back({column.title, column.share, column.width, column.isAmount});
+        frame.headings.push_back({column.title, column.share, column.width, column.isAmount, column.minTableWidth});
     if constexpr (requires(const R& record) { quint64(record.id); })
         for (const R& record : rows) frame.ids.push_back(quint64(record.id));
     if (onRowTap) frame.onRowTap = [shown](int row) { shown->onRowTap(shown->rows[row]); };

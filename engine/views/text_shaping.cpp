@@ -9,7 +9,8 @@ namespace {
 
 constexpr QChar narrowBlank{0x202F};  // between the groups of a number; many faces lack it
 constexpr double narrowBlankWidth = 0.2;
-constexpr double equalFigureWidth = 0.9;  // of the widest figure, which has room to spare at its sides
+constexpr double wideBlankWidth = 0.32;    // among equal figures, where a 1 has room of its own at its sides
+constexpr double equalFigureWidth = 0.94;  // of the widest figure, which has room to spare at its sides
 
 struct LineKey {
     QString text;
@@ -59,7 +60,7 @@ ShapedLine::ShapedLine(QString text, const FontFace& face, bool hasEqualFigures)
     };
     for (qsizetype at = 0; at < text.size();) {
         if (text[at] == narrowBlank) {
-            width_ += face.size * narrowBlankWidth;
+            width_ += face.size * (hasEqualFigures ? wideBlankWidth : narrowBlankWidth);
             ++at;
         } else if (isApart(text[at])) {
             pieces_.push_back({width_, text.mid(at, 1), true});
