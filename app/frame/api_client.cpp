@@ -116,8 +116,7 @@ void keepForOffline(const OfflineCacheStore& cache, const CacheRequest& request,
 void countShopDataWrite(const Providers& providers, const ApiRequest& request) {
     static const QRegularExpression shopData{
         "^/(ventes|dettes|paiements|achats|stocks|factures|budget|caisses|commandes)(/|$)"};
-    if (!request.isReading() && shopData.match(request.path).hasMatch())
-        providers.set(shopDataRevisionProvider, providers.read(shopDataRevisionProvider) + 1);
+    if (!request.isReading() && shopData.match(request.path).hasMatch()) noteShopDataChange(providers);
 }
 
 Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCacheStore cache, CacheRequest request,
@@ -302,5 +301,9 @@ const Provider<ApiClient> apiClientProvider{[](Ref& ref) {
 }};
 
 const Provider<int> shopDataRevisionProvider{[](Ref&) { return 0; }};
+
+void noteShopDataChange(const Providers& providers) {
+    providers.set(shopDataRevisionProvider, providers.read(shopDataRevisionProvider) + 1);
+}
 
 QString pathSegment(const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text)); }

@@ -15,6 +15,9 @@ struct ApiException : std::runtime_error {
     std::vector<std::pair<QString, QStringList>> errors;  // by form field, in the order of the answer
     bool isConnectivity = false;                          // the service was not reached, so nothing was done there
 
+    // No answer tells what became of the request: before it is made again, look whether it was done.
+    bool isInDoubt() const { return statusCode ? *statusCode >= 500 : !isConnectivity; }
+
     QString fieldError(const QString& field) const;  // the first one, or empty
 };
 
@@ -50,6 +53,7 @@ extern const Provider<ApiClient> apiClientProvider;
 
 // Grows with every write to sales, stock, debts and other shop data: their loaders watch it.
 extern const Provider<int> shopDataRevisionProvider;
+void noteShopDataChange(const Providers& providers);  // for other writes that those lists show
 
 // A text from outside (a scanned code, an identifier) as one part of a path.
 QString pathSegment(const QString& text);

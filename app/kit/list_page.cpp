@@ -27,6 +27,7 @@ View searchRow(const View& search, const View& addButton) {
 View insteadOfRows(const ListPage& page, bool isTable) {
     if (!page.state.error.isEmpty()) return loadFailure(page.state.error, page.onRetry);
     if (page.rowCount > 0 || page.state.isLoading) return {};
+    if (page.paging.isPartial && page.paging.error.isEmpty()) return LoadingView{};
     if (page.isFiltered) return isTable ? noMatchInTable(page.onClearFilters) : noMatchInList(page.onClearFilters);
     MessageState empty = page.empty;
     if (isTable) empty.frame = MessageState::Frame::Outlined;
@@ -42,13 +43,16 @@ View wideRows(const ListPage& page) {
 View widePage(const ListPage& page) {
     const ListPaging& paging = page.paging;
     const bool canGrow = !paging.isLoading && paging.error.isEmpty();
-    const View footer =
-        page.rowCount == 0 ? View{} : LoadMoreFooter{paging.isLoading, paging.error, paging.endText, paging.onMore};
+    const View footer = page.rowCount == 0 && paging.error.isEmpty()
+                            ? View{}
+                            : LoadMoreFooter{paging.isLoading, paging.error, paging.endText, paging.onMore};
     return ScrollPage{.header = PageHeader{.title = page.title, .subtitle = page.subtitle, .actions = page.actions},
                       .sections = {searchRow(page.search, page.addButton), page.filters, page.summary, page.extra,
                                    wideRows(page), footer},
                       .onNearEnd = canGrow ? paging.onMore : std::function<void()>{}};
 }
+
+constexpr int pageSize = 20;
 
 // Shows 20 rows at a time, and asks for more of them when it comes to where there are none.
 struct NarrowListPage {
@@ -57,8 +61,6 @@ struct NarrowListPage {
 };
 
 class NarrowListPage::State : public ViewState<NarrowListPage> {
-    static constexpr int pageSize = 20;
-
     void opened() override { askForRows(); }
     void updated(const NarrowListPage&) override { askForRows(); }
 
@@ -130,9 +132,43 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
 
 }  // namespace
 
-View ListPage::build(Context& context) const {
-    return isWideLayout(context) ? widePage(*this) : View{NarrowListPage{*this}};
-}
+class ListPage::State : public ViewState<ListPage> {
+    void opened() override {
+        follow();
+        if (!view().state.isLoading && view().onRetry) view().onRetry();  // what is known may be old
+    }
+    void updated(const ListPage&) override { follow(); }
+
+    void follow() {
+        const ListPaging& paging = view().paging;
+        if (paging.isPartial && view().rowCount < pageSize && !paging.isLoading && paging.error.isEmpty())
+            context().part()->stage().afterFrame(paging.onMore);
+
+        if (!view().state.isLoading) {
+            last_ = view();
+            wait_.stop();
+        } else if (last_ && !wait_.isRunning()) {
+            wait_ = after(300ms, [this] { last_.reset(), rebuild(); });
+        }
+    }
+
+    // While one types, the last rows stay for a moment: mostly the next ones are there by then.
+    ListPage shown() const {
+        if (!view().state.isLoading || !last_) return view();
+        ListPage page = *last_;
+        page.search = view().search;
+        page.filters = view().filters;
+        return page;
+    }
+
+    View build(Context& context) override {
+        return isWideLayout(context) ? widePage(shown()) : View{NarrowListPage{shown()}};
+    }
+
+    std::optional<ListPage> last_;
+    Timer wait_;
+};
+OpenedPart ListPage::open() { return openState<ListPage>(); }
 
 View PagedListScreen::build(Context& context) const {
     const View rest = !state.error.isEmpty() ? loadFailure(state.error, onRetry)

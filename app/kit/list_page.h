@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/frame/paged_list.h"
 #include "app/kit/message_state.h"
 #include "app/kit/screen_state.h"
 
@@ -7,12 +8,16 @@
 // narrow one. The screen loads, searches and filters, and hands over what is left.
 
 struct ListPaging {
-    qint64 total = 0;  // on the service
+    qint64 total = 0;        // on the service
+    bool isPartial = false;  // found among the rows in hand: the others are asked for until a page is full
     std::function<void()> onMore = {};
     bool isLoading = false;
     QString error = {};
     QString endText = {};
 };
+
+template <class Page, class Filters>
+ListPaging pagingOf(const Context& page, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters);
 
 struct ListPage {
     QString title, subtitle = {};
@@ -29,7 +34,8 @@ struct ListPage {
     bool isFiltered = false;  // then it says that nothing matches
     std::function<void()> onClearFilters = {};
     ListPaging paging = {};
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };
 
 // One page of records, without search or pager.
@@ -52,3 +58,15 @@ struct ShellInsets {
     bool hasAddButton = false;  // so that lists need none
     bool operator==(const ShellInsets&) const = default;
 };
+
+// ---
+
+template <class Page, class Filters>
+ListPaging pagingOf(const Context& page, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters) {
+    const auto& state = page.read(list, filters);
+    if (!state.hasData()) return {};
+    return {.total = state->page.total,
+            .onMore = [page, &list, filters] { start(loadMore(page, list, filters)); },
+            .isLoading = state->isLoadingMore,
+            .error = state->loadMoreError};
+}

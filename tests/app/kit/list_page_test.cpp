@@ -64,7 +64,7 @@ TEST(ListPage, AsksOnceForRowsThatAreNotThere) {
     EXPECT_EQ(list.asked, 3);
     app.tap("Actualiser");
     EXPECT_TRUE(app.shows("Page 1 sur 5"));
-    EXPECT_EQ(list.retried, 1);
+    EXPECT_EQ(list.retried, 2) << "once when it was opened";
 }
 
 TEST(ListPage, SaysWhyThereIsNothing) {
@@ -81,12 +81,25 @@ TEST(ListPage, SaysWhyThereIsNothing) {
         app.show(list.view(isWide));
         EXPECT_TRUE(app.shows("Pas de réseau."));
         app.tap("Réessayer");
-        EXPECT_EQ(list.retried, 1);
+        EXPECT_EQ(list.retried, 2);
         list.page.state = {.isLoading = true};
         app.show(list.view(isWide));
         EXPECT_TRUE(app.hides("Pas de réseau."));
         EXPECT_TRUE(app.hides("Aucune vente"));
     }
+}
+
+TEST(ListPage, KeepsItsRowsForAMomentWhileOthersLoad) {
+    ManualClock clock;
+    Fixture list;
+    TestApp app{list.view(true)};
+    EXPECT_TRUE(app.shows("Vente 1"));
+    list.loaded = 0;
+    list.page.state = {.isLoading = true};
+    app.show(list.view(true));
+    EXPECT_TRUE(app.shows("Vente 1"));
+    clock.advance(300ms);
+    EXPECT_TRUE(app.hides("Vente 1"));
 }
 
 TEST(ListPage, GrowsWhileAWideWindowIsScrolled) {
