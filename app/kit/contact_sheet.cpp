@@ -1,0 +1,66 @@
+#include "app/kit/contact_sheet.h"
+
+#include "app/frame/outside_links.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+Task<void> writeTo(Context sheet, QString phone, QString message) {
+    const bool hasOpened = co_await openWhatsAppChat(phone, message);
+    if (!sheet.isShown()) co_return;
+    if (hasOpened)
+        closeOverlay(sheet);
+    else
+        showToast(sheet, {.title = "WhatsApp n'est pas disponible ici.", .isFailure = true});
+}
+
+Task<void> call(Context sheet, QString phone) {
+    if (co_await callPhoneNumber(phone) && sheet.isShown()) closeOverlay(sheet);
+}
+
+Task<void> copy(Context sheet, QString phone) {
+    co_await copyWithConfirmation(sheet, phone, "Numéro copié.");
+    if (sheet.isShown()) closeOverlay(sheet);
+}
+
+struct ContactSheet {
+    QString name, phone, message;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const auto button = [](const QString& label, const QString& icon, ButtonLook look, auto run) -> View {
+            return AppButton{.label = label, .look = look, .icon = icon, .isWide = true, .onTap = run};
+        };
+        const View number = Text{phone,
+                                 {.size = theme.text.gigantic,
+                                  .weight = 700,
+                                  .align = TextAlign::Center,
+                                  .equalFigures = true,
+                                  .shrinks = true}};
+        const View ways = Column{
+            .gap = gap8,
+            .across = Across::Stretch,
+            .children = {button("Écrire sur WhatsApp", "message-circle", ButtonLook::Primary,
+                                [context, sheet = *this] { start(writeTo(context, sheet.phone, sheet.message)); }),
+                         button("Appeler", "phone", ButtonLook::Outline,
+                                [context, phone = phone] { start(call(context, phone)); }),
+                         button("Copier le numéro", "copy", ButtonLook::Ghost,
+                                [context, phone = phone] { start(copy(context, phone)); })}};
+        return Column{
+            .across = Across::Stretch,
+            .children = {SheetHeader{name},
+                         Box{.padding = {20, 0, 20, 20},
+                             .child = Column{.gap = gap24, .across = Across::Stretch, .children = {number, ways}}}}};
+    }
+};
+
+}  // namespace
+
+Task<void> showContactSheet(Context from, QString name, QString phone, QString message) {
+    co_await showAdaptiveSheet<Nothing>(from, ContactSheet{name, phone, message}, {.heightFraction = 0.6});
+}
