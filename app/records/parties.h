@@ -28,6 +28,7 @@ struct DetteModel {
     bool isReceivable() const { return type == u"creance"; }
     bool isSettled() const { return statut == u"soldee"; }
     bool isCancelled() const { return statut == u"annulee"; }
+    bool isOpen() const { return !isSettled() && !isCancelled(); }
     std::optional<DateTime> dueDate() const { return dateIn(dateEcheance); }
     QString statusLabel() const;
     Fields fields() const;

@@ -83,5 +83,10 @@ inline constexpr auto sharingChannel = "sharing";
 //   open {address} -> bool
 inline constexpr auto linksChannel = "links";
 
+// Notices that the system shows at their time. Another one with the same id takes the place of the first.
+//   schedule {id, time, title, text}   `time` in UTC, as in 2025-03-01T09:00:00.000Z
+//   cancel {id}
+inline constexpr auto notificationsChannel = "notifications";
+
 // Push messages. No desktop has them: every call fails with `notAvailable`.
 inline constexpr auto pushChannel = "push";

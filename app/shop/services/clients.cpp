@@ -1,0 +1,70 @@
+#include "app/shop/services/clients.h"
+
+#include <QRegularExpression>
+
+#include "app/records/value.h"
+
+namespace {
+
+Task<PageModel<ClientModel>> fetchClientsPage(Providers providers, QString search, qint64 page) {
+    Json query = {{"page", page}};
+    if (!search.isEmpty()) query["q"] = search;
+    const ApiClient client = providers.read(apiClientProvider);
+    co_return parsePaginatedPage<ClientModel>(pageEnvelope(co_await client.getJson("/clients", query)));
+}
+
+QString dialledPart(QString phone) { return phone.remove(QRegularExpression{"[^0-9+]"}); }
+
+// A new client is told by what there is; a changed one by everything, so that an emptied field is emptied there too.
+Json bodyOf(const ClientEntry& entry, bool isNew) {
+    const std::pair<const char*, QString> texts[]{{"nom", entry.name.trimmed()},
+                                                  {"telephone", dialledPart(entry.phone)},
+                                                  {"email", entry.email.trimmed()},
+                                                  {"ville", entry.town.trimmed()},
+                                                  {"adresse", entry.address.trimmed()}};
+    Json body = Json::object();
+    for (const auto& [key, text] : texts)
+        if (!text.isEmpty())
+            body[key] = text;
+        else if (!isNew)
+            body[key] = nullptr;
+    return body;
+}
+
+}  // namespace
+
+const PagedList<PageModel<ClientModel>, QString> clientsListProvider =
+    pagedList<fetchClientsPage>("La suite du fichier n'a pas pu être chargée.");
+
+QString effectiveClientSearch(const QString& typed) {
+    const QString search = typed.trimmed();
+    return search.size() < 2 ? QString{} : search;
+}
+
+const Provider<QString> clientSearchProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return QString{};
+}};
+
+const Loader<ClientDetail, qint64> clientDetailProvider{[](Ref ref, qint64 id) -> Task<ClientDetail> {
+    ref.watch(shopDataRevisionProvider);
+    const ApiClient client = ref.watch(apiClientProvider);
+    const Json answer = co_await client.getJson(QString{"/clients/%1"}.arg(id));
+    const Json& data = jsonAt(answer, "data");
+    co_return readRecord<ClientDetail>(data.is_object() ? data : answer);
+}};
+
+std::vector<std::pair<QString, QString>> refusalsOf(const ClientEntry& entry) {
+    const qsizetype digits = dialledPart(entry.phone).size();
+    return {{"nom", entry.name.trimmed().isEmpty() ? "Donnez au moins un nom à ce client." : ""},
+            {"telephone", digits > 0 && digits < 9 ? "Ce numéro de téléphone est trop court." : ""}};
+}
+
+Task<ClientModel> saveClient(Providers providers, ClientEntry entry, std::optional<qint64> id) {
+    const ApiClient client = providers.read(apiClientProvider);
+    const Json body = bodyOf(entry, !id);
+    const Json answer =
+        co_await (id ? client.put(QString{"/clients/%1"}.arg(*id), body) : client.post("/clients", body));
+    noteShopDataChange(providers);
+    co_return readRecord<ClientModel>(jsonAt(answer, "data"));
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "app/frame/paged_list.h"
+#include "app/records/parties.h"
+
+// The shop's client book.
+
+// By search text, which the service looks for in names and numbers. Pickers read the same list under their own text.
+extern const PagedList<PageModel<ClientModel>, QString> clientsListProvider;
+QString effectiveClientSearch(const QString& typed);  // one letter is no search yet
+
+extern const Provider<QString> clientSearchProvider;  // what the clients screen searches for
+
+extern const Loader<ClientDetail, qint64> clientDetailProvider;
+
+// What the form holds. Texts are trimmed; empty ones count as absent.
+struct ClientEntry {
+    QString name, phone, town, address, email;
+};
+std::vector<std::pair<QString, QString>> refusalsOf(const ClientEntry& entry);  // by field, for FormState::accepts
+
+// Creates a client, or changes the one with the id. Fails with ApiException.
+Task<ClientModel> saveClient(Providers providers, ClientEntry entry, std::optional<qint64> id = {});

@@ -1,0 +1,66 @@
+#include "app/shop/services/debt_reminders.h"
+
+#include "app/kit/text_format.h"
+#include "engine/channels/channel_names.h"
+#include "engine/clock.h"
+
+namespace {
+
+constexpr int reminderHour = 9;  // Senegal's clocks show UTC all year
+
+QString nameIn(const DetteModel& debt) { return debt.tiers.value_or(QString{}).trimmed(); }
+
+QString duePart(const DetteModel& debt) {
+    const auto due = debt.dueDate();
+    if (!due) return {};
+    if (due->date() == now().date()) return ", prévu pour aujourd’hui";
+    return ", prévu pour le " + formatDateDayMonthYear(due);
+}
+
+std::optional<DateTime> reminderTime(const DetteModel& debt) {
+    const auto due = debt.dueDate();
+    if (!due || debt.isSettled() || debt.isCancelled()) return std::nullopt;
+    const QDate day = due->date();
+    const DateTime time = DateTime::utc(day.year(), day.month(), day.day(), reminderHour);
+    return time.isBefore(now()) ? std::nullopt : std::optional{time};
+}
+
+Json notificationOf(const DetteModel& debt, const DateTime& time) {
+    const QString name = nameIn(debt), rest = formatMoney(debt.resteAPayer);
+    const QString client = name.isEmpty() ? "Un client" : name;
+    const QString owing = name.isEmpty() ? "Dette à régler aujourd’hui" : "À régler aujourd’hui à " + name;
+    return {{"id", debt.id},
+            {"time", time.iso()},
+            {"title", debt.isReceivable() ? client + " doit payer aujourd’hui" : owing},
+            {"text", rest + (debt.isReceivable() ? " restants. Touchez pour lui envoyer un rappel WhatsApp."
+                                                 : " restants à payer.")}};
+}
+
+}  // namespace
+
+QString buildReminderMessage(const DetteModel& debt, const QString& sender) {
+    const QString name = nameIn(debt);
+    return "Bonjour" + (name.isEmpty() ? QString{} : ' ' + name) +
+           (sender.trimmed().isEmpty() ? QString{} : ", c’est " + sender) + ". Petit rappel : il reste " +
+           formatMoney(debt.resteAPayer) + " à régler" + duePart(debt) + ". Merci !";
+}
+
+QString reminderSender(const SessionModel& session, std::optional<qint64> activeSpace) {
+    for (const EspaceCompte& space : session.espaces)
+        if (space.boutiqueId == activeSpace) return space.nom;
+    const auto& shops = session.utilisateur.boutiques;
+    return shops.empty() || shops.front().nom.isEmpty() ? session.utilisateur.nom : shops.front().nom;
+}
+
+Task<void> syncDueDateReminders(std::vector<DetteModel> debts) {
+    try {
+        for (const DetteModel& debt : debts) {
+            if (const auto time = reminderTime(debt))
+                co_await ask(notificationsChannel, "schedule", notificationOf(debt, *time));
+            else
+                co_await ask(notificationsChannel, "cancel", {{"id", debt.id}});
+        }
+    } catch (const ChannelFailure& failure) {
+        if (failure.code != notAvailable) throw;
+    }
+}

@@ -1,0 +1,146 @@
+#include "app/shop/services/debts.h"
+
+#include "app/frame/offline_cache.h"
+#include "app/kit/text_format.h"
+#include "app/records/value.h"
+#include "app/shop/services/debt_reminders.h"
+
+namespace {
+
+ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
+
+QString pathOf(qint64 id) { return QString{"/dettes/%1"}.arg(id); }
+
+Json queryFor(const DebtFilters& filters, qint64 page) {
+    Json query = {{"page", page}};
+    if (!filters.type.isEmpty()) query["type"] = filters.type;
+    if (filters.state == EtatDette::reglees) query["statut"] = "soldee";
+    if (filters.state == EtatDette::enRetard) query["echues"] = true;
+    if (filters.state == EtatDette::ouvertes) query["ouvertes"] = true;
+    return query;
+}
+
+Task<DebtsPage> fetchDebtsPage(Providers providers, DebtFilters filters, qint64 page) {
+    const Json answer = co_await client(providers).getJson("/dettes", queryFor(filters, page));
+    const Json& data = jsonAt(answer, "data").is_object() ? jsonAt(answer, "data") : answer;
+    const Json& debts = jsonAt(data, "dettes").is_object() ? jsonAt(data, "dettes") : data;
+    const Json& balances = jsonAt(data, "soldes");
+    const DebtsPage found{parsePaginatedPage<DetteModel>(pageEnvelope(debts)),
+                          balances.is_null() ? SoldesDettes{} : readRecord<SoldesDettes>(balances)};
+    if (page == 1) start(syncDueDateReminders(found.elements), "Rappels d echeance non planifies : ");
+    co_return found;
+}
+
+}  // namespace
+
+const PagedList<DebtsPage, DebtFilters> debtsListProvider = pagedList<fetchDebtsPage>();
+
+std::vector<DetteModel> debtsMatching(const QString& search, const std::vector<DetteModel>& debts) {
+    const QString wanted = search.trimmed();
+    const auto holdsIt = [&wanted](const std::optional<QString>& text) {
+        return text && text->contains(wanted, Qt::CaseInsensitive);
+    };
+    std::vector<DetteModel> found;
+    std::copy_if(debts.begin(), debts.end(), std::back_inserter(found), [&](const DetteModel& debt) {
+        return wanted.isEmpty() || holdsIt(debt.tiers) || holdsIt(debt.notes);
+    });
+    return found;
+}
+
+const Provider<DebtFilters> debtFiltersProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return DebtFilters{};
+}};
+
+const Provider<QString> debtSearchProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return QString{};
+}};
+
+const Loader<SoldesDettes> debtBalancesProvider{[](Ref ref) -> Task<SoldesDettes> {
+    const DebtFilters filters = ref.watch(debtFiltersProvider);
+    ref.watch(debtsListProvider, filters);
+    co_return (co_await ref.load(debtsListProvider, filters)).page.balances;
+}};
+
+const Loader<std::vector<DebtPaymentLine>, qint64> debtPaymentsProvider{
+    [](Ref ref, qint64 id) -> Task<std::vector<DebtPaymentLine>> {
+        ref.watch(shopDataRevisionProvider);
+        const ApiClient client = ref.watch(apiClientProvider);
+        const Json answer = co_await client.getJson(pathOf(id));
+        std::vector<DebtPaymentLine> payments;
+        for (const Json& payment : objectsIn(jsonAt(jsonAt(answer, "data"), "paiements")))
+            payments.push_back(readRecord<DebtPaymentLine>(payment));
+        co_return payments;
+    }};
+
+Task<void> createDebt(Providers providers, NewDebt debt) {
+    Json body = {{"type", debt.isReceivable ? "creance" : "dette"}, {"montant", debt.amount}};
+    if (debt.clientId)
+        body["client_id"] = *debt.clientId;
+    else
+        body["tiers_libre"] = debt.party.trimmed();
+    body["date_dette"] = isoDate(debt.date);
+    if (debt.dueDate) body["date_echeance"] = isoDate(*debt.dueDate);
+    if (const QString notes = debt.notes.trimmed(); !notes.isEmpty()) body["notes"] = notes;
+    co_await client(providers).post("/dettes", std::move(body));
+}
+
+Task<void> cancelDebt(Providers providers, qint64 id) { co_await client(providers).post(pathOf(id) + "/annuler"); }
+
+Task<void> setDebtDueDate(Providers providers, qint64 id, std::optional<QDate> date) {
+    co_await client(providers).post(pathOf(id) + "/echeance",
+                                    {{"date_echeance", date ? Json(isoDate(*date)) : Json{}}});
+}
+
+// --- Settling
+
+namespace {
+
+struct UnansweredPayment {
+    qint64 amount, paidBefore;
+    bool operator==(const UnansweredPayment&) const = default;
+};
+const Provider<std::map<qint64, UnansweredPayment>> unansweredPaymentsProvider{
+    // by debt
+    [](Ref&) { return std::map<qint64, UnansweredPayment>{}; }};
+
+// What the service says now: what the offline cache remembers would be too old.
+Task<DetteModel> currentDebt(Providers providers, qint64 id) {
+    const Json answer = co_await client(providers).getJson(pathOf(id));
+    if (providers.read(offlineStateProvider).isOffline)
+        throw ApiException{"Impossible de joindre Tolvi. Vérifiez votre connexion."};
+    co_return readRecord<DetteModel>(jsonAt(answer, "data"));
+}
+
+// Whether an earlier attempt has recorded this very payment. Fails when the debt has changed in another way.
+Task<bool> isSettledAlready(Providers providers, qint64 id, qint64 amount) {
+    auto unanswered = providers.read(unansweredPaymentsProvider);
+    if (!unanswered.contains(id)) co_return false;
+    const DetteModel current = co_await currentDebt(providers, id);
+    const UnansweredPayment earlier = unanswered.extract(id).mapped();
+    providers.set(unansweredPaymentsProvider, unanswered);
+    if (current.montantPaye == earlier.paidBefore) co_return false;
+    noteShopDataChange(providers);
+    if (earlier.amount == amount && current.montantPaye == earlier.paidBefore + amount) co_return true;
+    throw ApiException{"Un règlement vient d'être enregistré : il reste " + formatMoney(current.resteAPayer) + "."};
+}
+
+}  // namespace
+
+Task<void> settleDebt(Providers providers, DetteModel debt, SettlementRequest payment) {
+    if (co_await isSettledAlready(providers, debt.id, payment.amount)) co_return;
+    Json body = {
+        {"montant", payment.amount}, {"mode", codeOf(payment.method)}, {"date_paiement", isoDate(payment.date)}};
+    if (payment.isInBudget) body["dans_le_budget"] = *payment.isInBudget;
+    try {
+        co_await client(providers).post(pathOf(debt.id) + "/regler", std::move(body));
+    } catch (const ApiException& failure) {
+        if (failure.isInDoubt()) {
+            auto unanswered = providers.read(unansweredPaymentsProvider);
+            unanswered[debt.id] = {payment.amount, debt.montantPaye};
+            providers.set(unansweredPaymentsProvider, unanswered);
+        }
+        throw;
+    }
+}

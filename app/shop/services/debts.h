@@ -1,0 +1,49 @@
+#pragma once
+
+#include "app/frame/paged_list.h"
+#include "app/kit/payment_sheet.h"
+#include "app/records/enumerations.h"
+#include "app/records/parties.h"
+
+// What clients owe the shop, and what the shop owes.
+
+struct DebtFilters {
+    QString type;  // "creance" or "dette"; both when empty
+    EtatDette state = EtatDette::tout;
+    bool operator==(const DebtFilters&) const = default;
+};
+
+struct DebtsPage : PageModel<DetteModel> {
+    SoldesDettes balances;  // of all open debts, whatever the filters
+    bool operator==(const DebtsPage&) const = default;
+};
+
+extern const PagedList<DebtsPage, DebtFilters> debtsListProvider;
+
+// Those whose party or notes hold the text.
+std::vector<DetteModel> debtsMatching(const QString& search, const std::vector<DetteModel>& debts);
+
+// --- what the debts screen shows; it is found again as it was left
+extern const Provider<DebtFilters> debtFiltersProvider;
+extern const Provider<QString> debtSearchProvider;
+extern const Loader<SoldesDettes> debtBalancesProvider;
+
+extern const Loader<std::vector<DebtPaymentLine>, qint64> debtPaymentsProvider;  // by debt
+
+// --- changes; whatever shows debts, payments or sales then reloads by itself
+
+struct NewDebt {
+    bool isReceivable = true;
+    qint64 amount = 0;
+    std::optional<qint64> clientId;
+    QString party;  // whoever is no client
+    QDate date;
+    std::optional<QDate> dueDate;
+    QString notes;
+};
+Task<void> createDebt(Providers providers, NewDebt debt);
+Task<void> cancelDebt(Providers providers, qint64 id);
+Task<void> setDebtDueDate(Providers providers, qint64 id, std::optional<QDate> date);
+
+// Never twice: after an answer that was lost on its way, the next attempt first looks whether the payment is there.
+Task<void> settleDebt(Providers providers, DetteModel debt, SettlementRequest payment);

@@ -1,0 +1,160 @@
+#include <gmock/gmock.h>
+
+#include "app/kit/text_format.h"
+#include "app/shop/services/clients.h"
+#include "app/shop/services/debt_reminders.h"
+#include "app/shop/services/debts.h"
+#include "engine/channels/channel_names.h"
+#include "tests/app/frame/frame_fixture.h"
+
+using namespace testing;
+
+namespace {
+
+struct ShopServicesTest : FrameTest {
+    ShopServicesTest() { signIn(); }
+
+    auto debts(const DebtFilters& filters = {}) { return resultOf(providers.load(debtsListProvider, filters)); }
+    Json lastQuery(const char* line) { return service.lastRequest(line).query; }
+    qint64 paidOn(qint64 debt) {
+        return resultOf(client().getJson(QString{"/dettes/%1"}.arg(debt)))["data"]["montant_paye"];
+    }
+};
+
+Task<void> whole(const Task<void>& task) { co_await task; }
+
+QString failureOf(Task<void> task) {
+    try {
+        resultOf(std::move(task));
+    } catch (const ApiException& failure) {
+        return failure.message;
+    }
+    return {};
+}
+
+}  // namespace
+
+TEST_F(ShopServicesTest, DebtsAreAskedForByTheirFilters) {
+    const std::pair<DebtFilters, Json> cases[]{
+        {{}, {{"page", "1"}}},
+        {{"creance", EtatDette::tout}, {{"page", "1"}, {"type", "creance"}}},
+        {{"", EtatDette::reglees}, {{"page", "1"}, {"statut", "soldee"}}},
+        {{"", EtatDette::enRetard}, {{"page", "1"}, {"echues", "true"}}},
+        {{"dette", EtatDette::ouvertes}, {{"page", "1"}, {"type", "dette"}, {"ouvertes", "true"}}},
+    };
+    for (const auto& [filters, query] : cases) {
+        debts(filters);
+        EXPECT_EQ(lastQuery("GET /dettes"), query);
+    }
+}
+
+TEST_F(ShopServicesTest, AListGrowsPageByPageAndBeginsAgainAfterAWrite) {
+    const auto grow = [this] { return loadMore(providers, debtsListProvider, {}); };
+    ASSERT_EQ(debts().page.elements.size(), 20);
+    service.failWith(422, "GET /dettes", 1);
+    resultOf(grow());
+    EXPECT_EQ(debts().page.elements.size(), 20);
+    EXPECT_EQ(debts().loadMoreError, "Cette demande est refusée.");
+
+    service.forgetRequests();
+    const Task<void> first = grow();
+    resultOf(grow());  // while the first is on its way
+    resultOf(whole(first));
+    EXPECT_EQ(service.countRequests("GET /dettes"), 1);
+    EXPECT_EQ(debts().page.elements.size(), 40);
+    EXPECT_EQ(debts().page.total, 80);
+    EXPECT_EQ(debts().loadMoreError, "");
+
+    const qint64 owed = debts().page.balances.creances;
+    service.answerSlowly(50ms, "GET /dettes", 1);
+    const Task<void> overtaken = grow();
+    resultOf(cancelDebt(providers, 1));
+    EXPECT_LT(debts().page.balances.creances, owed);
+    resultOf(whole(overtaken));
+    EXPECT_EQ(debts().page.elements.size(), 20) << "the late page belongs to the list before the write";
+}
+
+TEST_F(ShopServicesTest, APaymentWhoseAnswerWasLostIsRecordedOnce) {
+    const auto debt = [this] { return readRecord<DetteModel>(resultOf(client().getJson("/dettes/1"))["data"]); };
+    const auto pay = [&](qint64 amount) {
+        return failureOf(settleDebt(providers, debt(), {amount, ModePaiement::wave, now().date(), false}));
+    };
+    service.cutAnswer("POST", 1);
+    EXPECT_NE(pay(25'000), "");
+    EXPECT_EQ(pay(25'000), "");
+    EXPECT_EQ(debt().montantPaye, 25'000) << "it was there already";
+
+    service.dropConnection("POST", 1);
+    EXPECT_NE(pay(10'000), "");
+    service.dropConnection("GET /dettes/1", 2);
+    EXPECT_NE(pay(10'000), "") << "nobody can tell whether it is there";
+    EXPECT_EQ(debt().montantPaye, 25'000);
+    EXPECT_EQ(pay(10'000), "");
+    EXPECT_EQ(debt().montantPaye, 35'000);
+
+    service.cutAnswer("POST", 1);
+    EXPECT_NE(pay(5'000), "");
+    EXPECT_EQ(pay(10'000), "Un règlement vient d'être enregistré : il reste " + formatMoney(35'000) + ".");
+    EXPECT_EQ(debt().montantPaye, 40'000);
+}
+
+TEST_F(ShopServicesTest, ClientsAreFoundFromTwoLettersOnAndEmptiedFieldsAreEmptied) {
+    EXPECT_EQ(effectiveClientSearch(" a "), "");
+    EXPECT_EQ(effectiveClientSearch(" Awa "), "Awa");
+    const auto refusal = [](const ClientEntry& entry) {
+        QString all;
+        for (const auto& [field, message] : refusalsOf(entry)) all += message;
+        return all;
+    };
+    EXPECT_EQ(refusal({.name = "  "}), "Donnez au moins un nom à ce client.");
+    EXPECT_EQ(refusal({.name = "Awa", .phone = "77 12 34"}), "Ce numéro de téléphone est trop court.");
+    EXPECT_EQ(refusal({.name = "Awa", .phone = "+221 77 123 45 60"}), "");
+
+    const ClientModel client = resultOf(saveClient(providers, {.name = " Coumba ", .email = " "}));
+    EXPECT_EQ(service.lastRequest("POST /clients").body, Json({{"nom", "Coumba"}}));
+    resultOf(saveClient(providers, {.name = "Coumba", .phone = "77 999 88 77"}, client.id));
+    EXPECT_EQ(service.lastRequest("PUT /clients").body, Json({{"nom", "Coumba"},
+                                                              {"telephone", "779998877"},
+                                                              {"email", nullptr},
+                                                              {"ville", nullptr},
+                                                              {"adresse", nullptr}}));
+    const auto found = resultOf(providers.load(clientsListProvider, QString{"Coumba"})).page.elements;
+    EXPECT_TRUE(std::any_of(found.begin(), found.end(), [&](const ClientModel& each) { return each.id == client.id; }));
+}
+
+TEST(DebtReminders, NameWhoOwesHowMuchAndWhen) {
+    const ManualClock clock{DateTime::local(2026, 3, 2, 9, 30)};
+    const auto message = [](const char* party, const char* due, const char* sender) {
+        const DetteModel debt{.type = "creance", .resteAPayer = 500, .dateEcheance = due, .tiers = party};
+        return buildReminderMessage(debt, sender).replace(QChar{0x202F}, ' ').toStdString();
+    };
+    EXPECT_EQ(
+        message(" Awa ", "2026-03-02", "Jamm Mobile"),
+        "Bonjour Awa, c’est Jamm Mobile. Petit rappel : il reste 500 F à régler, prévu pour aujourd’hui. Merci !");
+    EXPECT_EQ(message("Awa", "2026-03-09", ""),
+              "Bonjour Awa. Petit rappel : il reste 500 F à régler, prévu pour le 9 mars 2026. Merci !");
+    EXPECT_EQ(message(" ", "", " "), "Bonjour. Petit rappel : il reste 500 F à régler. Merci !");
+}
+
+TEST(DebtReminders, RingOnTheMorningOfTheDueDate) {
+    const ManualClock clock{DateTime::from(QDateTime{QDate{2026, 3, 2}, QTime{9, 0}, Qt::UTC}).toLocal()};
+    std::vector<std::string> told;
+    answerChannel(notificationsChannel, [&](const QString& method, const Json& arguments, const Reply& reply) {
+        const Json& title = jsonAt(arguments, "title");
+        told.push_back((method + ' ' + jsonText(arguments["id"]) + ' ' + jsonText(title)).trimmed().toStdString());
+        reply.success();
+    });
+    const auto debt = [](qint64 id, const char* type, const char* state, const char* due, const char* party) {
+        return DetteModel{.id = id, .type = type, .statut = state, .dateEcheance = due, .tiers = party};
+    };
+    resultOf(syncDueDateReminders({debt(1, "creance", "impayee", "2026-03-02", " "),
+                                   debt(2, "dette", "partielle", "2026-03-03T18:00:00", "Grossiste"),
+                                   debt(3, "creance", "impayee", "2026-03-01", "Awa"),
+                                   debt(4, "creance", "soldee", "2026-03-09", "Awa"),
+                                   debt(5, "creance", "impayee", "bientôt", "Awa")}));
+    EXPECT_THAT(told, ElementsAre("schedule 1 Un client doit payer aujourd’hui",
+                                  "schedule 2 À régler aujourd’hui à Grossiste", "cancel 3", "cancel 4", "cancel 5"));
+    answerChannel(notificationsChannel, {});
+    EXPECT_NO_THROW(resultOf(syncDueDateReminders({debt(1, "creance", "impayee", "2026-03-09", "Awa")})))
+        << "not every platform has notifications";
+}
