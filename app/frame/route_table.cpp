@@ -12,6 +12,9 @@
 #include "app/frame/start_screen.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
+#include "app/shop/parties/clients_screen.h"
+#include "app/shop/parties/debts_screen.h"
+#include "app/shop/parties/new_debt_form.h"
 
 namespace {
 
@@ -58,12 +61,12 @@ const std::vector<Route> routes{
     {"/comptoir"},
     {"/ventes"},
     {"/achats"},
-    {"/clients"},
+    {"/clients", framed<ClientsScreen>},
     {"/bilan-modeles"},
     {"/fournisseurs"},
     {"/commandes"},
     {"/budget"},
-    {"/dettes"},
+    {"/dettes", framed<DebtsScreen>},
     {"/paiements"},
     {"/factures"},
     {"/admin/comptes"},
@@ -83,7 +86,7 @@ const std::vector<Route> routes{
     {"/compte/modifier"},
     {"/espaces", bare<SpaceChoiceScreen>},
     {"/compte/mot-de-passe", bare<ChangeCodeScreen>},
-    {"/dettes/nouvelle"},
+    {"/dettes/nouvelle", bare<NewDebtForm>},
     {"/commandes/nouvelle"},
     {"/factures/:id"},
     {"/commandes/:id"},

@@ -74,8 +74,7 @@ View TitledSection::build(Context& context) const {
     const auto& back = onBack ? onBack : leave;
     if (!isWideLayout(context))
         return Column{.across = Across::Stretch,
-                      .children = {ScreenTopBar{.title = title, .onBack = back, .actions = actions},
-                                   Expanded{Box{.padding = {gap16, 0}, .child = body}}}};
+                      .children = {ScreenTopBar{.title = title, .onBack = back}, Expanded{body}}};
     if (!context.find<PagePlace>().isInDialog)
         return HeaderPage{.header = PageHeader{title, subtitle, back, actions}, .body = body, .maxWidth = 960};
     const View foot = actions.empty()

@@ -1,20 +1,11 @@
 #pragma once
 
-#include <QDate>
-
 #include "app/records/parties.h"
 #include "app/records/payment_methods.h"
 #include "engine/views/view.h"
 
 // Money that settles a debt or a sale, wholly or in part. Both dialogs close with true once it is saved; `save` fails
 // with the service's refusals, which show under their fields.
-
-struct SettlementRequest {
-    qint64 amount = 0;
-    ModePaiement method = ModePaiement::especes;
-    QDate date;
-    std::optional<bool> isInBudget;  // asked only for a debt noted by hand
-};
 
 struct DebtSettlementDialog {
     DetteModel debt;

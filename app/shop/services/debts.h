@@ -1,9 +1,8 @@
 #pragma once
 
 #include "app/frame/paged_list.h"
-#include "app/kit/payment_sheet.h"
-#include "app/records/enumerations.h"
 #include "app/records/parties.h"
+#include "app/records/payment_methods.h"
 
 // What clients owe the shop, and what the shop owes.
 

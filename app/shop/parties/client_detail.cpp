@@ -1,0 +1,181 @@
+#include "app/shop/parties/client_detail.h"
+
+#include "app/frame/navigation.h"
+#include "app/frame/session.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/avatars.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/contact_sheet.h"
+#include "app/kit/figures.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/shop/parties/client_form.h"
+#include "app/shop/parties/debt_settlement.h"
+#include "app/shop/parties/new_debt_form.h"
+#include "app/shop/services/clients.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+
+namespace {
+
+Task<void> editClient(Context from, ClientModel client) { co_await showClientEditForm(from, client); }
+
+Task<void> noteDebt(Context from, ClientModel client) { co_await pushPage<bool>(from, NewDebtForm{client}); }
+
+struct ClientIdentityCard {
+    ClientModel client;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const QString phone = client.telephone.value_or("");
+        QStringList contacts{phone, client.ville.value_or(""), client.email.value_or("")};
+        contacts.removeAll({});
+        const View texts = Column{.children = {Text{client.nom, {.size = theme.text.large, .weight = 600}},
+                                               Text{contacts.isEmpty() ? "Aucune coordonnée" : contacts.join(" - "),
+                                                    {.color = theme.mutedText}}}};
+        const auto call = [context, name = client.nom, phone] { start(showContactSheet(context, name, phone)); };
+        const View callButton = phone.trimmed().isEmpty() ? View{}
+                                                          : IconOnlyButton{.icon = "phone",
+                                                                           .label = "Appeler " + client.nom,
+                                                                           .look = ButtonLook::Secondary,
+                                                                           .isRound = true,
+                                                                           .onTap = call};
+        return BorderedCard{
+            .padding = gap12,
+            .child = Row{.gap = gap12, .children = {InitialsAvatar{.name = client.nom}, Expanded{texts}, callButton}}};
+    }
+};
+
+struct ClientDebtRow {
+    DetteModel debt;
+    std::function<void()> onSettle;  // none for who may not
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const View button = !onSettle ? View{}
+                                      : AppButton{.label = settlingLabel(debt),
+                                                  .look = ButtonLook::Outline,
+                                                  .size = ButtonSize::Small,
+                                                  .onTap = onSettle};
+        return RecordListRow{
+            .title = debt.dueDate() ? "Échéance " + formatDateDayMonthYear(debt.dueDate()) : "Sans échéance",
+            .subtitle = debt.notes.value_or(""),
+            .amount = formatMoney(debt.resteAPayer),
+            .amountColor = theme.destructive,
+            .badge = debt.statusLabel(),
+            .badgeColor = debt.echue ? theme.destructive : theme.accents.amber,
+            .trailing = button,
+            .onTap = onSettle};
+    }
+};
+
+struct ClientSaleRow {
+    VenteModel sale;
+
+    View build(Context& context) const {
+        const AccentPalette& accents = themeOf(context).accents;
+        const qint64 due = sale.amountDue();
+        RecordListRow row{.title = sale.numero,
+                          .subtitle = formatDateDayMonthYear(sale.saleDate()),
+                          .amount = formatMoney(sale.totalVente),
+                          .isCancelled = sale.isCancelled(),
+                          .badge = due < 1 ? "Payée" : "Reste " + formatMoney(due),
+                          .badgeColor = due < 1 ? accents.emerald : accents.amber};
+        if (row.isCancelled) row.badge = "Annulée", row.badgeColor = {};
+        return row;
+    }
+};
+
+View section(const Context& context, const SectionTitleRow& title, std::vector<View> rows, const char* emptyText) {
+    const View content = rows.empty() ? View{Text{emptyText, {.color = themeOf(context).mutedText}}}
+                                      : TileGroup{.tiles = std::move(rows)};
+    return Column{.across = Across::Stretch, .children = {title, content}};
+}
+
+View editButton(const Context& page, const ClientModel& client, bool isWide) {
+    return AppButton{
+        .label = "Modifier", .look = ButtonLook::Outline, .icon = "pencil", .isWide = isWide, .onTap = [page, client] {
+            start(editClient(page, client));
+        }};
+}
+
+struct ClientFile {
+    std::shared_ptr<const ClientDetail> file;
+
+    View build(Context& context) const {
+        const bool isNarrow = !isWideLayout(context);
+        const double margin = isNarrow ? gap16 : 0;
+        return Scroll{
+            .child =
+                Box{.padding = {margin, 0, margin, gap24},
+                    .child = Column{.gap = gap16,
+                                    .across = Across::Stretch,
+                                    .children = {ClientIdentityCard{file->client},
+                                                 isNarrow ? editButton(context, file->client, true) : View{}, figures(),
+                                                 ResponsiveColumns{.children = {debts(context), sales(context)}}}}}};
+    }
+
+    View debts(Context& context) const {
+        const auto& session = context.watch(sessionProvider).session;
+        const bool maySettle = session && session->hasModuleAccess("caisse");
+        std::vector<View> rows;
+        for (const DetteModel& debt : file->dettes) {
+            const std::function<void()> settle = [context, debt] { start(recordPaymentFlow(context, debt)); };
+            rows.push_back(keyed(quint64(debt.id), ClientDebtRow{debt, maySettle ? settle : nullptr}));
+        }
+        const auto note = [context, client = file->client] { start(noteDebt(context, client)); };
+        return section(context, {.title = "Dettes en cours", .linkLabel = "Noter", .onLink = note}, std::move(rows),
+                       "Rien en cours : ce client ne vous doit rien.");
+    }
+
+    View sales(const Context& context) const {
+        std::vector<View> rows;
+        for (const VenteModel& sale : file->ventes) rows.push_back(keyed(quint64(sale.id), ClientSaleRow{sale}));
+        return section(context, {.title = "Achats"}, std::move(rows), "Ce client n'a encore rien acheté.");
+    }
+
+    View figures() const {
+        const auto lastVisit = file->ventes.empty() ? std::nullopt : file->ventes.front().saleDate();
+        return FigureTilesRow{.tiles = {{.label = "Total acheté",
+                                         .value = formatMoneyCompact(file->client.totalAchete),
+                                         .tone = FigureTone::Accent},
+                                        {.label = "Vous doit",
+                                         .value = formatMoneyCompact(file->totalDu),
+                                         .caption = QString{"%1 dette(s)"}.arg(file->dettes.size()),
+                                         .tone = file->totalDu > 0 ? FigureTone::Alerte : FigureTone::Neutre},
+                                        {.label = "Dernière visite", .value = formatRelativeTime(lastVisit)}}};
+    }
+};
+
+struct ClientDetailScreen {
+    qint64 id;
+    std::optional<ClientModel> known;
+
+    View build(Context& context) const {
+        const auto& file = context.watch(clientDetailProvider, id);
+        const std::optional<ClientModel> client = file.hasData() ? file->client : known;
+        TitledSection page{.title = client ? client->nom : "Client", .body = LoadingView{}};
+        if (file.hasData()) {
+            page.actions = {editButton(context, *client, false)};
+            page.body = ClientFile{file.data};
+        } else if (file.hasFailed()) {
+            page.body = loadFailure(failureMessage(file.failure, "La fiche n'a pas pu être chargée."),
+                                    [context, id = id] { context.providers().invalidate(clientDetailProvider, id); });
+        }
+        return page;
+    }
+};
+
+Task<void> openPage(Context from, ClientDetailScreen screen) { co_await pushPage(from, screen); }
+
+}  // namespace
+
+void openClientDetail(const Context& from, qint64 id, std::optional<ClientModel> known) {
+    from.providers().invalidate(clientDetailProvider, id);
+    start(openPage(from, {id, std::move(known)}));
+}

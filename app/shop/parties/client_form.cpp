@@ -1,0 +1,80 @@
+#include "app/shop/parties/client_form.h"
+
+#include <QRegularExpression>
+
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/shop/services/clients.h"
+
+namespace {
+
+struct ClientForm {
+    std::optional<qint64> id = {};  // of the client to change
+    ClientEntry entry = {};
+    class State;
+};
+
+class ClientForm::State : public ViewState<ClientForm> {
+    void opened() override {
+        name_.setText(view().entry.name);
+        phone_.setText(view().entry.phone);
+        address_.setText(view().entry.address);
+    }
+
+    View build(Context&) override {
+        const bool isNew = !view().id;
+        return FormSheet{.title = isNew ? "Nouveau client" : "Modifier le client",
+                         .subtitle = isNew ? "Le nom suffit : le reste se complète plus tard."
+                                           : "Privé : aucun autre professionnel n’y a accès.",
+                         .fields = {field("Nom", "nom", name_, "Coumba Diallo"),
+                                    field("Téléphone", "telephone", phone_, "77 123 45 67"),
+                                    isNew ? View{} : field("Adresse", "adresse", address_, "Marché Sandaga, allée 3")},
+                         .error = form_.error(),
+                         .saveLabel = isNew ? "Enregistrer le client" : "Enregistrer",
+                         .isSaving = form_.isSaving(),
+                         .onSave = [this] { start(save()); }};
+    }
+
+    View field(const QString& label, const QString& key, const TextControl& control, const QString& hint) {
+        return LabelledTextField{.label = label,
+                                 .control = control,
+                                 .hint = hint,
+                                 .error = form_.errorOf(key),
+                                 .onChanged = [this, key](const QString&) { form_.forget(key); }};
+    }
+
+    Task<void> save() {
+        ClientEntry entry = view().entry;
+        entry.name = name_.text();
+        entry.phone = phone_.text();
+        entry.address = address_.text();
+        if (!form_.accepts(refusalsOf(entry))) co_return;
+        const auto client = co_await form_.save([this, entry] { return saveClient(providers(), entry, view().id); });
+        if (client && isShown()) closeOverlay(context(), *client);
+    }
+
+    TextControl name_, phone_, address_;
+    FormState form_{[this] { rebuild(); }, {"nom", "telephone", "adresse"}};
+};
+
+bool looksLikePhoneNumber(const QString& text) {
+    static const QRegularExpression number{"^[+\\d\\s.-]{6,}$"};
+    return number.match(text.trimmed()).hasMatch();
+}
+
+}  // namespace
+
+Task<std::optional<ClientModel>> showClientForm(Context from, QString typed) {
+    ClientForm form;
+    (looksLikePhoneNumber(typed) ? form.entry.phone : form.entry.name) = typed.trimmed();
+    return showAdaptiveSheet<ClientModel>(from, form);
+}
+
+Task<std::optional<ClientModel>> showClientEditForm(Context from, ClientModel client) {
+    const auto text = [](const std::optional<QString>& known) { return known.value_or(QString{}); };
+    const ClientEntry entry{client.nom, text(client.telephone), text(client.ville), text(client.adresse),
+                            text(client.email)};
+    return showAdaptiveSheet<ClientModel>(from, ClientForm{client.id, entry});
+}

@@ -1,0 +1,98 @@
+#include "app/shop/parties/clients_screen.h"
+
+#include "app/frame/navigation.h"
+#include "app/kit/avatars.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/figures.h"
+#include "app/kit/list_page.h"
+#include "app/kit/search_field.h"
+#include "app/kit/tables.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/shop/parties/client_detail.h"
+#include "app/shop/parties/client_form.h"
+#include "app/shop/services/clients.h"
+
+namespace {
+
+using Clients = std::vector<ClientModel>;
+
+Task<void> addClient(Context page) {
+    const auto client = co_await showClientForm(page);
+    if (client) showToast(page, {client->nom + " enregistré."});
+}
+
+View addButton(const Context& page, ButtonLook look) {
+    return AppButton{
+        .label = "Nouveau client", .look = look, .icon = "plus", .onTap = [page] { start(addClient(page)); }};
+}
+
+View figuresOf(const PageModel<ClientModel>& page) {
+    qint64 bought = 0;
+    for (const ClientModel& client : page.elements) bought += client.totalAchete;
+    return FigureTilesRow{
+        .tiles = {{.label = "Clients", .value = formatCount(page.total)},
+                  {.label = "Total acheté", .value = formatMoneyCompact(bought), .tone = FigureTone::Accent}},
+        .note = "Total acheté calculé sur les clients chargés."};
+}
+
+QString orDash(const std::optional<QString>& text) { return text.value_or("—"); }
+
+View clientsTable(const Context& page, const Clients& clients) {
+    const auto name = [](const ClientModel& client) { return TableName{client.nom, client.ville.value_or("")}; };
+    return DataTableView<ClientModel>{
+        .columns = {{.title = "Client", .cell = name, .share = 2},
+                    {.title = "Téléphone", .text = [](const ClientModel& client) { return orDash(client.telephone); }},
+                    {.title = "Adresse",
+                     .text = [](const ClientModel& client) { return orDash(client.adresse); },
+                     .share = 2},
+                    {.title = "Total acheté",
+                     .text = [](const ClientModel& client) { return formatMoney(client.totalAchete); },
+                     .isAmount = true}},
+        .rows = clients,
+        .onRowTap = [page](const ClientModel& client) { openClientDetail(page, client.id, client); }};
+}
+
+View clientRow(const Context& page, const ClientModel& client) {
+    QStringList known{client.telephone.value_or(""), client.ville.value_or("")};
+    known.removeAll({});
+    return RecordListRow{.title = client.nom,
+                         .subtitle = known.join(" - "),
+                         .amount = client.totalAchete < 1 ? "" : formatMoneyCompact(client.totalAchete),
+                         .leading = InitialsAvatar{.name = client.nom},
+                         .onTap = [page, client] { openClientDetail(page, client.id, client); }};
+}
+
+}  // namespace
+
+View ClientsScreen::build(Context& context) const {
+    const bool isWide = isWideLayout(context);
+    const QString typed = context.watch(clientSearchProvider);
+    const QString search = effectiveClientSearch(typed);
+    const auto list = context.watch(clientsListProvider, search);
+    const PageModel<ClientModel> clients = list.hasData() ? list->page : PageModel<ClientModel>{};
+    const auto searchFor = [context](const QString& text) { context.providers().set(clientSearchProvider, text); };
+
+    return ListPage{
+        .title = "Clients",
+        .subtitle = "Votre carnet : qui achète chez vous, comment le joindre, combien il a pris.",
+        .search =
+            SearchField{
+                .hint = "Chercher un nom ou un numéro...", .text = typed, .takesFocus = isWide, .onChanged = searchFor},
+        .addButton = addButton(context, ButtonLook::Outline),
+        .summary = figuresOf(clients),
+        .state = loadStateOf(list, "Le fichier client n'a pas pu être chargé."),
+        .onRetry = [context, search] { context.providers().invalidate(clientsListProvider, search); },
+        .rowCount = int(clients.elements.size()),
+        .table = isWide ? clientsTable(context, clients.elements) : View{},
+        .row = [context, clients](int index) { return clientRow(context, clients.elements[index]); },
+        .empty = {.icon = "book-user",
+                  .title = "Aucun client",
+                  .message = "Enregistrez vos clients pour retrouver leur numéro et savoir ce qu'ils vous ont acheté.",
+                  .actions = {addButton(context, ButtonLook::Primary)}},
+        .isFiltered = !typed.trimmed().isEmpty(),
+        .onClearFilters = [searchFor] { searchFor({}); },
+        .paging = pagingOf(context, clientsListProvider, search)};
+}

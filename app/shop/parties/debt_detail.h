@@ -1,0 +1,9 @@
+#pragma once
+
+#include "app/records/parties.h"
+#include "engine/tasks.h"
+
+class Context;
+
+// Shows a debt with its payments, and does what the user chooses there.
+Task<void> openDebtActions(Context from, DetteModel debt);

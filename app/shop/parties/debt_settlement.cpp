@@ -1,0 +1,65 @@
+#include "app/shop/parties/debt_settlement.h"
+
+#include "app/frame/outside_links.h"
+#include "app/frame/session.h"
+#include "app/frame/startup_values.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/date_field.h"
+#include "app/kit/payment_sheet.h"
+#include "app/kit/text_format.h"
+#include "app/kit/toast.h"
+#include "app/shop/services/debt_reminders.h"
+#include "app/shop/services/debts.h"
+
+namespace {
+
+// Does the work and tells how it ended.
+Task<void> tellOutcome(Context from, Task<void> work, QString success) {
+    Toast toast{.title = success};
+    try {
+        co_await work;
+    } catch (const ApiException& failure) {
+        toast = {.title = failure.message, .isFailure = true};
+    }
+    showToast(from, toast);
+}
+
+}  // namespace
+
+Task<void> recordPaymentFlow(Context from, DetteModel debt) {
+    const auto save = [providers = from.providers(), debt](SettlementRequest payment) {
+        return settleDebt(providers, debt, payment);
+    };
+    const auto isSaved = co_await showAdaptiveSheet<bool>(from, DebtSettlementDialog{debt, save});
+    if (isSaved) showToast(from, {"Règlement enregistré."});
+}
+
+Task<void> changeDueDateFlow(Context from, DetteModel debt) {
+    const auto due = debt.dueDate();
+    const std::optional<QDate> chosen = co_await pickDueDate(from, due ? due->date() : QDate{});
+    if (!chosen) co_return;
+    const std::optional<QDate> date = chosen->isValid() ? chosen : std::nullopt;
+    co_await tellOutcome(from, setDebtDueDate(from.providers(), debt.id, date),
+                         date ? "Échéance : " + formatDateDayMonthYear(*date) + "." : "Échéance retirée.");
+}
+
+Task<void> confirmCancelDebt(Context from, DetteModel debt) {
+    const bool isSure = co_await showConfirmDialog(
+        from, {.title = "Annuler cette dette ?",
+               .message = formatMoney(debt.resteAPayer) +
+                          " sortiront de vos totaux. L'opération ne se défait pas depuis l'application.",
+               .confirmLabel = "Annuler la dette",
+               .isDestructive = true,
+               .refusalLabel = "Revenir"});
+    if (isSure) co_await tellOutcome(from, cancelDebt(from.providers(), debt.id), "Dette annulée.");
+}
+
+Task<void> sendReminder(Context from, DetteModel debt) {
+    const auto& session = from.read(sessionProvider).session;
+    const QString sender = session ? reminderSender(*session, from.read(activeSpaceIdProvider)) : QString{};
+    if (!co_await openWhatsAppChat(debt.telephone.value_or(QString{}), buildReminderMessage(debt, sender)))
+        showToast(from, {.title = "WhatsApp n’a pas pu s’ouvrir.", .isFailure = true});
+}
+
+QString settlingLabel(const DetteModel& debt) { return debt.isReceivable() ? "Encaisser" : "Régler"; }

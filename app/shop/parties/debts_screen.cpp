@@ -1,0 +1,236 @@
+#include "app/shop/parties/debts_screen.h"
+
+#include "app/frame/navigation.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/chips.h"
+#include "app/kit/figures.h"
+#include "app/kit/list_page.h"
+#include "app/kit/popovers.h"
+#include "app/kit/search_field.h"
+#include "app/kit/tables.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/shop/parties/debt_detail.h"
+#include "app/shop/parties/debt_settlement.h"
+#include "app/shop/services/debts.h"
+
+namespace {
+
+using Debts = std::vector<DetteModel>;
+
+View newDebtButton(const Context& context, const QString& label) {
+    return AppButton{.label = label, .icon = "plus", .onTap = [context] { goOrPush(context, "/dettes/nouvelle"); }};
+}
+
+// --- filters
+
+View filterChip(const Context& context, const QString& label, ChipLook look, bool isSelected, DebtFilters filters) {
+    return ChoicePill{.label = label, .isSelected = isSelected, .look = look, .onTap = [context, filters] {
+                          context.providers().set(debtFiltersProvider, filters);
+                      }};
+}
+
+ChipRow filterChips(const Context& context, const DebtFilters& now, bool isWide) {
+    const ChipLook look = isWide ? ChipLook::Filter : ChipLook::Pill;
+    const auto ofType = [&](const char* label, const QString& type) {
+        return filterChip(context, label, look, now.type == type, {type, now.state});
+    };
+    // Tapped again, it shows all of them again.
+    const auto ofState = [&](const char* label, EtatDette state) {
+        const bool isSelected = now.state == state;
+        return filterChip(context, label, isWide ? ChipLook::OutlinedFilter : look, isSelected,
+                          {now.type, isSelected ? EtatDette::tout : state});
+    };
+    const View all = ofType("Tout", ""), receivable = ofType("On me doit", "creance"),
+               owed = ofType("Je dois", "dette");
+    if (isWide)
+        return {{all, receivable, owed, FilterBarDivider{}, ofState("Ouvertes", EtatDette::ouvertes),
+                 ofState("Échues", EtatDette::enRetard)}};
+    return {{all, receivable, owed, ofState("En retard", EtatDette::enRetard), ofState("Réglées", EtatDette::reglees)}};
+}
+
+// --- balances
+
+struct BalancesStrip {
+    bool operator==(const BalancesStrip&) const = default;
+
+    View build(Context& context) const {
+        const auto& balances = context.watch(debtBalancesProvider);
+        if (!balances.hasData()) return stripOf({}, {}, {}, {});
+        const auto& [receivable, receivables, owed, owedOnes] = *balances;
+        return stripOf(receivable, receivables, owed, owedOnes);
+    }
+
+    // What isn't known yet reads "—".
+    using Known = std::optional<double>;
+    static View stripOf(Known receivable, Known receivables, Known owed, Known owedOnes) {
+        const Known net = receivable && owed ? Known{*receivable - *owed} : std::nullopt;
+        return FigureStrip{
+            {{"On vous doit", formatMoney(receivable), formatCount(receivables) + " ouverte(s)", FigureTone::Positif},
+             {"Vous devez", formatMoney(owed), formatCount(owedOnes) + " ouverte(s)",
+              owed > 0.0 ? FigureTone::Alerte : FigureTone::Neutre},
+             {"Position nette", formatMoney(net), "Créances moins dettes",
+              net < 0.0 ? FigureTone::Negatif : FigureTone::Neutre}}};
+    }
+};
+
+struct BalanceTiles {
+    bool operator==(const BalanceTiles&) const = default;
+
+    View build(Context& context) const {
+        const auto& known = context.watch(debtBalancesProvider);
+        const SoldesDettes balances = known.hasData() ? *known : SoldesDettes{};
+        return FigureTilesRow{.tiles = {{.label = "On vous doit",
+                                         .value = formatMoneyCompact(balances.creances),
+                                         .caption = QString::number(balances.nombreCreances) + " client(s)",
+                                         .tone = balances.creances > 0 ? FigureTone::Accent : FigureTone::Neutre},
+                                        {.label = "Vous devez",
+                                         .value = formatMoneyCompact(balances.dettes),
+                                         .caption = QString::number(balances.nombreDettes) + " fournisseur(s)",
+                                         .tone = balances.dettes > 0 ? FigureTone::Alerte : FigureTone::Neutre}}};
+    }
+};
+
+// --- the table of a wide window
+
+struct DueCell {
+    DetteModel debt;
+    View build(Context& context) const {
+        const QString day = formatDateDayMonthYear(debt.dueDate());
+        if (!debt.echue) return Text{day, {.maxLines = 1}};
+        return Text{day + " · échue", {.weight = 500, .color = themeOf(context).destructive, .maxLines = 1}};
+    }
+};
+
+struct StateCell {
+    DetteModel debt;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        if (debt.isSettled()) return AppBadge{"Soldée", theme.accents.emerald};
+        if (debt.isCancelled()) return AppBadge{"Annulée"};
+        if (debt.statut == u"partielle") return AppBadge{"Partielle", theme.accents.amber};
+        return AppBadge{"Impayée", theme.destructive};
+    }
+};
+
+View actionsCell(const Context& page, const DetteModel& debt) {
+    if (!debt.isOpen()) return {};
+    const View settle = AppButton{.label = "Régler",
+                                  .look = ButtonLook::Outline,
+                                  .size = ButtonSize::Small,
+                                  .icon = "hand-coins",
+                                  .onTap = [page, debt] { start(recordPaymentFlow(page, debt)); }};
+    const View others =
+        ActionsMenuButton{{{"Échéance", "calendar", [page, debt] { start(changeDueDateFlow(page, debt)); }},
+                           {"Annuler la dette", "ban", [page, debt] { start(confirmCancelDebt(page, debt)); }, true}}};
+    return Placed{.x = 1, .child = Row{.gap = gap4, .children = {settle, others}}};
+}
+
+View debtsTable(const Context& page, Debts debts) {
+    const auto who = [](const DetteModel& debt) {
+        return TableName{debt.tiers.value_or("Non précisé"), debt.isReceivable() ? "Vous doit" : "Vous lui devez"};
+    };
+    const auto beginning = [](const DetteModel& debt) { return formatMoney(debt.montant); };
+    const auto rest = [](const DetteModel& debt) {
+        return Text{formatMoney(debt.resteAPayer), {.weight = 500, .maxLines = 1, .equalFigures = true}};
+    };
+    const auto actions = [page](const DetteModel& debt) { return actionsCell(page, debt); };
+    return DataTableView<DetteModel>{
+        .columns = {{.title = "Qui", .cell = who, .share = 3},
+                    {.title = "Montant", .text = beginning, .share = 2, .isAmount = true, .minTableWidth = 760},
+                    {.title = "Reste", .cell = rest, .share = 2, .isAmount = true},
+                    {.title = "Échéance", .cell = [](const DetteModel& debt) { return DueCell{debt}; }, .share = 2},
+                    {.title = "Statut",
+                     .cell = [](const DetteModel& debt) { return StateCell{debt}; },
+                     .width = 80,
+                     .minTableWidth = 660},
+                    {.cell = actions, .width = 130}},
+        .rows = std::move(debts),
+        .onRowTap = [page](const DetteModel& debt) { start(openDebtActions(page, debt)); }};
+}
+
+// --- the rows of a narrow one
+
+View debtRow(const Context& page, const DetteModel& debt) {
+    const Theme& theme = themeOf(page);
+    const QString due = debt.dueDate() ? " - échéance " + formatDateDayMonthYear(debt.dueDate()) : "";
+    const QColor amountColor = !debt.isOpen()        ? theme.mutedText
+                               : debt.isReceivable() ? theme.accent
+                                                     : theme.destructive;
+    const QColor badgeColor = debt.isCancelled()     ? QColor{}
+                              : debt.isSettled()     ? theme.accents.emerald
+                              : debt.echue           ? theme.destructive
+                              : debt.montantPaye < 1 ? QColor{}
+                                                     : theme.accents.amber;
+    const View settle = !debt.isOpen() ? View{}
+                                       : AppButton{.label = settlingLabel(debt),
+                                                   .look = ButtonLook::Outline,
+                                                   .size = ButtonSize::Small,
+                                                   .onTap = [page, debt] { start(recordPaymentFlow(page, debt)); }};
+    return RecordListRow{.title = debt.tiers.value_or(debt.isReceivable() ? "Client" : "Fournisseur"),
+                         .subtitle = (debt.isReceivable() ? "On vous doit" : "Vous devez") + due,
+                         .amount = formatMoney(debt.resteAPayer),
+                         .amountColor = amountColor,
+                         .badge = debt.statusLabel(),
+                         .badgeColor = badgeColor,
+                         .trailing = settle,
+                         .onTap = [page, debt] { start(openDebtActions(page, debt)); }};
+}
+
+// ---
+
+MessageState nothingYet(const Context& page, bool isWide) {
+    if (isWide)
+        return {.title = "Aucune dette",
+                .message = "Notez qui vous doit et ce que vous devez : fini le cahier qui se perd.",
+                .actions = {newDebtButton(page, "Noter une dette")}};
+    return {.icon = "handshake",
+            .title = "Aucune dette en cours",
+            .message = "Les paiements partiels de vos ventes et achats apparaîtront ici automatiquement.",
+            .actions = {newDebtButton(page, "Ajouter une dette")}};
+}
+
+}  // namespace
+
+View DebtsScreen::build(Context& context) const {
+    const bool isWide = isWideLayout(context);
+    const DebtFilters filters = context.watch(debtFiltersProvider);
+    const QString search = context.watch(debtSearchProvider);
+    const auto list = context.watch(debtsListProvider, filters);
+    const bool isSearching = !search.trimmed().isEmpty();
+    const Debts found = list.hasData() ? debtsMatching(search, list->page.elements) : Debts{};
+
+    // The service doesn't search debts.
+    ListPaging paging = pagingOf(context, debtsListProvider, filters);
+    if (isSearching && list.hasData()) {
+        paging.total = qint64(found.size());
+        paging.isPartial = list->hasMore();
+    }
+    const View searchField =
+        SearchField{.hint = isWide ? "Nom du client ou du fournisseur…" : "Client, fournisseur, note...",
+                    .text = search,
+                    .takesFocus = isWide,
+                    .onChanged = [context](const QString& text) { context.providers().set(debtSearchProvider, text); }};
+    return ListPage{.title = "Dettes et créances",
+                    .subtitle = "Suivi dans les deux sens : le solde entre les deux dit où en est votre trésorerie.",
+                    .search = searchField,
+                    .addButton = newDebtButton(context, "Nouvelle dette"),
+                    .filters = filterChips(context, filters, isWide),
+                    .summary = isWide ? View{BalancesStrip{}} : BalanceTiles{},
+                    .state = loadStateOf(list, "Les dettes n'ont pas pu être chargées."),
+                    .onRetry = [context, filters] { context.providers().invalidate(debtsListProvider, filters); },
+                    .rowCount = int(found.size()),
+                    .table = isWide ? debtsTable(context, found) : View{},
+                    .row = [context, found](int index) { return debtRow(context, found[index]); },
+                    .empty = nothingYet(context, isWide),
+                    .isFiltered = isSearching || filters != DebtFilters{},
+                    .onClearFilters =
+                        [context] {
+                            context.providers().set(debtFiltersProvider, {});
+                            context.providers().set(debtSearchProvider, {});
+                        },
+                    .paging = paging};
+}

@@ -1,0 +1,130 @@
+#include "app/shop/parties/new_debt_form.h"
+
+#include "app/frame/navigation.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/date_field.h"
+#include "app/kit/input_filters.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/shop/parties/party_fields.h"
+#include "app/shop/services/debts.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+
+class NewDebtForm::State : public ViewState<NewDebtForm> {
+    void opened() override {
+        debt_.date = now().date();
+        client_ = view().client;
+    }
+
+    void setReceivable(bool isReceivable) {
+        debt_.isReceivable = isReceivable;
+        client_.reset();
+        party_.setText({});
+        form_.forget("client_id");
+        form_.forget("tiers_libre");
+        rebuild();
+    }
+
+    Task<void> save() {
+        NewDebt debt = debt_;
+        debt.amount = typedNumber(amount_.text()).value_or(0);
+        debt.party = party_.text();
+        debt.notes = notes_.text();
+        if (client_) debt.clientId = client_->id;
+        const bool hasParty = client_ || !debt.party.trimmed().isEmpty();
+        if (!form_.accepts({{"montant", debt.amount < 1 ? "Indiquez le montant." : ""},
+                            {"client_id", hasParty || !debt.isReceivable ? "" : "Choisissez le client."},
+                            {"tiers_libre", hasParty || debt.isReceivable ? "" : "Indiquez à qui vous devez."}}))
+            co_return;
+        const bool isSaved = co_await form_.save([this, debt] { return createDebt(providers(), debt); });
+        if (!isSaved || !isShown()) co_return;
+        showToast(context(), {debt.isReceivable ? "Créance enregistrée." : "Dette enregistrée."});
+        popPage(context(), true);
+    }
+
+    View build(Context& context) override {
+        const std::function<void()> submit = [this] { start(save()); };
+        const View amount = AmountInputField{.label = "Montant (FCFA)",
+                                             .control = amount_,
+                                             .hint = "150000",
+                                             .error = form_.errorOf("montant"),
+                                             .takesFocus = isWideLayout(context),
+                                             .onChanged = [this](const QString&) { form_.forget("montant"); }};
+        const View notes = LabelledTextField{.label = "Notes",
+                                             .control = notes_,
+                                             .hint = "À quoi se rapporte cette somme",
+                                             .error = form_.errorOf("notes"),
+                                             .lines = 3,
+                                             .onSubmitted = submit};
+        const View fields =
+            Column{.gap = gap24,
+                   .across = Across::Stretch,
+                   .children = {direction(), form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()}, amount,
+                                party(), ResponsiveColumns{.children = {date(), dueDate()}}, notes}};
+        return UnsavedInputGuard{HeaderPage{
+            .header = PageHeader{.title = "Nouvelle dette", .onBack = [context] { popOrGoDashboard(context); }},
+            .body = Scroll{.child = Box{.padding = {0, gap4, 0, gap24}, .child = fields}},
+            .footer =
+                BottomActionButton{.label = debt_.isReceivable ? "Enregistrer la créance" : "Enregistrer la dette",
+                                   .busyLabel = "Enregistrement...",
+                                   .isBusy = form_.isSaving(),
+                                   .onTap = submit},
+            .maxWidth = 560}};
+    }
+
+    View direction() {
+        const auto choice = [this](const QString& label, bool isReceivable) -> View {
+            const bool isChosen = debt_.isReceivable == isReceivable;
+            return Expanded{AppButton{.label = label,
+                                      .look = isChosen ? ButtonLook::Primary : ButtonLook::Outline,
+                                      .isWide = true,
+                                      .onTap = [this, isReceivable] { setReceivable(isReceivable); }}};
+        };
+        return Row{.gap = gap8, .children = {choice("On me doit", true), choice("Je dois", false)}};
+    }
+
+    View party() {
+        if (debt_.isReceivable)
+            return ClientPickerField{
+                .client = client_, .error = form_.errorOf("client_id"), .onChanged = [this](const ClientModel& client) {
+                    client_ = client;
+                    form_.forget("client_id");
+                    rebuild();
+                }};
+        return LabelledTextField{.label = "À qui devez-vous ?",
+                                 .control = party_,
+                                 .hint = "Nom du fournisseur ou du confrère",
+                                 .error = form_.errorOf("tiers_libre"),
+                                 .onChanged = [this](const QString&) { form_.forget("tiers_libre"); }};
+    }
+
+    View date() {
+        return PastDateField{"Date de la dette", debt_.date, form_.errorOf("date_dette"), [this](const QDate& date) {
+                                 debt_.date = date;
+                                 form_.forget("date_dette");
+                                 rebuild();
+                             }};
+    }
+
+    View dueDate() {
+        return DueDateField{debt_.dueDate.value_or(QDate{}), form_.errorOf("date_echeance"), [this](const QDate& date) {
+                                debt_.dueDate = date.isValid() ? std::optional{date} : std::nullopt;
+                                form_.forget("date_echeance");
+                                rebuild();
+                            }};
+    }
+
+    NewDebt debt_;
+    std::optional<ClientModel> client_;
+    TextControl amount_, party_, notes_;
+    FormState form_{[this] { rebuild(); },
+                    {"montant", "client_id", "tiers_libre", "date_dette", "date_echeance", "notes"}};
+};
+
+OpenedPart NewDebtForm::open() { return openState<NewDebtForm>(); }

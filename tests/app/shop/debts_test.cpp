@@ -1,0 +1,188 @@
+#include <QAccessible>
+#include <QApplication>
+#include <QTest>
+
+#include "engine/channels/channel_names.h"
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+// The second half of the shop owner's first road: somebody comes to pay what they owe.
+
+namespace {
+
+struct DebtsApp : ShopApp {
+    using ShopApp::ShopApp;
+
+    void openSettlement(const QString& client) {
+        open("/dettes");
+        type("Nom du client ou du fournisseur…", client);
+        tap(client);
+        tap("Encaisser");
+    }
+
+    // By the keyboard alone.
+    void tabTo(const QString& control) {
+        const auto hasKeyboard = [&control] {
+            const auto* focused = QAccessible::queryAccessibleInterface(QApplication::focusWidget());
+            return focused && focused->text(QAccessible::Name).startsWith(control);
+        };
+        for (int i = 0; i < 40 && !hasKeyboard(); ++i) press("Tab");
+        EXPECT_TRUE(hasKeyboard()) << qPrintable(control);
+    }
+};
+
+}  // namespace
+
+TEST(Debts, AClientPaysAPartOfWhatIsOwed) {
+    DebtsApp app;
+    app.openSettlement("Awa Diop");
+    app.type("Montant", "25000");
+    app.tap("Non, l’ajouter");
+    app.tap("Wave");
+    app.tap("Enregistrer le règlement");
+
+    EXPECT_TRUE(app.shows("Règlement enregistré."));
+    EXPECT_TRUE(app.shows("50 000 F")) << "the list knows at once";
+    EXPECT_TRUE(app.shows("Partielle"));
+    const Json body = app.service.lastRequest("POST /dettes/1/regler").body;
+    EXPECT_EQ(body["montant"], 25'000);
+    EXPECT_EQ(body["mode"], "wave");
+    EXPECT_EQ(body["dans_le_budget"], true);
+
+    app.tap("Awa Diop");
+    EXPECT_TRUE(app.shows("On vous doit 50 000 F"));
+    EXPECT_TRUE(app.shows("25 000 F")) << "among the payments";
+}
+
+TEST(Debts, TheKeyboardAloneSettlesADebtOnceHoweverLongEnterIsHeld) {
+    DebtsApp app;
+    app.open("/dettes");
+    app.type("Awa Diop");  // the search has the keyboard from the start
+    app.tabTo("Régler");
+    app.press("Space");
+    EXPECT_TRUE(app.shows("Reste 75 000 F"));
+    app.type("75000");
+    app.tabTo("Oui, déjà compté");
+    app.press("Space");
+    app.service.answerSlowly(100ms, "POST");
+    app.tabTo("Enregistrer le règlement");
+    for (int i = 0; i < 20; ++i) QTest::keyPress(QApplication::focusWidget(), Qt::Key_Return);
+    app.press("Return, Return");
+    EXPECT_TRUE(app.shows("Règlement enregistré."));
+    EXPECT_TRUE(app.shows("Soldée"));
+    EXPECT_EQ(app.service.countRequests("POST /dettes"), 1);
+    EXPECT_TRUE(app.hides("Encaisser")) << "the held key opens nothing else";
+}
+
+TEST(Debts, WithoutAConnectionNothingTypedIsLostAndNothingIsPaidTwice) {
+    DebtsApp app;
+    app.open("/dettes");
+    EXPECT_TRUE(app.shows("Awa Diop"));
+    app.open("/clients");
+
+    app.service.dropConnection();
+    app.open("/dettes");
+    EXPECT_TRUE(app.shows("Hors ligne — données …"));
+    app.openSettlement("Awa Diop");
+    app.tap("Tout le reste");
+    app.tap("Oui, déjà compté");
+    app.tap("Enregistrer le règlement");
+    EXPECT_TRUE(app.shows("Impossible de joindre Tolvi. Vérifiez votre connexion."));
+    EXPECT_EQ(app.valueOf("Montant"), "75.000");
+
+    app.service.behave();
+    app.service.cutAnswer("POST", 1);  // the payment arrives, its answer doesn't
+    app.tap("Enregistrer le règlement");
+    EXPECT_TRUE(app.isEnabled("Enregistrer le règlement"));
+    app.tap("Enregistrer le règlement");
+    EXPECT_TRUE(app.shows("Règlement enregistré."));
+    EXPECT_TRUE(app.shows("Soldée"));
+}
+
+TEST(Debts, ADebtIsPostponedRemindedOfAndCancelled) {
+    DebtsApp app;
+    QString address;
+    answerChannel(linksChannel, [&](const QString&, const Json& arguments, const Reply& reply) {
+        address = jsonText(arguments["address"]);
+        reply.success(true);
+    });
+    app.open("/dettes");
+    app.tap("Awa Diop");
+    app.tap("Échéance");
+    app.tap("Sans échéance");
+    EXPECT_TRUE(app.shows("Échéance retirée."));
+    EXPECT_EQ(app.service.lastRequest("POST /dettes/1/echeance").body, Json({{"date_echeance", nullptr}}));
+
+    app.tap("Awa Diop");
+    app.tap("Rappel WhatsApp");
+    EXPECT_TRUE(app.waitUntil([&] { return !address.isEmpty(); }));
+    EXPECT_TRUE(address.contains("/221765339160?text=Bonjour%20Awa%20Diop%2C%20c%E2%80%99est%20Jamm%20Mobile."))
+        << qPrintable(address);
+    answerChannel(linksChannel, {});
+
+    app.tap("Awa Diop");
+    app.tap("Annuler la dette");
+    app.tap("Annuler la dette");
+    EXPECT_TRUE(app.shows("Dette annulée."));
+    app.tap("Awa Diop");
+    EXPECT_TRUE(app.shows("Voir le client"));
+    EXPECT_TRUE(app.hides("Encaisser"));
+}
+
+TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {
+    DebtsApp app;
+    app.open("/dettes");
+    app.tap("Nouvelle dette");
+    app.type("Montant (FCFA)", "40000");
+    app.tap("Client : …");
+    app.type("Nom ou téléphone...", "Penda Gueye");
+    app.tap("Ajouter « Penda Gueye »");
+    app.type("Téléphone", "77 000 11 22");
+    app.tap("Enregistrer le client");
+    app.tap("Enregistrer la créance");
+
+    EXPECT_TRUE(app.shows("Créance enregistrée."));
+    EXPECT_TRUE(app.shows("Penda Gueye")) << "at the top of the list";
+    const Json body = app.service.lastRequest("POST /dettes").body;
+    EXPECT_EQ(body["montant"], 40'000);
+    EXPECT_TRUE(body["client_id"].is_number());
+    EXPECT_FALSE(body.contains("tiers_libre"));
+}
+
+TEST(Debts, TheSearchReachesDebtsThatAreNotLoadedYet) {
+    DebtsApp app;
+    server::Debt& oldest = app.service.world().shops.front().debts.front();
+    oldest.client.reset();
+    oldest.party = "Oncle Baye";
+    app.open("/dettes");
+    app.type("Nom du client ou du fournisseur…", "oncle b");
+    EXPECT_TRUE(app.shows("Oncle Baye"));
+    app.type("Nom du client ou du fournisseur…", "personne");
+    EXPECT_TRUE(app.shows("Aucun résultat"));
+    EXPECT_EQ(app.service.countRequests("GET /dettes"), 4) << "each page once";
+}
+
+TEST(Clients, AFileLeadsToEverythingAClientOwes) {
+    DebtsApp app;
+    app.open("/clients");
+    app.type("Chercher un nom ou un numéro...", "awa");
+    EXPECT_TRUE(app.hides("Adama Coly"));
+    app.tap("Awa Diop");
+    app.tap("Modifier");
+    app.type("Nom", "Awa Diop Fall");
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Awa Diop Fall"));
+
+    app.tap("Encaisser");
+    app.tap("Tout le reste");
+    app.tap("Oui, déjà compté");
+    app.tap("Enregistrer le règlement");
+    EXPECT_TRUE(app.shows("Rien en cours : ce client ne vous doit rien."));
+
+    app.tap("Noter : Dettes en cours");
+    app.type("Montant (FCFA)", "12000");
+    app.tap("Enregistrer la créance");
+    EXPECT_TRUE(app.shows("12 000 F"));
+    app.open("/dettes");
+    EXPECT_TRUE(app.shows("Awa Diop Fall")) << "under the new name";
+}
