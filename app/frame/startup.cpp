@@ -1,6 +1,7 @@
 #include "app/frame/startup.h"
 
 #include "app/frame/app_root.h"
+#include "app/frame/navigation.h"
 #include "app/frame/window_control.h"
 #include "engine/channels/channel_names.h"
 #include "engine/views/stage.h"
@@ -18,6 +19,13 @@ void followSystemTheme(const Providers& providers) {
     }(providers));
 }
 
+void followNotices(const Providers& providers) {
+    answerChannel(notificationsEventsChannel, [providers](const QString&, const Json& arguments, const Reply& reply) {
+        goOrPush(providers, jsonText(jsonAt(arguments, "location")));
+        reply.success();
+    });
+}
+
 }  // namespace
 
 QWidget* runApplication(const ApplicationStart& application) {
@@ -28,6 +36,7 @@ QWidget* runApplication(const ApplicationStart& application) {
     stage->afterFrame([onShown = application.afterNextFrame, providers = stage->providers()] {
         onShown();
         followSystemTheme(providers);
+        followNotices(providers);
     });
     return stage;
 }

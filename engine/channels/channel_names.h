@@ -84,9 +84,13 @@ inline constexpr auto sharingChannel = "sharing";
 inline constexpr auto linksChannel = "links";
 
 // Notices that the system shows at their time. Another one with the same id takes the place of the first.
-//   schedule {id, time, title, text}   `time` in UTC, as in 2025-03-01T09:00:00.000Z
+//   schedule {id, time, title, text, location}   `time` in UTC, as in 2025-03-01T09:00:00.000Z
 //   cancel {id}
 inline constexpr auto notificationsChannel = "notifications";
+
+// Answered by the application.
+//   opened {location}   the user followed a notice to the place it leads to
+inline constexpr auto notificationsEventsChannel = "notifications/events";
 
 // Push messages. No desktop has them: every call fails with `notAvailable`.
 inline constexpr auto pushChannel = "push";

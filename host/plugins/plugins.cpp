@@ -30,6 +30,7 @@ void answerOnFirstUse(const QString& plugin, const QStringList& channels, QWidge
 
 Plugins::Plugins(MainWindow& window) {
     answerFiles(window);
+    answerNotifications(window);
     answerPush();
     answerOnFirstUse("key_store", {keyStoreChannel}, window);
     answerOnFirstUse("printing", {printingChannel}, window);
@@ -41,7 +42,7 @@ Plugins::Plugins(MainWindow& window) {
 }
 
 Plugins::~Plugins() {
-    for (const char* channel : {filesChannel, pushChannel, keyStoreChannel, printingChannel, recordingChannel,
+    for (const char* channel : {filesChannel, notificationsChannel, pushChannel, keyStoreChannel, printingChannel, recordingChannel,
                                 playingChannel, screenChannel, sharingChannel, linksChannel, windowChannel})
         answerChannel(channel, {});
 }

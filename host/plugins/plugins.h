@@ -15,6 +15,7 @@ public:
 
 // One file a plugin.
 void answerFiles(QWidget& window);
+void answerNotifications(QWidget& window);
 void answerPush();
 void answerScreen(QWidget& window);
 void answerSharing(QWidget& window);

@@ -180,4 +180,5 @@ TEST_F(PluginsTest, SaysWhenThereIsNoMicrophoneAndWhenNobodyPlays) {
     EXPECT_EQ(ask(recordingChannel, "stop", recording), nullptr);
     EXPECT_EQ(ask(playingChannel, "open", {{"player", "7"}, {"path", "/nonexistent.m4a"}}), notPossible);
     EXPECT_EQ(ask(pushChannel, "start"), notAvailable);
+    EXPECT_EQ(ask(notificationsChannel, "schedule"), notAvailable) << "there is no desktop to show them";
 }

@@ -33,7 +33,8 @@ Json notificationOf(const DetteModel& debt, const DateTime& time) {
             {"time", time.iso()},
             {"title", debt.isReceivable() ? client + " doit payer aujourd’hui" : owing},
             {"text", rest + (debt.isReceivable() ? " restants. Touchez pour lui envoyer un rappel WhatsApp."
-                                                 : " restants à payer.")}};
+                                                 : " restants à payer.")},
+            {"location", "/dettes"}};
 }
 
 }  // namespace

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <QTimer>
+
+#include "engine/json.h"
+
+// Notices that wait for their time, as {id, time, title, text, location}. They are kept in a file: one that fell due
+// while the program was closed still shows when it starts again on the same day.
+class Notices : public QObject {
+public:
+    Notices(QString file, std::function<void(const Json& notice)> show);
+
+    void schedule(const Json& notice);
+    void cancel(qint64 id);
+
+private:
+    void showDue();
+    void keep() const;
+
+    QString file_;
+    std::function<void(const Json& notice)> show_;
+    std::map<qint64, Json> waiting_;
+    QTimer tick_;
+};

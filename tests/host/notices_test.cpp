@@ -1,0 +1,39 @@
+#include "host/plugins/notices.h"
+
+#include <gmock/gmock.h>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "host/plugins/save_file.h"
+
+using testing::ElementsAre;
+
+TEST(Notices, ShowOnTheirDayAlsoWhenTheProgramWasClosedMeanwhile) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("new/notifications.json");
+    std::vector<int> shown;
+    const auto show = [&shown](const Json& notice) { shown.push_back(notice["id"]); };
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    const auto notice = [&now](int id, int days) {
+        return Json{{"id", id}, {"time", now.addDays(days).toString(Qt::ISODateWithMs)}};
+    };
+    {
+        Notices notices{file, show};
+        notices.schedule(notice(1, 0));
+        notices.schedule(notice(2, 1));
+        notices.schedule(notice(3, 1));
+        notices.schedule(notice(4, -1));
+        notices.cancel(3);
+        EXPECT_THAT(shown, ElementsAre(1));
+    }
+    QFile kept{file};
+    ASSERT_TRUE(kept.open(QFile::ReadOnly));
+    Json waiting = parseJson(kept.readAll());
+    EXPECT_EQ(waiting, Json::array({notice(2, 1)}));
+
+    waiting[0] = notice(2, 0);  // a day later
+    saveFile(file, writeJson(waiting));
+    const Notices later{file, show};
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.size() == 2; }));
+    EXPECT_THAT(shown, ElementsAre(1, 2));
+}
