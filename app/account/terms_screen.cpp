@@ -80,5 +80,5 @@ View TermsScreen::build(Context& context) const {
     };
     const PageHeader header{.title = "Conditions d'utilisation", .onBack = [context] { popOrGoDashboard(context); }};
     return HeaderPage{.header = centred(header),
-                      .body = Scroll{.child = centred(Box{.padding = {0, 0, gap12, gap24}, .child = all})}};
+                      .body = Scroll{.child = Box{.padding = {0, 0, pageMargin, gap24}, .child = centred(all)}}};
 }

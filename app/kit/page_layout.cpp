@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr double pageMargin = 24;
-
 View backButton(const std::function<void()>& onBack) {
     return IconOnlyButton{.icon = "arrow-left", .label = "Retour", .onTap = onBack};
 }
@@ -54,19 +52,21 @@ View ScrollPage::build(Context& context) const {
 
 View HeaderPage::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const auto capped = [&](const View& view) {
+    const auto capped = [&](const View& view, double marginWithin = 0) {
         return Row{.along = isCentered ? Along::Center : Along::Start,
                    .across = Across::Stretch,
-                   .children = {Box{.width = maxWidth > 0 ? maxWidth : 1e9, .child = view}}};
+                   .children = {Box{.width = maxWidth > 0 ? maxWidth + marginWithin : 1e9, .child = view}}};
     };
     const View foot =
         !footer
             ? View{}
             : Box{.padding = {pageMargin, gap12}, .border = {theme.hairline, 1, Qt::TopEdge}, .child = capped(footer)};
-    return Box{.fill = theme.background,
-               .child = Column{.across = Across::Stretch,
-                               .children = {Box{.padding = {pageMargin, gap16}, .child = capped(header)},
-                                            Expanded{Box{.padding = {pageMargin, 0}, .child = capped(body)}}, foot}}};
+    return Box{
+        .fill = theme.background,
+        .child = Column{
+            .across = Across::Stretch,
+            .children = {Box{.padding = {pageMargin, gap16}, .child = capped(header)},
+                         Expanded{Box{.padding = {pageMargin, 0, 0, 0}, .child = capped(body, pageMargin)}}, foot}}};
 }
 
 View TitledSection::build(Context& context) const {

@@ -20,10 +20,12 @@ struct ScrollPage {
     View build(Context& context) const;
 };
 
+inline constexpr double pageMargin = 24;
+
 // The header stays; the body has the height that is left.
 struct HeaderPage {
     View header;
-    View body;
+    View body;            // with its own margin at the end, where the scroll bar stands
     View footer = {};     // under a line
     double maxWidth = 0;  // as wide as the page when 0
     bool isCentered = false;

@@ -109,15 +109,17 @@ struct ClientFile {
 
     View build(Context& context) const {
         const bool isNarrow = !isWideLayout(context);
-        const double margin = isNarrow ? gap16 : 0;
         return Scroll{
             .child =
-                Box{.padding = {margin, 0, margin, gap24},
+                Box{.padding = isNarrow ? Insets{gap16, 0, gap16, gap24} : Insets{0, 0, pageMargin, gap24},
                     .child = Column{.gap = gap16,
                                     .across = Across::Stretch,
                                     .children = {ClientIdentityCard{file->client},
                                                  isNarrow ? editButton(context, file->client, true) : View{}, figures(),
-                                                 ResponsiveColumns{.children = {debts(context), sales(context)}}}}}};
+                                                 Grid{.tileWidth = 380,
+                                                      .gap = gap16,
+                                                      .rowGap = gap16,
+                                                      .children = {debts(context), sales(context)}}}}}};
     }
 
     View debts(Context& context) const {

@@ -69,7 +69,7 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
                                 party(), ResponsiveColumns{.children = {date(), dueDate()}}, notes}};
         return UnsavedInputGuard{HeaderPage{
             .header = PageHeader{.title = "Nouvelle dette", .onBack = [context] { popOrGoDashboard(context); }},
-            .body = Scroll{.child = Box{.padding = {0, gap4, 0, gap24}, .child = fields}},
+            .body = Scroll{.child = Box{.padding = {0, gap4, pageMargin, gap24}, .child = fields}},
             .footer =
                 BottomActionButton{.label = debt_.isReceivable ? "Enregistrer la créance" : "Enregistrer la dette",
                                    .busyLabel = "Enregistrement...",
