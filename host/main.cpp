@@ -1,7 +1,27 @@
+#include <dlfcn.h>
+#include <fontconfig/fontconfig.h>
+
+#include <filesystem>
+#include <thread>
+
 #include "host/desktop_platform.h"
 #include "host/program.h"
 
+namespace {
+
+// Half of the start is reading the application's libraries and the system's fonts. Neither needs the other, nor the
+// window system, which starts meanwhile.
+void warmUp() {
+    std::error_code failure;  // then the application is loaded when it is its turn
+    const auto program = std::filesystem::read_symlink("/proc/self/exe", failure);
+    dlopen((program.parent_path() / "data/app.so").c_str(), RTLD_LAZY);
+    FcInit();
+}
+
+}  // namespace
+
 int main(int count, char** arguments) {
+    const std::jthread beside{warmUp};
     DesktopPlatform platform{count, arguments};
     return runProgram(platform, openApplicationLibrary);
 }

@@ -221,20 +221,23 @@ private:
     void shown(const Rows* previous) override {
         if (previous && previous->gap != view().gap) layoutChanged();
         heights_.resize(view().count, 0);
-        first_ = std::min(first_, view().count);
-        end_ = std::min(end_, view().count);
-        showRange();
+        rows_.clear();
+        showRange(std::min(first_, view().count), std::min(end_, view().count));
         if (previous && previous->count != view().count) layoutChanged();
     }
 
-    void showRange() {
+    // Rows that were there before are shown as they are.
+    void showRange(int first, int end) {
         std::vector<View> rows;
-        rows.reserve(end_ - first_);
-        for (int i = first_; i < end_; ++i) {
-            View row = view().row(i);
+        rows.reserve(end - first);
+        for (int i = first; i < end; ++i) {
+            const bool isKnown = i >= first_ && i - first_ < int(rows_.size());
+            View row = isKnown ? rows_[i - first_] : view().row(i);
             rows.push_back(row.isKeyed() ? row : keyed(i, row));
         }
-        show(rows);
+        first_ = first, end_ = end;
+        rows_ = std::move(rows);
+        show(rows_);
     }
 
     QSizeF arrange(const Room& room) override {
@@ -243,9 +246,9 @@ private:
         // Measured rows may turn out shorter than expected, so that more of them are in sight.
         for (int round = 0; round < 4; ++round) {
             const auto [first, end] = rangeInSight(ahead);
-            if (first == first_ && end == end_ && round > 0) break;
-            first_ = first, end_ = end;
-            buildRangeWhileArranging();
+            const bool isOther = first != first_ || end != end_;
+            if (!isOther && round > 0) break;
+            if (isOther) whileArranging([&, first = first, end = end] { showRange(first, end); });
             for (int i = 0; i < int(children().size()); ++i)
                 heights_[first_ + i] = children()[i]->fit({room.minWidth, room.maxWidth, 0, unbounded}).height();
         }
@@ -257,7 +260,6 @@ private:
         }
         return {room.maxWidth == unbounded ? widest : room.maxWidth, std::max(0.0, topOf(view().count) - view().gap)};
     }
-    void buildRangeWhileArranging();
 
     double usualHeight() const {
         double sum = 0;
@@ -295,6 +297,7 @@ private:
 
     static constexpr double ahead = 240;  // built beyond the edges, so that a small step builds nothing
     std::vector<double> heights_;         // 0: not measured yet
+    std::vector<View> rows_;              // those built, from `first_`
     int first_ = 0, end_ = 0;
     double arrangedWidth_ = -1;
 };
@@ -326,10 +329,6 @@ private:
     }
     void settled() override { placeHead(); }
 };
-
-void RowsPart::buildRangeWhileArranging() {
-    whileArranging([this] { showRange(); });
-}
 
 void ScrollPart::tellRows(Part& part) {
     for (Part* child : part.children()) {

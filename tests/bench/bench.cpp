@@ -57,11 +57,24 @@ private:
     bool isSettled_ = false;
 };
 
-// All rows built, also those out of sight: what a screen can do at worst.
-View allRows(int from) {
+std::vector<int> rowsWith(const QString& search, int from = 0) {
+    std::vector<int> found;
+    for (int i = from; i < from + rowCount; ++i)
+        if (QString::number(i).contains(search)) found.push_back(i);
+    return found;
+}
+
+// As the program's lists are: rows in sight are built.
+View list(const QString& search = {}) {
+    return Rows{.count = int(rowsWith(search).size()),
+                .row = [found = rowsWith(search)](int i) -> View { return keyed(found[i], DebtRow{found[i]}); }};
+}
+
+// Every row built, also those out of sight: what a screen can do at worst.
+View wholeList(int from = 0) {
     Column column{.across = Across::Stretch};
-    for (int i = 0; i < rowCount; ++i) column.children.push_back(DebtRow{i + from});
-    return column;
+    for (const int i : rowsWith({}, from)) column.children.push_back(keyed(i, DebtRow{i}));
+    return Scroll{.child = column};
 }
 
 class ListBench {
@@ -74,13 +87,16 @@ public:
 
     void run() {
         const auto clear = [this] { stage_.show(nullptr), stage_.frame(); };
-        report("a list of 500 rows opens", time([this](int i) { showSearch(i * 1000); }, clear), 35, "ms");
+        report("500 rows built at once, 2,000 parts", time([this](int i) { stage_.show(wholeList(i * 1000)); }, clear),
+               35, "ms");
+        report("a list of 500 rows opens", time([this](int) { showSearch(); }, clear), 35, "ms");
         QLineEdit* field = stage_.findChild<QLineEdit*>();
-        report("a keystroke in its search field", time([field](int) {
-                   QKeyEvent key{QEvent::KeyPress, Qt::Key_A, {}, "a"};
-                   QApplication::sendEvent(field, &key);
-               }),
-               8, "ms");
+        const auto type = [field](int i) {  // a figure, and away with it
+            QKeyEvent key = i % 2 ? QKeyEvent{QEvent::KeyPress, Qt::Key_Backspace, {}}
+                                  : QKeyEvent{QEvent::KeyPress, Qt::Key_1, {}, "1"};
+            QApplication::sendEvent(field, &key);
+        };
+        report("a keystroke in its search field", time(type), 8, "ms");
         report("a scroll step", time([this](int i) { scroll_.jumpTo(i * 60 + 60); }), 4, "ms");
         report("a change of the window's width", time([this](int i) { stage_.resize(1280 - i * 10, 800); }), 16, "ms");
 
@@ -91,10 +107,10 @@ public:
     }
 
 private:
-    void showSearch(int from) {
+    void showSearch() {
         stage_.show(Column{.across = Across::Stretch,
-                           .children = {Field{.control = search_, .onChanged = [this](auto&) { showSearch(++typed_); }},
-                                        Expanded{Scroll{.control = scroll_, .child = allRows(from)}}}});
+                           .children = {Field{.control = search_, .onChanged = [this](auto&) { showSearch(); }},
+                                        Expanded{Scroll{.control = scroll_, .child = list(search_.text())}}}});
     }
 
     double time(
@@ -115,7 +131,6 @@ private:
     Stage stage_;
     const TextControl search_;
     const ScrollControl scroll_;
-    int typed_ = 0;
 };
 
 double megabytesInUse() { return double(mallinfo2().uordblks + mallinfo2().hblkhd) / 1e6; }
@@ -126,7 +141,7 @@ void measureMemory() {
     stage.show();
     const auto openAndClose = [&stage](int screens) {
         for (int i = 0; i < screens; ++i) {
-            stage.show(Scroll{.child = allRows(i)});
+            stage.show(wholeList(i));
             stage.frame();
             stage.show(nullptr);
             stage.frame();
