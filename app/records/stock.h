@@ -35,7 +35,7 @@ struct ProduitModel {
     Fields fields() const;
 };
 
-QString formatProductLabel(const ProduitModel& product);  // iPhone 12 A2403 128 Go
+QString formatProductLabel(const ProduitModel& product);  // Oriva 12 OR-1202 128 Go
 
 // A depot.
 struct StockModel {

@@ -78,7 +78,7 @@ void addMessages(World& world) {
     const auto hoursAgo = [](int hours) { return now().addMilliseconds(-hours * qint64{3'600'000}); };
     world.notifications = {
         {1, 1, "Nouvel abonné", "Galerie Mobile vous suit.", "nouvel_abonne", {}, {}, hoursAgo(50), hoursAgo(49)},
-        {2, 1, "Stock bas", "Kalyo A15 : 2 pièces en stock.", "stock_bas", "App\\Models\\ArticleStock", 7,
+        {2, 1, "Stock bas", "Kalyo K15 : 2 pièces en stock.", "stock_bas", "App\\Models\\ArticleStock", 7,
          hoursAgo(26)},
         {3, 1, "Dette échue", "40 000 F attendus depuis 9 jours.", "dette_echue", "App\\Models\\Dette", 3, hoursAgo(9)},
         {4, 1, "Bienvenue", "Votre équipe compte une personne de plus.", "info", {}, {}, hoursAgo(2)},

@@ -7,7 +7,7 @@ namespace {
 TEST(ShopPage, KnowsOwnerAndFollowing) {
     const auto read = readRecord<VitrineModel>(parseJson(R"({"boutique":{"id":3,"nom":"Dakar Mobile","suivie":true,
         "proprietaire":{"id":1,"nom":"Awa","description":" Depuis 2015 "}},
-        "publications":[{"id":9,"type":"vente","titre":"iPhone 12","statut":"active"}]})"));
+        "publications":[{"id":9,"type":"vente","titre":"Oriva 12","statut":"active"}]})"));
     EXPECT_TRUE(read.suivie);
     EXPECT_EQ(read.proprietaire->description, "Depuis 2015");
     EXPECT_EQ(read.publications.size(), 1u);
@@ -20,20 +20,20 @@ TEST(ShopPage, KnowsOwnerAndFollowing) {
 }
 
 TEST(Trends, KeepTheFirstThatHaveAName) {
-    Json data = parseJson(R"({"plus_vendus":[{"nom":" ","modele":" Galaxy S23 ","unites":"12","prix_moyen":3.7},{}],
-                              "plus_recherches":[{"modele":"","recherches":5},{"modele":"iPhone 12","recherches":"x"}]})");
-    for (int i = 0; i < 9; ++i) data["plus_vendus"].push_back({{"nom", "iPhone"}});
+    Json data = parseJson(R"({"plus_vendus":[{"nom":" ","modele":" Kalyo Z3 ","unites":"12","prix_moyen":3.7},{}],
+                              "plus_recherches":[{"modele":"","recherches":5},{"modele":"Oriva 12","recherches":"x"}]})");
+    for (int i = 0; i < 9; ++i) data["plus_vendus"].push_back({{"nom", "Oriva"}});
     const TendancesReseau trends = readTendances(data);
     EXPECT_EQ(trends.plusVendus.size(), 6u);
-    EXPECT_EQ(trends.plusVendus.front(), (ModelePlusVendu{"Galaxy S23", 12, 3}));
-    EXPECT_EQ(trends.plusRecherches, (std::vector<ModelePlusRecherche>{{"iPhone 12", 0}}));
+    EXPECT_EQ(trends.plusVendus.front(), (ModelePlusVendu{"Kalyo Z3", 12, 3}));
+    EXPECT_EQ(trends.plusRecherches, (std::vector<ModelePlusRecherche>{{"Oriva 12", 0}}));
 }
 
 TEST(ListingDraft, ReadsWhatIsUsableOfADamagedFile) {
     const char* stored =
         R"({"type":"arrivage","titre":"Lot","description":"","prix":"","quantite":"1","ville":"",)"
         R"("batterie":"","promotion":"","vente_flash":false,"negociable":true,"echange_possible":false,)"
-        R"("livraison":false,"defauts":["Écran"],"lignes":[{"designation":"S23","prix":"200 000"}],)"
+        R"("livraison":false,"defauts":["Écran"],"lignes":[{"designation":"Kalyo Z3","prix":"200 000"}],)"
         R"("type_sim":"esim","icloud":null,"marque_id":4,"marque_nom":null})";
     EXPECT_EQ(writeJson(writeRecord(readRecord<ListingDraft>(parseJson(stored)))), stored);
 

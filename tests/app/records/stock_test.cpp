@@ -6,13 +6,13 @@ namespace {
 
 TEST(ProductLabel, NamesModelAndStorageOnce) {
     const std::pair<const char*, const char*> cases[] = {
-        {R"("modele":"A2403","stockage":128)", "iPhone 12 A2403 128 Go"},
-        {R"("modele":" iphone 12 ","stockage":1,"unite_stockage":"To")", "iPhone 12 1 To"},
-        {R"("modele":"  ")", "iPhone 12"},
-        {R"("modele":null)", "iPhone 12"},
+        {R"("modele":"OR-1202","stockage":128)", "Oriva 12 OR-1202 128 Go"},
+        {R"("modele":" oriva 12 ","stockage":1,"unite_stockage":"To")", "Oriva 12 1 To"},
+        {R"("modele":"  ")", "Oriva 12"},
+        {R"("modele":null)", "Oriva 12"},
     };
     for (const auto& [keys, label] : cases) {
-        const std::string json = std::string{R"({"id":7,"nom":"iPhone 12",)"} + keys + "}";
+        const std::string json = std::string{R"({"id":7,"nom":"Oriva 12",)"} + keys + "}";
         EXPECT_EQ(formatProductLabel(readRecord<ProduitModel>(parseJson(json.c_str()))), label);
     }
     EXPECT_EQ(stockArticleLabel({}), "Modèle inconnu");
@@ -43,12 +43,12 @@ TEST(ImeiCheck, TellsAnotherSellersStockFromOnesOwn) {
 }
 
 TEST(TacRecognition, FillsEachVariantFromTheModel) {
-    const TacRecognition read = readTacRecognition(parseJson(R"({"marque":{"nom":"Apple"},"modele":"iPhone 12",
+    const TacRecognition read = readTacRecognition(parseJson(R"({"marque":{"nom":"Oriva"},"modele":"Oriva 12",
         "couleurs":[" Noir ","",3],"variantes":[{"id":7,"stockage":128,"modele":"A1"},{"id":8,"nom":"X","suivi_imei":false,"couleurs":[]},5],
         "capacites":[{"stockage":64},{"stockage":"128"}]})"));
-    EXPECT_EQ(read.marque, "Apple");
+    EXPECT_EQ(read.marque, "Oriva");
     ASSERT_EQ(read.variantes.size(), 2u);
-    EXPECT_EQ(formatProductLabel(read.variantes[0]), "iPhone 12 128 Go");
+    EXPECT_EQ(formatProductLabel(read.variantes[0]), "Oriva 12 128 Go");
     EXPECT_TRUE(read.variantes[0].suiviImei);
     EXPECT_EQ(read.variantes[0].couleurs, QStringList{"Noir"});
     EXPECT_FALSE(read.variantes[1].suiviImei);
@@ -60,11 +60,11 @@ TEST(TacRecognition, FillsEachVariantFromTheModel) {
 
 TEST(ParkDevice, SurvivesUntidyRows) {
     const auto read = readRecord<ParkDevice>(parseJson(
-        R"({"id":1,"prix_achat":"150000","date_entree":"?","produit":{"nom":"Galaxy","marque":{"nom":"Samsung"}}})"));
+        R"({"id":1,"prix_achat":"150000","date_entree":"?","produit":{"nom":"Kalyo K15","marque":{"nom":"Kalyo"}}})"));
     EXPECT_EQ(read.statut, "en_stock");
     EXPECT_EQ(read.prixAchat, 150000);
-    EXPECT_EQ(read.produitNom, "Galaxy");
-    EXPECT_EQ(read.marqueNom, "Samsung");
+    EXPECT_EQ(read.produitNom, "Kalyo K15");
+    EXPECT_EQ(read.marqueNom, "Kalyo");
     EXPECT_EQ(readRecord<ParkDevice>(parseJson(R"({"produit":[],"prix_achat":[]})")), ParkDevice{});
 }
 
@@ -83,7 +83,7 @@ TEST(StockMovement, SendsOnlyWhatIsThere) {
 TEST(PendingStockEntry, KeepsItsFormOnDisk) {
     const char* stored =
         R"({"id":"1735197310123456","stock_id":3,"corps":{"produit_id":7,"cle_locale":"1735197310123456"},)"
-        R"("date":"2026-03-02T09:30:00.000Z","libelle":"iPhone 12 · 2 appareils","utilisateur_id":1})";
+        R"("date":"2026-03-02T09:30:00.000Z","libelle":"Oriva 12 · 2 appareils","utilisateur_id":1})";
     const auto entry = readRecord<PendingStockEntry>(parseJson(stored));
     EXPECT_EQ(writeJson(bodyOf(entry)), stored);
     EXPECT_TRUE(entry.isSendableBy(1));

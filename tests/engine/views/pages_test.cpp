@@ -63,10 +63,10 @@ TEST(PageStack, StacksWithinAStackLiveOn) {
     const Page home = branch(1, {page(1, Text{"Accueil"}), page(2, Field{.hint = "Recherche"})});
     const Page shops = branch(2, {page(1, Text{"Boutiques"})});
     app.show(PageStack{{shops, home}});
-    app.type("Recherche", "nokia");
+    app.type("Recherche", "kalyo");
     app.show(PageStack{{home, shops}});
     EXPECT_EQ(app.texts(), QStringList{"Boutiques"});
     app.show(PageStack{{shops, home}});
-    EXPECT_EQ(app.valueOf("Recherche"), "nokia");
+    EXPECT_EQ(app.valueOf("Recherche"), "kalyo");
     EXPECT_TRUE(app.hides("Accueil"));
 }
