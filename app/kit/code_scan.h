@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/views/field.h"
+
+// The codes of devices, mostly read by a scan gun: it types them like a keyboard, very fast, and ends with Enter.
+
+enum class DeviceCode { Imei, SerialNumber };
+
+// Asks for one valid code, scanned or typed.
+Task<std::optional<QString>> openCodeScanDialog(Context from, DeviceCode kind = DeviceCode::Imei);
+
+// Puts it in place of a field's text, then tells.
+Task<void> fillFieldFromScan(Context from, TextControl field, DeviceCode kind,
+                             std::function<void(const QString& code)> onScanned);
+
+// Hears a scan gun wherever the keyboard is within it. What a person types is left alone. The field that has the
+// keyboard gets the letters too: it's for the screen to put its text right.
+struct ScanListener {
+    std::function<void(const QString& code)> onScan;
+    View child;
+    class State;
+    static OpenedPart open();
+};
