@@ -1,5 +1,7 @@
 #include "app/kit/form_sheet.h"
 
+#include <cmath>
+
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
@@ -43,11 +45,12 @@ View SheetHeader::build(Context& context) const {
                .children = {
                    Text{title, {.size = theme.text.large, .weight = 600, .lineHeight = 1.3}},
                    subtitle.isEmpty() ? View{} : Text{subtitle, {.size = theme.text.small, .color = theme.mutedText}}}};
-    return Box{
-        .padding = {sheetMargin, gap8, gap12, gap16},
-        .child = Row{.gap = gap8,
-                     .across = Across::Start,
-                     .children = {Expanded{Box{.padding = {0, 7, 0, 0}, .child = heading}}, SheetCloseButton{}}}};
+    const double aboveTitle = std::floor((theme.controlHeight - 1.3 * theme.text.large) / 2);  // beside the cross
+    return Box{.padding = {sheetMargin, gap8, gap12, gap16},
+               .child = Row{.gap = gap8,
+                            .across = Across::Start,
+                            .children = {Expanded{Box{.padding = {0, aboveTitle, 0, 0}, .child = heading}},
+                                         SheetCloseButton{}}}};
 }
 
 View SheetCloseButton::build(Context& context) const {

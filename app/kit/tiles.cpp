@@ -14,15 +14,21 @@ View ActionTile::build(Context& context) const {
 
     const View texts = Column{.children = {Text{title, {.weight = 500, .color = ink, .maxLines = 1}},
                                            subtitle.isEmpty() ? View{} : Text{subtitle, secondary}}};
-    const View line = Row{.gap = gap12,
-                          .children = {icon.isEmpty() ? View{} : Icon{icon, 16, isDestructive ? ink : theme.mutedText},
-                                       Expanded{texts}, value.isEmpty() ? View{} : Shrinking{Text{value, secondary}},
-                                       trailing, hasChevron ? Icon{"chevron-right", 16, theme.mutedText} : View{}}};
+    const View chosen =
+        !isChosen ? View{}
+                  : Icon{*isChosen ? "circle-check" : "circle", 18, *isChosen ? theme.accent : theme.mutedText};
+    const View line =
+        Row{.gap = gap12,
+            .children = {icon.isEmpty() ? View{} : Icon{icon, 16, isDestructive ? ink : theme.mutedText},
+                         Expanded{texts}, value.isEmpty() ? View{} : Shrinking{Text{value, secondary}}, trailing,
+                         chosen, hasChevron ? Icon{"chevron-right", 16, theme.mutedText} : View{}}};
     const View padded = Box{.minHeight = place.isGrouped ? theme.controlHeight + 8 : theme.controlHeight,
                             .padding = {place.isGrouped ? gap16 : gap12, gap8},
                             .child = line};
     if (!onTap) return padded;
     return Tap{.onTap = onTap,
+               .role = isChosen ? Role::Radio : Role::Button,
+               .isSelected = isChosen.value_or(false),
                .hoverTint = theme.hoverTint,
                .pressTint = theme.pressTint,
                .radius = place.isGrouped ? place.radius : Corners{theme.controlRadius},

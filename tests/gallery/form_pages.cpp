@@ -1,8 +1,10 @@
+#include "app/frame/appearance_sheet.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/code_entry.h"
+#include "app/kit/code_scan.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/date_field.h"
 #include "app/kit/figures.h"
@@ -96,7 +98,7 @@ class FormPage::State : public ViewState<FormPage> {
 
     std::optional<PickerOption<int>> client_;
     TextControl name_, filled_{longName}, phone_{"77 12"},
-        notes_{"Deux Galaxy A15 pris le 3 mars, le reste à la fin du mois."};
+        notes_{"Deux Kalyo K15 pris le 3 mars, le reste à la fin du mois."};
     TextControl amount_{"45.000"}, secret_{"secret"}, code_{"48"};
 };
 
@@ -201,6 +203,10 @@ void openPicker(const Context& context) { start(ignored(pickOption(context, clie
 
 void openCalendar(const Context& context) { start(ignored(pickDueDate(context, now().date().addDays(12)))); }
 
+void openScan(const Context& context) { start(ignored(openCodeScanDialog(context))); }
+
+void openAppearance(const Context& context) { start(showAppearanceSheet(context)); }
+
 void openQuestion(const Context& context) {
     openForm(context);
     start(ignored(
@@ -223,6 +229,8 @@ GalleryPages formPages() {
             {"payment", Opening{FormPage{}, openPayment}},
             {"picker", Opening{FormPage{}, openPicker}},
             {"calendar", Opening{FormPage{}, openCalendar}},
+            {"scan", Opening{FormPage{}, openScan}},
+            {"appearance", Opening{FormPage{}, openAppearance}},
             {"list", DebtList{}},
             {"journal", Journal{}},
             {"narrow", Narrow{}},

@@ -1,0 +1,64 @@
+#include "app/frame/appearance_sheet.h"
+
+#include "app/frame/preferences.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+
+namespace {
+
+struct Words {
+    QString label, line;
+};
+
+Words wordsFor(ModeTheme mode) {
+    switch (mode) {
+        case ModeTheme::systeme: return {"Comme le système", "Suit le réglage du téléphone"};
+        case ModeTheme::clair: return {"Clair", "Toujours en clair"};
+        case ModeTheme::sombre: break;
+    }
+    return {"Sombre", "Toujours en sombre"};
+}
+
+Words wordsFor(StyleInterface style) {
+    if (style == StyleInterface::ios) return {"iOS", "Verre et arrondis, comme sur iPhone"};
+    return {"Tolvi", "Épuré, comme le site"};
+}
+
+template <class Choice>
+View section(const Context& context, const QString& title, Choice current, void (*choose)(const Providers&, Choice)) {
+    TileGroup group;
+    for (const Choice each : membersOf<Choice>()) {
+        const auto [label, line] = wordsFor(each);
+        group.tiles.push_back(ActionTile{.title = label, .subtitle = line, .isChosen = each == current, .onTap = [=] {
+                                             closeOverlay(context);
+                                             choose(context, each);
+                                         }});
+    }
+    return Column{.across = Across::Stretch, .children = {SheetSectionCaption{title}, group}};
+}
+
+struct AppearanceSheet {
+    View build(Context& context) const {
+        const View sections =
+            Column{.gap = gap16,
+                   .across = Across::Stretch,
+                   .children = {section(context, "Luminosité", currentThemeMode(context), setThemeMode),
+                                section(context, "Style", currentInterfaceStyle(context), setInterfaceStyle)}};
+        return Column{.across = Across::Stretch,
+                      .children = {SheetHeader{"Apparence"},
+                                   Shrinking{Scroll{.child = Box{.padding = {20, 0, 20, 20}, .child = sections}}}}};
+    }
+};
+
+}  // namespace
+
+Task<void> showAppearanceSheet(Context from) {
+    co_await showAdaptiveSheet<Nothing>(std::move(from), AppearanceSheet{}, {.heightFraction = 0.8});
+}
+
+QString labelOf(ModeTheme mode) { return wordsFor(mode).label; }
