@@ -95,7 +95,7 @@ View BadgeRow::build(Context& context) const {
             .child = Row{.gap = 3,
                          .children = {Icon{known->icon, 11, known->color}, Shrinking{Text{badge.libelle, style}}}}});
     }
-    return row;
+    return row.children.empty() ? View{} : row;
 }
 
 View VerifiedMark::build(Context& context) const {

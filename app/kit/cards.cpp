@@ -75,13 +75,16 @@ View asCard(const RecordListRow& row, const Theme& theme) {
         .gap = gap8,
         .children = {Expanded{Row{.children = {row.badge.isEmpty() ? View{} : AppBadge{row.badge, row.badgeColor}}}},
                      row.trailing}};
-    return BorderedCard{.padding = gap12,
-                        .onTap = row.onTap,
-                        .spokenLabel = spokenForm(row),
-                        .hidesChildText = !row.trailing,
-                        .child = Column{.gap = gap8,
-                                        .across = Across::Stretch,
-                                        .children = {first, !row.badge.isEmpty() || row.trailing ? second : View{}}}};
+    const View lines = Column{.gap = gap8,
+                              .across = Across::Stretch,
+                              .children = {first, !row.badge.isEmpty() || row.trailing ? second : View{}}};
+    const BorderedCard card{.padding = gap12,
+                            .onTap = row.onTap,
+                            .spokenLabel = spokenForm(row),
+                            .hidesChildText = !row.trailing,
+                            .child = lines};
+    if (row.onTap) return card;
+    return Spoken{.label = spokenForm(row), .hidesChildText = !row.trailing, .child = card};
 }
 
 }  // namespace

@@ -9,11 +9,15 @@
 
 namespace {
 
-View retryButton(std::function<void()> onRetry) {
-    if (!onRetry) return {};
+// None without an action.
+View outlineButton(const QString& label, std::function<void()> onTap, const QString& icon = {},
+                   ButtonSize size = ButtonSize::Medium) {
+    if (!onTap) return {};
     return AppButton{
-        .label = "Réessayer", .look = ButtonLook::Outline, .icon = "refresh-cw", .onTap = std::move(onRetry)};
+        .label = label, .look = ButtonLook::Outline, .size = size, .icon = icon, .onTap = std::move(onTap)};
 }
+
+View retryButton(std::function<void()> onRetry) { return outlineButton("Réessayer", std::move(onRetry), "refresh-cw"); }
 
 View tintedNote(const QString& icon, const QColor& color, std::vector<View> texts, const Theme& theme) {
     return Box{
@@ -77,18 +81,13 @@ MessageState noMatchInList(std::function<void()> onShowAll) {
     return {.icon = "search",
             .title = "Rien ne correspond",
             .message = "Aucune ligne ne correspond à cette recherche ou à ce filtre.",
-            .actions = {onShowAll
-                            ? View{AppButton{.label = "Tout afficher", .look = ButtonLook::Outline, .onTap = onShowAll}}
-                            : View{}}};
+            .actions = {outlineButton("Tout afficher", std::move(onShowAll))}};
 }
 
 MessageState noMatchInTable(std::function<void()> onClearFilters) {
     return {.title = "Aucun résultat",
             .message = "Rien ne correspond à cette recherche ou à ce filtre.",
-            .actions = {AppButton{.label = "Effacer les filtres",
-                                  .look = ButtonLook::Outline,
-                                  .size = ButtonSize::Small,
-                                  .onTap = std::move(onClearFilters)}},
+            .actions = {outlineButton("Effacer les filtres", std::move(onClearFilters), {}, ButtonSize::Small)},
             .frame = MessageState::Frame::Outlined};
 }
 

@@ -60,7 +60,7 @@ View OptionSelectField<T>::build(Context& context) const {
     SelectField field{.label = label,
                       .placeholder = placeholder,
                       .emptyText = emptyText,
-                      .isEmpty = picker.options.empty() && !picker.search && !picker.add,
+                      .isEmpty = picker.options.empty() && !picker.search && !picker.add && !picker.contacts,
                       .isLoading = isLoading,
                       .loadError = loadError,
                       .onRetry = onRetry,

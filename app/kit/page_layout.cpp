@@ -74,7 +74,7 @@ View TitledSection::build(Context& context) const {
     const auto& back = onBack ? onBack : leave;
     if (!isWideLayout(context))
         return Column{.across = Across::Stretch,
-                      .children = {ScreenTopBar{.title = title, .onBack = back}, Expanded{body}}};
+                      .children = {ScreenTopBar{.title = title, .onBack = back}, Expanded{body}, bottom}};
     if (!context.find<PagePlace>().isInDialog)
         return HeaderPage{.header = PageHeader{title, subtitle, back, actions}, .body = body, .maxWidth = 960};
     const View foot = actions.empty()
@@ -124,7 +124,7 @@ View SectionTitleRow::build(Context& context) const {
 
 View SheetSectionCaption::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    return Box{.padding = {gap12, 0, gap12, gap8},
+    return Box{.padding = {gap16, 0, gap16, gap8},  // as the rows below
                .child = Text{text, {.size = theme.text.small, .color = theme.mutedText}}};
 }
 

@@ -32,12 +32,14 @@ struct HeaderPage {
     View build(Context& context) const;
 };
 
-// The same content as a page of its own or within a dialog: there its actions stand at the foot.
+// The same content as a page of its own or within a dialog, where its actions stand at the foot. A narrow window shows
+// the bottom instead of the actions.
 struct TitledSection {
     QString title, subtitle = {};
     std::function<void()> onBack = {};  // instead of leaving the page
     std::vector<View> actions = {};
     View body;
+    View bottom = {};
     View build(Context& context) const;
 };
 struct PagePlace {

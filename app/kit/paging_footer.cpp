@@ -22,8 +22,11 @@ View PagerBar::build(Context& context) const {
             : Row{.gap = gap8,
                   .children = {Expanded{Text{error, {.size = theme.text.small, .color = theme.destructive}}},
                                button("Réessayer", {}, {}, onRetry)}};
-    const TextStyle style{
-        .size = theme.text.small, .color = theme.mutedText, .maxLines = 1, .align = TextAlign::Center};
+    const TextStyle style{.size = theme.text.small,
+                          .color = theme.mutedText,
+                          .maxLines = 1,
+                          .align = TextAlign::Center,
+                          .equalFigures = true};
     const View pages = pageCount < 2
                            ? View{}
                            : Row{.gap = gap8,

@@ -52,6 +52,7 @@ TEST(Parts, SayWhatTheyShow) {
     openable.onTap = nothing;
     const std::pair<View, const char*> cases[] = {
         {openable, "Awa Diop, 12 000 F, annule, Payée"},
+        {sale, "Awa Diop, 12 000 F, annule, Payée"},
         {TileGroup{.tiles = {sale, nullptr}}, "Awa Diop, 12 000 F, annule, Payée"},
         {CountBadge{0}, ""},
         {CountBadge{250}, "250"},
@@ -130,12 +131,14 @@ TEST(Tables, LineUpAmountsAndOpenTheRowTapped) {
 }
 
 TEST(Parts, ATitledSectionIsAPageAScreenOrTheContentOfADialog) {
-    const View section =
-        TitledSection{.title = "Awa Diop", .actions = {AppButton{.label = "Modifier"}}, .body = nullptr};
+    const View section = TitledSection{.title = "Awa Diop",
+                                       .actions = {AppButton{.label = "Modifier"}},
+                                       .body = nullptr,
+                                       .bottom = BottomActionButton{.label = "Enregistrer"}};
     const std::tuple<bool, View, const char*> cases[] = {
         {true, section, "Retour | Awa Diop | Modifier"},
         {true, Provide<PagePlace>{{.isInDialog = true}, section}, "Awa Diop | Fermer | Modifier"},
-        {false, section, "Retour | Awa Diop"},
+        {false, section, "Retour | Awa Diop | Enregistrer"},
     };
     for (const auto& [isWide, view, spoken] : cases) {
         TestApp app{withTheme(chooseTheme(false, isWide), view)};
