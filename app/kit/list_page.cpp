@@ -62,7 +62,11 @@ struct NarrowListPage {
 
 class NarrowListPage::State : public ViewState<NarrowListPage> {
     void opened() override { askForRows(); }
-    void updated(const NarrowListPage&) override { askForRows(); }
+    void updated(const NarrowListPage& previous) override {
+        const ListPage& before = previous.page;
+        if (before.rowCount != list().rowCount || before.paging.isLoading) hasAsked_ = false;
+        askForRows();
+    }
 
     const ListPage& list() const { return view().page; }
     int pageCount() const {
@@ -77,12 +81,13 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
         const ListPaging& paging = list().paging;
         const bool isShort = endRow() - firstRow() < pageSize && list().rowCount < paging.total;
         if (list().rowCount == 0 || !isShort || paging.isLoading || !paging.error.isEmpty() || !paging.onMore) return;
-        if (std::exchange(askedAt_, list().rowCount) == list().rowCount) return;
+        if (std::exchange(hasAsked_, true)) return;
         context().part()->stage().afterFrame([onMore = paging.onMore] { onMore(); });
     }
 
     void turnTo(int page) {
         page_ = page;
+        hasAsked_ = false;
         scroll_.jumpTo(0);
         askForRows();
         rebuild();
@@ -127,7 +132,8 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     }
 
     ScrollControl scroll_;
-    int page_ = 1, askedAt_ = -1;
+    int page_ = 1;
+    bool hasAsked_ = false;  // once for what is missing, not at every rebuild
 };
 
 }  // namespace

@@ -88,6 +88,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
 
     void typed(const QString& text) {
         query_ = text;
+        error_.clear();
         if (!view().picker->search) return showMatches();
         pause_ = after(350ms, [this] { start(search()); });
         rebuild();
@@ -116,8 +117,10 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     Task<void> submit() {
         if (reached_ >= 0) co_return choose(reached_);
         if (query_.trimmed().isEmpty() || isBusy_) co_return;
-        if (view().picker->search) co_await search();
-        if (!isShown() || isSearching_ || !error_.isEmpty()) co_return;
+        if (view().picker->search) {
+            co_await search();
+            if (!isShown() || isSearching_ || !error_.isEmpty()) co_return;
+        }
         if (shown_.size() == 1) co_return choose(0);
         if (shown_.empty() && view().picker->add) co_await add();
     }

@@ -67,6 +67,25 @@ TEST(ListPage, AsksOnceForRowsThatAreNotThere) {
     EXPECT_EQ(list.retried, 2) << "once when it was opened";
 }
 
+TEST(ListPage, AsksAgainAfterTheListHasBegunAgain) {
+    Fixture list;
+    list.loaded = 20, list.total = 95;
+    TestApp app{list.view(), {}, phone};
+    app.tap("Suivant");
+    EXPECT_EQ(list.asked, 1);
+    list.loaded = 40;
+    app.show(list.view());
+    list.loaded = 20;  // something was sold meanwhile
+    app.show(list.view());
+    EXPECT_TRUE(app.waitUntil([&] { return list.asked == 2; }));
+
+    list.page.paging.isLoading = true;
+    app.show(list.view());
+    list.page.paging.isLoading = false;
+    app.show(list.view());
+    EXPECT_TRUE(app.waitUntil([&] { return list.asked == 3; }));
+}
+
 TEST(ListPage, SaysWhyThereIsNothing) {
     for (const bool isWide : {true, false}) {
         Fixture list;

@@ -61,6 +61,26 @@ TEST(OptionPicker, AddsWhatItDoesNotFind) {
     EXPECT_EQ(form.chosen->label, "Binta");
 }
 
+TEST(OptionPicker, GoesOnAfterAFailedAddition) {
+    int attempts = 0;
+    Fixture form;
+    form.picker.add = [&](QString name) -> Task<std::optional<Client>> {
+        if (++attempts == 1) throw ApiException{"Pas de réseau."};
+        co_return Client{9, name};
+    };
+    TestApp app{form.field()};
+    app.tap("Client : Aucun client");
+    app.type("Binta");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Pas de réseau."));
+    app.type("Nom...", "awa");
+    EXPECT_TRUE(app.shows("Awa Sow"));
+    app.type("Nom...", "Binta");
+    app.press("Return");
+    EXPECT_TRUE(app.waitUntil([&] { return form.chosen.has_value(); }));
+    EXPECT_EQ(attempts, 2);
+}
+
 TEST(OptionPicker, ShowsOnlyTheNewestAnswerOfTheService) {
     ManualClock clock;
     std::map<QString, Answer<std::vector<Client>>> answers;
