@@ -53,13 +53,13 @@ View SectionedList::build(Context& context) const {
 
     Column content{.gap = gap12, .across = Across::Stretch, .children = {header}};
     if (!state.error.isEmpty())
-        content.children = {loadFailure(state.error, onRetry)};
+        content.children.push_back(loadFailure(state.error, onRetry));
     else if (state.isLoading)
         content.children.push_back(LoadingView{});
     else if (sections.empty())
         content.children.push_back(isFiltered ? noMatchInList(onClearFilters) : empty);
     for (const ListSection& section : sections) content.children.push_back(sectionView(section, theme));
-    content.children.push_back(footer);
+    if (!sections.empty()) content.children.push_back(footer);
 
     const View list =
         Scroll{.onNearEnd = onNearEnd, .child = Box{.padding = {side, gap16, side, margin}, .child = content}};

@@ -21,6 +21,6 @@ struct SectionedList {
     bool isFiltered = false;
     std::function<void()> onClearFilters = {};
     std::function<void()> onNearEnd = {};
-    View footer = {};
+    View footer = {};  // below the last section
     View build(Context& context) const;
 };

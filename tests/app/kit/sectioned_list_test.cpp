@@ -13,6 +13,23 @@ const Part* saying(const QString& text, const Part& from) {
 
 }  // namespace
 
+TEST(SectionedList, SaysWhyThereIsNothingBelowItsHeader) {
+    SectionedList list{.header = Text{"Journal"},
+                       .state = {.error = "Pas de réseau."},
+                       .onRetry = [] {},
+                       .empty = {.title = "Rien encore"},
+                       .footer = Text{"C'est tout."}};
+    TestApp app{inWindow(list)};
+    EXPECT_EQ(app.texts(), (QStringList{"Journal", "Pas de réseau.", "Réessayer"}));
+    list.state = {};
+    app.show(inWindow(list));
+    EXPECT_TRUE(app.shows("Rien encore"));
+    list.isFiltered = true;
+    app.show(inWindow(list));
+    EXPECT_TRUE(app.shows("Rien ne correspond"));
+    EXPECT_TRUE(app.hides("C'est tout."));
+}
+
 TEST(SectionedList, KeepsTheHeadingOfWhatIsInSight) {
     const auto row = [](int i) -> View { return Text{QString{"Vente %1"}.arg(i)}; };
     TestApp app{inWindow(SectionedList{.sections = {{"Aujourd'hui", 60, row}, {"Hier", 60, row}}}), {}, {600, 400}};
