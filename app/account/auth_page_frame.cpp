@@ -62,6 +62,7 @@ struct WelcomePanel {
         return Row{.children = {Tap{.onTap = [context] { navigateTo(context, "/"); },
                                     .spokenLabel = "Accueil Tolvi",
                                     .hidesChildText = true,
+                                    .takesFocus = false,  // the first Tab is for the form
                                     .radius = theme.controlRadius,
                                     .child = Row{.gap = gap8, .children = {mark, name}}}}};
     }

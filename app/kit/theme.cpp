@@ -102,7 +102,7 @@ bool isWideLayout(const Context& context) { return !themeOf(context).isTouch; }
 
 View withTheme(const Theme& theme, View child) {
     const TextDefaults text{.family = theme.family, .color = theme.foreground, .size = theme.text.base};
-    child = Provide<ScrollBarLook>{{faded(theme.foreground, 0.2)}, std::move(child)};
+    child = Provide<ScrollBarLook>{{faded(theme.foreground, 0.14)}, std::move(child)};
     child = Provide<FieldLook>{{faded(theme.mutedText, 0.8), theme.accent, faded(theme.accent, 0.25)}, child};
     child = Provide<TooltipLook>{{{.size = theme.text.extraSmall, .color = theme.background}, theme.foreground}, child};
     return Provide<Theme>{theme, Provide<TextDefaults>{text, Provide<FocusLine>{{theme.accent, 2}, child}}};
