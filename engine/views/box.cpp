@@ -96,14 +96,16 @@ void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const
     }
     if (!hasBorder) return;
     const double width = border.width;
-    if (border.edges & Qt::TopEdge)
-        painter.fillRect(QRectF{bounds.left(), bounds.top(), bounds.width(), width}, border.color);
-    if (border.edges & Qt::BottomEdge)
-        painter.fillRect(QRectF{bounds.left(), bounds.bottom() - width, bounds.width(), width}, border.color);
-    if (border.edges & Qt::LeftEdge)
-        painter.fillRect(QRectF{bounds.left(), bounds.top(), width, bounds.height()}, border.color);
-    if (border.edges & Qt::RightEdge)
-        painter.fillRect(QRectF{bounds.right() - width, bounds.top(), width, bounds.height()}, border.color);
+    const auto inset = [&](Qt::Edge edge) { return border.edges & edge ? width : 0; };
+    const QRectF inner =
+        bounds.adjusted(inset(Qt::LeftEdge), inset(Qt::TopEdge), -inset(Qt::RightEdge), -inset(Qt::BottomEdge));
+    const auto within = [width](double corner) { return std::max(0.0, corner - width); };
+    QPainterPath lines = radius.path(bounds);
+    lines.addPath(
+        Corners{within(radius.topLeft), within(radius.topRight), within(radius.bottomRight), within(radius.bottomLeft)}
+            .path(inner));
+    lines.setFillRule(Qt::OddEvenFill);
+    painter.fillPath(lines, border.color);
 }
 
 class BoxPart final : public PartOf<Box> {
