@@ -69,6 +69,8 @@ View UserMenu::build(Context& context) const {
     const Column names{
         .children = {Text{user.nom, {.weight = 500, .maxLines = 1}},
                      Text{user.telephone, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}}};
+    const InitialsAvatar avatar{
+        .name = user.nom, .photo = pictureOf(user), .size = 32, .fill = faded(theme.foreground, 0.1)};
     const auto open = [context] {
         const UserMenuPanel panel{context.bounds().width()};
         showAnchoredPopover(context, panel, {0.5, 0}, {0.5, 1});
@@ -78,8 +80,8 @@ View UserMenu::build(Context& context) const {
                .hoverTint = theme.hoverTint,
                .pressTint = theme.pressTint,
                .radius = theme.controlRadius,
-               .child = Box{.padding = 8,
-                            .child = Row{.gap = gap8,
-                                         .children = {InitialsAvatar{user.nom, pictureOf(user), 32}, Expanded{names},
-                                                      Icon{"chevrons-up-down", 16, theme.mutedText}}}}};
+               .child = Box{
+                   .padding = 8,
+                   .child = Row{.gap = gap8,
+                                .children = {avatar, Expanded{names}, Icon{"chevrons-up-down", 16, theme.mutedText}}}}};
 }

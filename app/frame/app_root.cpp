@@ -1,5 +1,6 @@
 #include "app/frame/app_root.h"
 
+#include "app/frame/my_shops.h"
 #include "app/frame/navigation.h"
 #include "app/frame/notice_bars.h"
 #include "app/frame/preferences.h"
@@ -8,13 +9,51 @@
 #include "app/frame/shell.h"
 #include "app/frame/theme_reveal.h"
 #include "app/frame/title_bar.h"
-#include "app/frame/window_control.h"
 #include "app/kit/theme.h"
-#include "engine/channels/channel_names.h"
+#include "app/kit/toast.h"
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
 
 namespace {
+
+// What the user's shop is known by.
+const Provider<std::optional<QColor>> brandColorProvider{[](Ref& ref) -> std::optional<QColor> {
+    if (!ref.watch(sessionProvider).session) return std::nullopt;
+    const auto& shop = ref.watch(myShopProvider);
+    return shop.hasData() && *shop ? parseBrandColor((*shop)->couleurMarque.value_or(QString{})) : std::nullopt;
+}};
+
+// What happens above the pages, whichever is shown.
+struct SessionWatch {
+    View child;
+    class State;
+};
+
+class SessionWatch::State final : public ViewState<SessionWatch> {
+    void opened() override {
+        wasSignedIn_ = isSignedIn();
+        sessionChange_ = providers().listen([this] { sessionChanged(); }, sessionProvider);
+        keyStoreChange_ = providers().listen([this] { tellOfKeyStore(); }, isKeyStoreMissingProvider);
+    }
+    bool isSignedIn() const { return providers().read(sessionProvider).session.has_value(); }
+
+    void sessionChanged() {
+        if (std::exchange(wasSignedIn_, isSignedIn()) && !wasSignedIn_) closeAllOverlays(context());
+        tellOfKeyStore();
+    }
+    void tellOfKeyStore() {
+        if (hasTold_ || !isSignedIn() || !providers().read(isKeyStoreMissingProvider)) return;
+        hasTold_ = true;
+        showToast(context(), {.title = "Votre session ne sera pas gardée",
+                              .description = "Le trousseau de cet ordinateur n'est pas disponible. Vous devrez vous "
+                                             "reconnecter au prochain démarrage.",
+                              .time = 15s});
+    }
+    View build(Context&) override { return view().child; }
+
+    bool wasSignedIn_ = false, hasTold_ = false;
+    Subscription sessionChange_, keyStoreChange_;
+};
 
 // Dialogs cover all below the title bar, so that the window can always be moved and closed.
 struct Content {
@@ -23,9 +62,9 @@ struct Content {
 
     View build(Context& context) const {
         const Column below{.across = Across::Stretch, .children = {OfflineBanner{}, Expanded{Shell{isWide}}}};
-        return Box{
-            .fill = themeOf(context).background,
-            .child = Column{.across = Across::Stretch, .children = {WindowTitleBar{}, Expanded{OverlayHost{below}}}}};
+        return Box{.fill = themeOf(context).background,
+                   .child = Column{.across = Across::Stretch,
+                                   .children = {WindowTitleBar{}, Expanded{OverlayHost{SessionWatch{below}}}}}};
     }
 };
 
@@ -36,7 +75,8 @@ struct ThemedContent {
 
     View build(Context& context) const {
         context.providers().set(isWideWindowProvider, isWide);
-        return ThemeReveal{chooseTheme(isDark, isWide, {}, look), Content{isWide}};
+        const auto brand = context.watch(brandColorProvider);
+        return ThemeReveal{chooseTheme(isDark, isWide, brand, look), Content{isWide}};
     }
 };
 
@@ -52,6 +92,7 @@ bool isDark(Context& context) {
 }  // namespace
 
 const Provider<bool> isSystemDarkProvider{[](Ref&) { return false; }};
+const Provider<bool> isKeyStoreMissingProvider{[](Ref&) { return false; }};
 
 class AppRoot::State final : public ViewState<AppRoot> {
     void opened() override {

@@ -8,4 +8,6 @@ struct AppRoot {
     static OpenedPart open();
 };
 
+// Told by the platform.
 extern const Provider<bool> isSystemDarkProvider;
+extern const Provider<bool> isKeyStoreMissingProvider;  // the session ends with the program

@@ -46,8 +46,11 @@ void change(const Providers& providers, OpenPages pages, const std::any& value =
 
 // A page that stands there already keeps what it holds.
 void leaveOnly(std::vector<OpenPage>& stack, const QString& location) {
-    const bool isThere = !stack.empty() && stack.front().location == location;
-    stack = {isThere ? stack.front() : newPage(location)};
+    if (stack.empty() || stack.front().location != location) {
+        stack = {newPage(location)};
+        stack.front().transition = Transition::fade;
+    }
+    stack.resize(1);
 }
 
 void showOnly(const Providers& providers, const QString& location) {

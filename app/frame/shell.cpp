@@ -3,8 +3,11 @@
 #include "app/frame/counter_view.h"
 #include "app/frame/navigation.h"
 #include "app/frame/redirect_guard.h"
+#include "app/frame/round_button.h"
 #include "app/frame/session.h"
 #include "app/frame/sidebar.h"
+#include "app/frame/title_bar.h"
+#include "app/kit/choice_sheet.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/layout.h"
@@ -47,6 +50,17 @@ struct AllPages {
     }
 };
 
+Task<void> runFrameAction(Context context, PageFrame frame) {
+    std::optional<int> chosen = 0;
+    if (frame.actions.size() > 1) {
+        std::vector<Choice> choices;
+        for (const FrameAction& action : frame.actions)
+            choices.push_back({action.label, action.icon, action.description});
+        chosen = co_await openChoiceSheet(context, frame.actionsTitle, choices);
+    }
+    if (chosen) frame.actions[*chosen].onTap();
+}
+
 }  // namespace
 
 View Shell::build(Context& context) const {
@@ -57,14 +71,19 @@ View Shell::build(Context& context) const {
     const bool isFramed = isWide && session && !barePaths.contains(path) && !mustChooseShop(context, *session);
     const View sidebar = isFramed ? View{Sidebar{path, context.watch(counterViewProvider)}} : View{};
     const View header = isFramed ? View{SectionHeaderBar{path}} : View{};
-    const Box panel{
-        .fill = theme.background,
-        .border = isFramed ? Border{theme.border, 1, Qt::TopEdge | Qt::LeftEdge} : Border{},
-        .radius = isFramed ? Corners{8, 0, 0, 0} : Corners{},
-        .child = Column{
-            .across = Across::Stretch,
-            .children = {header, Expanded{Box{.padding = {isFramed ? 1.0 : 0.0, 0, 0, 0}, .child = AllPages{}}}}}};
-    return Row{.across = Across::Stretch, .children = {sidebar, Expanded{panel}}};
+    const Box panel{.padding = isFramed ? Insets{1, 1, 0, 0} : Insets{},
+                    .fill = theme.background,
+                    .border = isFramed ? Border{theme.border, 1, Qt::TopEdge | Qt::LeftEdge} : Border{},
+                    .radius = isFramed ? Corners{8, 0, 0, 0} : Corners{},
+                    .child = Column{.across = Across::Stretch, .children = {header, Expanded{AllPages{}}}}};
+    return Box{.fill = chromeBackground(theme),
+               .child = Row{.across = Across::Stretch, .children = {sidebar, Expanded{panel}}}};
 }
 
-View PageFrame::build(Context&) const { return child; }
+View PageFrame::build(Context& context) const {
+    if (actions.empty()) return Layers{{child}};
+    const RoundButton add{.icon = "plus",
+                          .label = actions.size() == 1 ? actions.front().label : "Ajouter",
+                          .onTap = [context, frame = *this] { start(runFrameAction(context, frame)); }};
+    return Layers{{child, Pinned{.right = 68, .bottom = 24, .child = add}}};
+}

@@ -17,8 +17,11 @@ struct FrameAction {
     QString description = {};
 };
 
-// Around most screens of whoever is signed in.
+// Around most screens of whoever is signed in. With actions a round button floats above the screen: it runs the only
+// one, or asks which.
 struct PageFrame {
     View child;
+    std::vector<FrameAction> actions = {};
+    QString actionsTitle = "Que voulez-vous faire ?";
     View build(Context& context) const;
 };

@@ -143,12 +143,13 @@ View Sidebar::build(Context& context) const {
         if (!group.entries.empty()) groups.children.push_back(keyed(section.title, group));
     }
     const Theme& theme = themeOf(context);
-    return Box{.width = 256,
-               .fill = chromeBackground(theme),
-               .child = Column{
-                   .across = Across::Stretch,
-                   .children = {Expanded{Scroll{.child = Box{.padding = {12, 8, 12, 16}, .child = groups}}},
-                                Box{.padding = 8, .border = {theme.hairline, 1, Qt::TopEdge}, .child = UserMenu{}}}}};
+    const ScrollBarLook quiet{faded(theme.foreground, 0.1)};
+    const View menu = Scroll{.child = Box{.padding = {12, 8, 12, 16}, .child = groups}};
+    const View foot = Box{.padding = 8, .border = {theme.hairline, 1, Qt::TopEdge}, .child = UserMenu{}};
+    return Box{
+        .width = 256,
+        .fill = chromeBackground(theme),
+        .child = Column{.across = Across::Stretch, .children = {Expanded{Provide<ScrollBarLook>{quiet, menu}}, foot}}};
 }
 
 View SectionHeaderBar::build(Context& context) const {
@@ -161,7 +162,6 @@ View SectionHeaderBar::build(Context& context) const {
     }
     return Box{.height = 56,
                .padding = {16, 0},
-               .fill = faded(theme.background, 0.6),
                .border = {theme.border, 1, Qt::BottomEdge},
                .child = Row{.gap = gap8, .children = {Expanded{crumbs}, ThemeToggleButton{}}}};
 }

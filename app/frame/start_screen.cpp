@@ -10,13 +10,14 @@
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/motion.h"
+#include "engine/views/stage.h"
 #include "engine/views/text_shaping.h"
 
 namespace {
 
 using std::numbers::pi;
 
-const QColor green{0x00, 0x88, 0x58}, dark{0x17, 0x17, 0x17}, white{0xFC, 0xFC, 0xFC};
+const QColor green{0x00, 0x88, 0x58}, white{0xFC, 0xFC, 0xFC};
 
 constexpr Millis introTime = 1500ms, floatTime = 2800ms, exitTime = 650ms, exitStart = 1770ms;
 
@@ -53,7 +54,7 @@ void paintIris(QPainter& painter, QSizeF size, const Moment& now) {
     closed.addRect(QRectF{{0, 0}, size});
     const double radius = open * std::hypot(size.width(), size.height()) / 2;
     closed.addEllipse(QPointF{size.width() / 2, size.height() / 2}, radius, radius);
-    painter.fillPath(closed, dark);
+    painter.fillPath(closed, startScreenDark);
 }
 
 // Spirals out of the middle, floats at its place, and is drawn back in the end.
@@ -117,18 +118,25 @@ void paintLogoBlock(QPainter& painter, QSizeF window, const Moment& now) {
     painter.restore();
 }
 
-void paintScreen(QPainter& painter, const QRectF& bounds, const Moment& now) {
-    painter.fillRect(bounds, green);
-    painter.setClipRect(bounds);
+// Comes nearer, and goes on doing so in the end.
+void zoom(QPainter& painter, QSizeF window, const Moment& now) {
     const double zoom =
         1.18 - 0.18 * Curve::easeOutCubic.at(now.since(0.1, 0.7)) + 0.08 * Curve::easeInOutCubic.at(now.exit);
-    const QPointF center = bounds.center();
-    painter.translate(center);
+    painter.translate(window.width() / 2, window.height() / 2);
     painter.scale(zoom, zoom);
-    painter.translate(bounds.topLeft() - center);
-    paintIris(painter, bounds.size(), now);
-    for (int i = 0; i < int(std::size(floatings)); ++i) paintFloating(painter, bounds.size(), now, i);
-    paintLogoBlock(painter, bounds.size(), now);
+    painter.translate(-window.width() / 2, -window.height() / 2);
+}
+
+QImage ground(QSizeF window, double ratio, const Moment& now) {
+    QImage image{(window * ratio).toSize(), QImage::Format_RGB32};
+    image.setDevicePixelRatio(ratio);
+    image.fill(green);
+    QPainter painter{&image};
+    painter.setRenderHint(QPainter::Antialiasing);
+    zoom(painter, window, now);
+    paintIris(painter, window, now);
+    for (int i = 0; i < int(std::size(floatings)); ++i) paintFloating(painter, window, now, i);
+    return image;
 }
 
 }  // namespace
@@ -143,13 +151,32 @@ class StartScreen::State final : public ViewState<StartScreen> {
     void closeIfTold() {
         if (providers().read(exitSignal).hasData()) exit_.run(exitTime);
     }
-    View build(Context&) override {
+    View build(Context& context) override {
         const Moment now{intro_.position(), floating_.position(), exit_.position()};
-        return Painted{.paint = [now](QPainter& painter, const QRectF& bounds) { paintScreen(painter, bounds, now); }};
+        if (!isDrawing_ && !context.bounds().isEmpty())
+            start(drawGround(now, context.part()->stage().devicePixelRatioF()));
+        return Painted{.paint = [now, ground = ground_](QPainter& painter, const QRectF& bounds) {
+            painter.fillRect(bounds, startScreenDark);
+            painter.drawImage(bounds.topLeft(), ground);
+            painter.setClipRect(bounds);
+            painter.translate(bounds.topLeft());
+            zoom(painter, bounds.size(), now);
+            paintLogoBlock(painter, bounds.size(), now);
+        }};
+    }
+
+    // So many large shapes take longer than a frame, and the program has to start meanwhile.
+    Task<void> drawGround(Moment now, double ratio) {
+        isDrawing_ = true;
+        const QSizeF window = context().bounds().size();
+        ground_ = co_await offLoop<QImage>([=] { return ground(window, ratio, now); });
+        isDrawing_ = false;
     }
 
     Motion intro_{[] {}}, exit_{[] {}};
     Motion floating_{[this] { rebuild(); }};  // goes on throughout, so that one clock draws all three
+    QImage ground_;
+    bool isDrawing_ = false;
     Subscription listening_;
 };
 

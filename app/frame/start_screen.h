@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QColor>
+
 #include "engine/views/view.h"
 
 // What is seen while the program starts: the product's sign among what a phone shop sells. It closes by itself in time
@@ -9,3 +11,5 @@ struct StartScreen {
     class State;
     static OpenedPart open();
 };
+
+inline const QColor startScreenDark{0x17, 0x17, 0x17};  // its first frame

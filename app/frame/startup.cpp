@@ -2,21 +2,58 @@
 
 #include "app/frame/app_root.h"
 #include "app/frame/navigation.h"
+#include "app/frame/start_screen.h"
+#include "app/frame/title_bar.h"
 #include "app/frame/window_control.h"
+#include "app/kit/theme.h"
 #include "engine/channels/channel_names.h"
+#include "engine/views/box.h"
+#include "engine/views/layout.h"
 #include "engine/views/stage.h"
 
 namespace {
 
-void followSystemTheme(const Providers& providers) {
-    answerChannel(windowEventsChannel, [providers](const QString& method, const Json& arguments, const Reply& reply) {
-        if (method == u"systemThemeChanged")
+void listenToPlatform(const Providers& providers) {
+    answerChannel(windowEventsChannel, [providers](const QString& event, const Json& arguments, const Reply& reply) {
+        if (event == u"systemThemeChanged")
             providers.set(isSystemDarkProvider, jsonAt(arguments, "isDark").get<bool>());
         reply.success();
     });
-    start([](Providers providers) -> Task<void> {
-        if (const auto isDark = co_await isSystemDark()) providers.set(isSystemDarkProvider, *isDark);
-    }(providers));
+    answerChannel(keyStoreEventsChannel, [providers](const QString&, const Json&, const Reply& reply) {
+        providers.set(isKeyStoreMissingProvider, true);
+        reply.success();
+    });
+}
+
+Task<void> readSystemTheme(Providers providers) {
+    if (const auto isDark = co_await isSystemDark()) providers.set(isSystemDarkProvider, *isDark);
+}
+
+// What the start screen begins with. All else is made once this is seen.
+View firstFrame() {
+    const View below = Expanded{Box{.fill = startScreenDark}};
+    return withTheme(chooseTheme(false, true),
+                     Column{.across = Across::Stretch, .children = {WindowTitleBar{}, below}});
+}
+
+void afterFirstPaint(QWidget& widget, std::function<void()> action) {
+    class PaintWatch final : public QObject {
+    public:
+        PaintWatch(QWidget& widget, std::function<void()> action) : QObject{&widget}, action_{std::move(action)} {
+            widget.installEventFilter(this);
+        }
+
+    private:
+        bool eventFilter(QObject* widget, QEvent* event) override {
+            if (event->type() != QEvent::Paint) return false;
+            widget->removeEventFilter(this);
+            QMetaObject::invokeMethod(
+                widget, [this] { std::exchange(action_, nullptr)(); }, Qt::QueuedConnection);
+            return false;
+        }
+        std::function<void()> action_;
+    };
+    new PaintWatch{widget, std::move(action)};
 }
 
 void followNotices(const Providers& providers) {
@@ -32,11 +69,13 @@ QWidget* runApplication(const ApplicationStart& application) {
     start(setUpWindow());
     auto* stage = new Stage{{}, application.window};
     stage->resize(application.window->size());
-    stage->show(AppRoot{});
-    stage->afterFrame([onShown = application.afterNextFrame, providers = stage->providers()] {
-        onShown();
-        followSystemTheme(providers);
-        followNotices(providers);
+    stage->show(firstFrame());
+    stage->afterFrame(application.afterNextFrame);
+    afterFirstPaint(*stage, [stage] {
+        stage->show(AppRoot{});
+        listenToPlatform(stage->providers());
+        followNotices(stage->providers());
+        start(readSystemTheme(stage->providers()));
     });
     return stage;
 }

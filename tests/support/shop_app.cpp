@@ -16,6 +16,11 @@ ShopApp::ShopApp(std::optional<Login> user, QSize size) : TestApp{nullptr, Surro
 
 ShopApp::~ShopApp() { reduceMotion({}); }
 
+void ShopApp::signIn(const Login& user) {
+    start(openSession(providers(), newSession(user)));
+    waitUntil([this] { return providers().read(sessionProvider).session.has_value(); });
+}
+
 void ShopApp::open(const QString& location) {
     navigateTo(providers(), location);
     waitUntil([] { return true; });

@@ -16,6 +16,7 @@ public:
     explicit ShopApp(std::optional<Login> user = logins::owner, QSize size = {1280, 800});
     ~ShopApp();
 
+    void signIn(const Login& user = logins::owner);
     void open(const QString& location);
     QString location() const;
 

@@ -1,4 +1,4 @@
-#include "app/account/my_shops.h"
+#include "app/frame/my_shops.h"
 
 #include "app/frame/api_client.h"
 

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/tasks.h"
+
+class Context;
+
+// A few things to do or choose, above the screen. Gives the place of the chosen one.
+struct Choice {
+    QString label, icon = {}, description = {};
+};
+Task<std::optional<int>> openChoiceSheet(Context from, QString title, std::vector<Choice> choices);

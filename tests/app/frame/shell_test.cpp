@@ -1,0 +1,120 @@
+#include "app/frame/shell.h"
+
+#include <QTest>
+#include <QWindow>
+
+#include "app/frame/app_root.h"
+#include "app/frame/my_shops.h"
+#include "app/frame/navigation.h"
+#include "app/frame/notice_bars.h"
+#include "app/frame/session.h"
+#include "app/kit/theme.h"
+#include "engine/channels/channel_names.h"
+#include "engine/views/motion.h"
+#include "tests/support/shop_app.h"
+
+using namespace testing;
+
+namespace {
+
+QColor at(TestApp& app, QPoint place) { return app.picture().pixelColor(place); }
+
+// A window that is asked for its state, as the system's would be.
+struct FakeWindow {
+    FakeWindow() {
+        answerChannel(windowChannel, [this](const QString& method, const Json&, const Reply& reply) {
+            if (method.startsWith(u"is")) return reply.success(method == u"isMaximised" && isMaximised);
+            if (method == u"maximise" || method == u"unmaximise") isMaximised = method == u"maximise";
+            calls << method;
+            reply.success();
+        });
+    }
+    ~FakeWindow() { answerChannel(windowChannel, {}); }
+
+    bool isMaximised = false;
+    QStringList calls;
+};
+
+}  // namespace
+
+TEST(Shell, TheTitleBarMovesAndClosesTheWindow) {
+    FakeWindow window;
+    ShopApp app{ShopApp::nobody};
+    app.tap("Agrandir");
+    app.tap("Agrandir");
+    app.tap("Réduire");
+    app.tap("Fermer");
+    EXPECT_EQ(window.calls, (QStringList{"maximise", "unmaximise", "minimise", "close"}));
+
+    window.calls.clear();
+    QWindow* pointer = app.stage().windowHandle();
+    QTest::mouseDClick(pointer, Qt::LeftButton, {}, {300, 20});
+    QTest::mousePress(pointer, Qt::LeftButton, {}, {300, 20});
+    for (const int x : {302, 340, 380}) QTest::mouseMove(pointer, {x, 20});
+    QTest::mouseRelease(pointer, Qt::LeftButton, {}, {380, 20});
+    EXPECT_EQ(window.calls, (QStringList{"maximise", "startDragging"}));
+}
+
+TEST(Shell, APageKeepsWhatWasTypedWhateverTheFrameDoes) {
+    ShopApp app;
+    app.open("/clients");
+    app.type("Chercher un nom ou un numéro...", "Awa");
+    app.tap("Factures");
+    popPage(app.stage().root().children().front()->context());
+    EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro..."), "Awa");
+    app.tap("Passer en sombre");
+    EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro..."), "Awa");
+}
+
+TEST(Shell, ChangesBetweenLightAndDark) {
+    ManualClock clock;
+    ShopApp app;
+    app.waitUntil([&] { return app.providers().read(myShopProvider).hasData(); });  // its colour changes the look, too
+    reduceMotion(false);
+    clock.advance(1s);
+    const QPoint nearButton{1200, 60}, farFromIt{500, 700};
+    const QColor light = at(app, farFromIt);
+    app.tap("Passer en sombre");
+    clock.advance(150ms);
+    EXPECT_NE(at(app, nearButton), light);
+    EXPECT_EQ(at(app, farFromIt), light) << "the circle has yet to come there";
+    clock.advance(400ms);
+    EXPECT_EQ(at(app, farFromIt), chooseTheme(true, true).background);
+    EXPECT_EQ(app.keyStore.texts.at("tolvi_apparence"), "sombre");
+    EXPECT_TRUE(app.shows("Passer en clair"));
+}
+
+TEST(Shell, TheEndOfASessionLeavesNothingOpenAboveTheScreen) {
+    ShopApp app;
+    app.tap("Mon compte");
+    EXPECT_TRUE(app.shows("Se deconnecter"));
+    app.service.endAllSessions();
+    start(refreshSession(app.providers()));
+    EXPECT_TRUE(app.hides("Se deconnecter"));
+    EXPECT_EQ(app.location(), "/connexion");
+}
+
+TEST(Shell, TellsOnceThatTheSessionCanNotBeKept) {
+    ShopApp app{ShopApp::nobody};
+    app.providers().set(isKeyStoreMissingProvider, true);
+    EXPECT_TRUE(app.hides("Votre session ne sera pas gardée")) << "there is none yet";
+    app.signIn();
+    EXPECT_TRUE(app.shows("Votre session ne sera pas gardée"));
+}
+
+TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
+    ManualClock clock{DateTime::local(2026, 12, 5, 0, 1)};
+    const std::pair<std::optional<DateTime>, const char*> cases[]{
+        {std::nullopt, "Pas de connexion internet"},
+        {DateTime::local(2026, 12, 5, 0, 0), "Hors ligne — données de 00:00"},
+        {DateTime::local(2026, 12, 4, 23, 59), "Hors ligne — données d'hier 23:59"},
+        {DateTime::local(2026, 12, 3, 8, 0), "Hors ligne — données du 03/12 08:00"},
+        {DateTime::local(2026, 12, 6, 8, 0), "Hors ligne — données du 06/12 08:00"}};
+    for (const auto& [date, text] : cases) EXPECT_EQ(offlineBannerText({true, now(), date}), text);
+
+    ShopApp app;
+    markServedOffline(app.providers(), std::nullopt);
+    EXPECT_TRUE(app.shows("Pas de connexion internet"));
+    markOnline(app.providers());
+    EXPECT_TRUE(app.hides("Pas de connexion internet"));
+}
