@@ -7,3 +7,9 @@ struct UserMenu {
     bool operator==(const UserMenu&) const = default;
     View build(Context& context) const;
 };
+
+// In the top bars of narrow windows, with how the program looks.
+struct AccountMenu {
+    bool operator==(const AccountMenu&) const = default;
+    View build(Context& context) const;
+};

@@ -1,9 +1,5 @@
-#include "app/frame/appearance_sheet.h"
 #include "app/frame/preferences.h"
-#include "app/kit/buttons.h"
-#include "engine/views/overlay.h"
 #include "tests/app/frame/frame_fixture.h"
-#include "tests/support/test_app.h"
 
 using StoredChoicesTest = FrameTest;
 
@@ -67,25 +63,4 @@ TEST_F(StoredChoicesTest, HoldUpTheStartForTwoSecondsAtMost) {
     EXPECT_EQ(providers.read(activeSpaceIdProvider), std::nullopt);
     keyStore.speak();
     EXPECT_EQ(providers.read(activeSpaceIdProvider), 12);
-}
-
-TEST_F(StoredChoicesTest, AreMadeInTheAppearanceSheet) {
-    struct Opener {
-        View build(Context& context) const {
-            return AppButton{.label = "Apparence", .onTap = [context] { start(showAppearanceSheet(context)); }};
-        }
-    };
-    TestApp app{OverlayHost{Opener{}}, providers};
-    for (const char* choice : {"Sombre…", "iOS…"}) {
-        app.tap("Apparence");
-        EXPECT_FALSE(app.isSelected(choice));
-        app.tap(choice);
-        EXPECT_TRUE(app.hides("Luminosité"));
-    }
-    EXPECT_EQ(keyStore.texts["tolvi_apparence"], "sombre");
-    EXPECT_EQ(keyStore.texts["tolvi_style"], "ios");
-    app.tap("Apparence");
-    EXPECT_TRUE(app.isSelected("Sombre…"));
-    EXPECT_TRUE(app.isSelected("iOS…"));
-    EXPECT_FALSE(app.isSelected("Tolvi…"));
 }

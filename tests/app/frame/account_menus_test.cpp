@@ -1,0 +1,47 @@
+#include "app/frame/account_menus.h"
+
+#include "engine/views/layout.h"
+#include "engine/views/overlay.h"
+#include "tests/app/frame/frame_fixture.h"
+#include "tests/support/test_app.h"
+
+namespace {
+
+const View topBar = OverlayHost{Placed{.x = 1, .y = 0, .child = AccountMenu{}}};
+
+}  // namespace
+
+using AccountMenuTest = FrameTest;
+
+TEST_F(AccountMenuTest, ChangesHowTheProgramLooks) {
+    TestApp app{topBar, providers};
+    const auto open = [&] {
+        app.tap("Mon compte");
+        app.tap("Apparence…");
+    };
+    for (const char* choice : {"Sombre…", "iOS…"}) {
+        open();
+        EXPECT_FALSE(app.isSelected(choice));
+        app.tap(choice);
+        EXPECT_TRUE(app.hides("Luminosité"));
+    }
+    EXPECT_EQ(keyStore.texts["tolvi_apparence"], "sombre");
+    EXPECT_EQ(keyStore.texts["tolvi_style"], "ios");
+    open();
+    EXPECT_TRUE(app.isSelected("Sombre…"));
+    EXPECT_TRUE(app.isSelected("iOS…"));
+    EXPECT_FALSE(app.isSelected("Tolvi…"));
+}
+
+TEST_F(AccountMenuTest, AsksBeforeOneSignsOut) {
+    signIn();
+    TestApp app{topBar, providers};
+    for (const char* answer : {"Annuler", "Se deconnecter"}) {
+        EXPECT_TRUE(isSignedIn());
+        app.tap("Mon compte");
+        app.tap("Se deconnecter");
+        EXPECT_TRUE(app.shows("Vous devrez ressaisir votre mot de passe."));
+        app.tap(answer);
+    }
+    EXPECT_TRUE(app.waitUntil([&] { return !isSignedIn(); }));
+}
