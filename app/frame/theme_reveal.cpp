@@ -26,10 +26,11 @@ double farthestCorner(const QRectF& bounds, QPointF from) {
 
 class ThemeReveal::State final : public ViewState<ThemeReveal> {
     void updated(const ThemeReveal& previous) override {
+        const bool isOther = view().theme != previous.theme && view().theme.isTouch == previous.theme.isTouch;
+        if (!isOther) return;
         const auto from = providers().read(circleCenter);
         providers().set(circleCenter, std::nullopt);
-        const bool isOther = view().theme != previous.theme && view().theme.isTouch == previous.theme.isTouch;
-        if (!isOther || isMotionReduced() || !before_.isNull()) return;
+        if (isMotionReduced() || !before_.isNull()) return;
         before_ = pictureOf(context());  // what is shown is still the old look
         center_ = from;
         motion_.set(0);

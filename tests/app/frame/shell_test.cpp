@@ -70,10 +70,9 @@ TEST(Shell, ChangesBetweenLightAndDark) {
     ManualClock clock;
     ShopApp app;
     app.waitUntil([&] { return app.providers().read(myShopProvider).hasData(); });  // its colour changes the look, too
-    reduceMotion(false);
-    clock.advance(1s);
     const QPoint nearButton{1200, 60}, farFromIt{500, 700};
     const QColor light = at(app, farFromIt);
+    reduceMotion(false);
     app.tap("Passer en sombre");
     clock.advance(150ms);
     EXPECT_NE(at(app, nearButton), light);
