@@ -19,18 +19,17 @@
 
 namespace {
 
-// A shop's logo says more than its owner's face.
-QString pictureOf(const UtilisateurModel& user) {
-    const bool hasLogo = !user.boutiques.empty() && user.boutiques.front().logo;
-    return (hasLogo ? user.boutiques.front().logo : user.photo).value_or(QString{});
+// A row of a menu, which closes before it acts.
+ActionTile tile(const Context& menu, const QString& icon, const QString& title, std::function<void()> action) {
+    return {.icon = icon, .title = title, .onTap = [menu, action = std::move(action)] {
+                closeOverlay(menu);
+                action();
+            }};
 }
 
-// What follows stands on the screen itself, not on the menu.
-std::function<void()> afterClosing(const Context& menu, std::function<void()> action) {
-    return [menu, action = std::move(action)] {
-        closeOverlay(menu);
-        action();
-    };
+View pageTile(const Context& menu, const QString& icon, const QString& title, const QString& path) {
+    if (!hasScreen(path)) return nullptr;
+    return tile(menu, icon, title, [menu, path] { goOrPush(menu, path); });
 }
 
 struct UserMenuPanel {
@@ -38,64 +37,48 @@ struct UserMenuPanel {
     bool operator==(const UserMenuPanel&) const = default;
 
     View build(Context& context) const {
-        const auto page = [&](const QString& icon, const QString& title, const QString& path) -> View {
-            if (!hasScreen(path)) return nullptr;
-            return ActionTile{
-                .icon = icon, .title = title, .onTap = afterClosing(context, [=] { goOrPush(context, path); })};
-        };
-        const View leave = ActionTile{.icon = "log-out", .title = "Se deconnecter", .onTap = afterClosing(context, [=] {
-                                                                                        start(signOut(context));
-                                                                                    })};
-        const Column groups{.across = Across::Stretch,
-                            .children = {page("circle-user-round", "Mon profil", "/compte"),
-                                         page("store", "Ma boutique", "/ma-boutique"), viewSwitch(context), leave}};
+        const Column groups{
+            .across = Across::Stretch,
+            .children = {pageTile(context, "circle-user-round", "Mon profil", "/compte"),
+                         pageTile(context, "store", "Ma boutique", "/ma-boutique"), viewSwitch(context),
+                         tile(context, "log-out", "Se deconnecter", [context] { start(signOut(context)); })}};
         return Box{.width = width, .child = groups};
     }
 
     static View viewSwitch(Context& context) {
         if (!canAccess("/ventes", context.watch(sessionProvider).session) || !hasScreen("/comptoir")) return nullptr;
         const bool isCounterView = context.watch(counterViewProvider);
-        return ActionTile{
-            .icon = "shopping-bag",
-            .title = isCounterView ? "Vue Tolvi" : "Vue Caisse",
-            .subtitle = isCounterView ? "Arriver sur le tableau de bord" : "Arriver sur la grille des modèles",
-            .onTap = afterClosing(context, [=] { switchWorkingView(context); })};
+        ActionTile choice = tile(context, "shopping-bag", isCounterView ? "Vue Tolvi" : "Vue Caisse",
+                                 [context] { switchWorkingView(context); });
+        choice.subtitle = isCounterView ? "Arriver sur le tableau de bord" : "Arriver sur la grille des modèles";
+        return choice;
     }
 };
 
-Task<void> openPage(Providers providers, QString path) { co_await pushLocation(providers, path); }
-
-Task<void> confirmSignOut(Context from) {
-    const Question question{.title = "Se deconnecter ?",
-                            .message = "Vous devrez ressaisir votre mot de passe.",
-                            .confirmLabel = "Se deconnecter",
-                            .isDestructive = true};
-    if (co_await showConfirmDialog(from, question)) co_await signOut(from);
-}
-
 struct AccountMenuPanel {
-    Context opener;
+    Context opener;  // asks and shows what follows the menu
 
     View build(Context& context) const {
-        const auto tile = [&](const QString& icon, const QString& title, const QString& subtitle, auto action) -> View {
-            return ActionTile{
-                .icon = icon, .title = title, .subtitle = subtitle, .onTap = afterClosing(context, action)};
-        };
-        Column tiles{.across = Across::Stretch};
-        for (const auto& [icon, title, path] : {std::tuple{"circle-user-round", "Mon profil", "/compte"},
-                                                {"store", "Ma boutique", "/ma-boutique"},
-                                                {"messages-square", "Messagerie", "/messagerie"},
-                                                {"megaphone", "Mes annonces", "/mes-annonces"},
-                                                {"user-plus", "Parrainer un ami", "/parrainage"}})
-            if (hasScreen(path) && !isNetworkPath(path))
-                tiles.children.push_back(
-                    tile(icon, title, {}, [opener = opener, path = path] { start(openPage(opener, path)); }));
         const ModeTheme mode = currentThemeMode(context);
-        tiles.children.push_back(tile(mode == ModeTheme::sombre ? "moon" : "sun", "Apparence", labelOf(mode),
-                                      [opener = opener] { start(showAppearanceSheet(opener)); }));
-        tiles.children.push_back(
-            tile("log-out", "Se deconnecter", {}, [opener = opener] { start(confirmSignOut(opener)); }));
-        return Box{.width = 220, .child = tiles};
+        ActionTile look = tile(context, mode == ModeTheme::sombre ? "moon" : "sun", "Apparence",
+                               [opener = opener] { start(showAppearanceSheet(opener)); });
+        look.subtitle = labelOf(mode);
+        const Column list{.across = Across::Stretch,
+                          .children = {pageTile(context, "circle-user-round", "Mon profil", "/compte"),
+                                       pageTile(context, "store", "Ma boutique", "/ma-boutique"),
+                                       pageTile(context, "messages-square", "Messagerie", "/messagerie"),
+                                       pageTile(context, "user-plus", "Parrainer un ami", "/parrainage"), look,
+                                       tile(context, "log-out", "Se deconnecter",
+                                            [opener = opener] { start(confirmSignOut(opener)); })}};
+        return Box{.width = 240, .child = list};
+    }
+
+    static Task<void> confirmSignOut(Context from) {
+        const Question question{.title = "Se deconnecter ?",
+                                .message = "Vous devrez ressaisir votre mot de passe.",
+                                .confirmLabel = "Se deconnecter",
+                                .isDestructive = true};
+        if (co_await showConfirmDialog(from, question)) co_await signOut(from);
     }
 };
 
@@ -110,7 +93,7 @@ View UserMenu::build(Context& context) const {
         .children = {Text{user.nom, {.weight = 500, .maxLines = 1}},
                      Text{user.telephone, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}}};
     const InitialsAvatar avatar{
-        .name = user.nom, .photo = pictureOf(user), .size = 32, .fill = faded(theme.foreground, 0.1)};
+        .name = user.nom, .photo = userPhotoPath(user), .size = 32, .fill = faded(theme.foreground, 0.1)};
     const auto open = [context] {
         const UserMenuPanel panel{context.bounds().width()};
         showAnchoredPopover(context, panel, {0.5, 0}, {0.5, 1});
@@ -137,5 +120,10 @@ View AccountMenu::build(Context& context) const {
                    .tooltip = "Mon compte",
                    .radius = size / 2,
                    .child = Box{.padding = {gap4, 0},
-                                .child = InitialsAvatar{.name = user.nom, .photo = pictureOf(user), .size = size}}}}};
+                                .child = InitialsAvatar{.name = user.nom, .photo = userPhotoPath(user), .size = size}}}}};
+}
+
+QString userPhotoPath(const UtilisateurModel& user) {
+    const bool hasLogo = !user.boutiques.empty() && user.boutiques.front().logo;
+    return (hasLogo ? user.boutiques.front().logo : user.photo).value_or(QString{});
 }

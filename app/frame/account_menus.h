@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/records/account.h"
 #include "engine/views/view.h"
 
 // At the foot of the sidebar: who is signed in, the way to the account, the other working view, and out.
@@ -13,3 +14,5 @@ struct AccountMenu {
     bool operator==(const AccountMenu&) const = default;
     View build(Context& context) const;
 };
+
+QString userPhotoPath(const UtilisateurModel& user);  // the shop's logo, or else the user's own photo

@@ -128,9 +128,11 @@ void replaceTop(const Providers& providers, const QString& location) {
     change(providers, std::move(pages));
 }
 
-PageAnswer openLocation(const Providers& providers, const QString& location, const std::any& extra) {
+PageAnswer openLocation(const Providers& providers, const QString& location, const std::any& extra,
+                        const Transition& transition) {
     if (!isOpen(providers, location)) return nowhere();
-    const OpenPage page = newPage(location, extra);
+    OpenPage page = newPage(location, extra);
+    page.transition = transition;
     OpenPages pages = providers.read(openPagesProvider);
     pages.above.push_back(page);
     change(providers, std::move(pages));

@@ -19,7 +19,8 @@ void goOrPush(const Providers& providers, const QString& location);
 // Above the page that is shown. It gives what the new page closes with, or nothing when it is left otherwise:
 //     const auto hasChanged = co_await pushLocation<bool>(context(), "/factures/7");
 template <class T = Nothing>
-Task<std::optional<T>> pushLocation(const Providers& providers, const QString& location, const std::any& extra = {});
+Task<std::optional<T>> pushLocation(const Providers& providers, const QString& location, const std::any& extra = {},
+                                    const Transition& transition = Transition::page);
 template <class T = Nothing>
 Task<std::optional<T>> pushPage(const Context& from, View page, const Transition& transition = Transition::page);
 
@@ -72,7 +73,8 @@ extern const Provider<bool> isWideWindowProvider;  // told by the root
 // ---
 
 using PageAnswer = Answer<std::any>;
-PageAnswer openLocation(const Providers& providers, const QString& location, const std::any& extra);
+PageAnswer openLocation(const Providers& providers, const QString& location, const std::any& extra,
+                        const Transition& transition);
 PageAnswer openPage(const Context& from, View page, const Transition& transition);
 void closePage(const Context& within, const std::any& value);
 
@@ -84,8 +86,9 @@ Task<std::optional<T>> valueOf(PageAnswer answer) {
 }
 
 template <class T>
-Task<std::optional<T>> pushLocation(const Providers& providers, const QString& location, const std::any& extra) {
-    return valueOf<T>(openLocation(providers, location, extra));
+Task<std::optional<T>> pushLocation(const Providers& providers, const QString& location, const std::any& extra,
+                                    const Transition& transition) {
+    return valueOf<T>(openLocation(providers, location, extra, transition));
 }
 
 template <class T>

@@ -8,6 +8,7 @@
 #include "app/account/terms_screen.h"
 #include "app/frame/menu_model.h"
 #include "app/frame/navigation.h"
+#include "app/frame/redirect_guard.h"
 #include "app/frame/shell.h"
 #include "app/frame/start_screen.h"
 #include "app/kit/buttons.h"
@@ -132,7 +133,7 @@ View screenAt(const QString& location, const std::any& extra) {
     for (const Route& route : routes) {
         const auto id = match(route, path);
         if (!id) continue;
-        if (!route.screen) return PageToCome{path};
+        if (!route.screen) return path == dashboardPath ? View{PageToCome{path}} : PageFrame{PageToCome{path}};
         return route.screen({*id, QUrlQuery{location.section('?', 1)}, extra});
     }
     return UnknownPage{};

@@ -1,7 +1,10 @@
 #include "app/frame/shell.h"
 
+#include "app/frame/bottom_bar.h"
 #include "app/frame/counter_view.h"
+#include "app/frame/menu_drawer.h"
 #include "app/frame/navigation.h"
+#include "app/frame/quick_actions.h"
 #include "app/frame/redirect_guard.h"
 #include "app/frame/round_button.h"
 #include "app/frame/session.h"
@@ -15,6 +18,12 @@
 
 namespace {
 
+struct ShellInsets {
+    bool hasAddButton = false;
+    double extraBottom = 0;
+    bool operator==(const ShellInsets&) const = default;
+};
+
 // Shown without a frame, even to whoever is signed in.
 const QStringList barePaths{"/demarrage",   "/bienvenue",  "/connexion",
                             "/inscription", "/conditions", "/compte/mot-de-passe"};
@@ -26,15 +35,38 @@ PageStack stackOf(const std::vector<OpenPage>& pages, const Theme& theme) {
     return stack;
 }
 
+// Above whatever the pages consist of.
+View floating(Pinned place, View child) {
+    place.child = Layer{.child = std::move(child)};
+    return place;
+}
+
+View scanButton(const Context& context, double right, double bottom) {
+    if (!canScanImei(context)) return nullptr;
+    const auto scan = [context] { start(scanImeiAndCheck(context)); };
+    return floating({.right = right, .bottom = bottom}, RoundButton{"scan-barcode", "Scanner un IMEI", scan});
+}
+
 struct BranchPages {
     bool operator==(const BranchPages&) const = default;
 
     View build(Context& context) const {
         const OpenPages& pages = context.watch(openPagesProvider);
-        Layers branches;
+        Layers layers;
         for (int i = 0; i < int(pages.branches.size()); ++i)
-            branches.children.push_back(Kept{i != pages.branch, stackOf(pages.branches[i], themeOf(context))});
-        return branches;
+            layers.children.push_back(Kept{i != pages.branch, stackOf(pages.branches[i], themeOf(context))});
+        if (isWideLayout(context)) return layers;
+
+        const BottomBar bar{.selected = pages.branch == 0 ? 0 : -1, .onTap = [context](int position) {
+                                const QString path = pathOfTab(context, position);
+                                if (position == 0)
+                                    navigateTo(context, path);
+                                else
+                                    pushLocation(context, path, {}, Transition::none);
+                            }};
+        layers.children.push_back(floating({.left = 0, .right = 0, .bottom = 0}, bar));
+        layers.children.push_back(scanButton(context, 16, 92));
+        return layers;
     }
 };
 
@@ -61,6 +93,15 @@ Task<void> runFrameAction(Context context, PageFrame frame) {
     if (chosen) frame.actions[*chosen].onTap();
 }
 
+View addButton(const Context& context, const PageFrame& frame) {
+    if (frame.actions.empty()) return nullptr;
+    const bool isWide = isWideLayout(context);
+    const RoundButton add{.icon = "plus",
+                          .label = frame.actions.size() == 1 ? frame.actions.front().label : "Ajouter",
+                          .onTap = [context, frame] { start(runFrameAction(context, frame)); }};
+    return floating({.right = isWide ? 92 : 16, .bottom = isWide ? 24 : 92}, add);
+}
+
 }  // namespace
 
 View Shell::build(Context& context) const {
@@ -71,19 +112,38 @@ View Shell::build(Context& context) const {
     const bool isFramed = isWide && session && !barePaths.contains(path) && !mustChooseShop(context, *session);
     const View sidebar = isFramed ? View{Sidebar{path, context.watch(counterViewProvider)}} : View{};
     const View header = isFramed ? View{SectionHeaderBar{path}} : View{};
-    const Box panel{.padding = isFramed ? Insets{1, 1, 0, 0} : Insets{},
-                    .fill = theme.background,
-                    .border = isFramed ? Border{theme.border, 1, Qt::TopEdge | Qt::LeftEdge} : Border{},
-                    .radius = isFramed ? Corners{8, 0, 0, 0} : Corners{},
-                    .child = Column{.across = Across::Stretch, .children = {header, Expanded{AllPages{}}}}};
-    return Box{.fill = chromeBackground(theme),
-               .child = Row{.across = Across::Stretch, .children = {sidebar, Expanded{panel}}}};
+    const View scan = isFramed && path != u"/comptoir" ? scanButton(context, 24, 24) : View{};
+    const Box panel{
+        .padding = isFramed ? Insets{1, 1, 0, 0} : Insets{},
+        .fill = theme.background,
+        .border = isFramed ? Border{theme.border, 1, Qt::TopEdge | Qt::LeftEdge} : Border{},
+        .radius = isFramed ? Corners{8, 0, 0, 0} : Corners{},
+        .child = Column{.across = Across::Stretch, .children = {header, Expanded{Layers{{AllPages{}, scan}}}}}};
+    const Box all{.fill = chromeBackground(theme),
+                  .child = Row{.across = Across::Stretch, .children = {sidebar, Expanded{panel}}}};
+    return MenuDrawerHost{.isOn = !isWide && session && !barePaths.contains(path), .child = all};
 }
 
+// The same tree in narrow and wide windows, so that the screen keeps what it holds.
 View PageFrame::build(Context& context) const {
-    if (actions.empty()) return Layers{{child}};
-    const RoundButton add{.icon = "plus",
-                          .label = actions.size() == 1 ? actions.front().label : "Ajouter",
-                          .onTap = [context, frame = *this] { start(runFrameAction(context, frame)); }};
-    return Layers{{child, Pinned{.right = 68, .bottom = 24, .child = add}}};
+    const bool isWide = isWideLayout(context);
+    const bool isOverlaid = isBarOverlaid && themeOf(context).look == Look::Ios;
+    const auto goTo = [context, selected = selectedTab](int position) {
+        if (position == selected) return;
+        const QString path = pathOfTab(context, position);
+        if (position == 0)
+            navigateTo(context, path);
+        else
+            replaceTop(context, path);
+    };
+    const View bar = isWide ? View{} : BottomBar{selectedTab, goTo};
+    const ShellInsets insets{!isWide && !actions.empty(), isOverlaid && !isWide ? BottomBar::height(context) : 0};
+    const Column screen{.across = Across::Stretch, .children = {Expanded{child}, isOverlaid ? View{} : bar}};
+    const View over = isOverlaid && bar ? floating({.left = 0, .right = 0, .bottom = 0}, bar) : View{};
+    return Provide<ShellInsets>{insets, Layers{{screen, over, addButton(context, *this)}}};
+}
+
+double shellBottomInset(const Context& context) {
+    const ShellInsets& insets = context.find<ShellInsets>();
+    return (insets.hasAddButton ? 88 : 0) + insets.extraBottom;
 }

@@ -18,10 +18,15 @@ struct FrameAction {
 };
 
 // Around most screens of whoever is signed in. With actions a round button floats above the screen: it runs the only
-// one, or asks which.
+// one, or asks which. In a narrow window the bottom bar stands below.
 struct PageFrame {
     View child;
+    int selectedTab = -1;  // of the bottom bar
     std::vector<FrameAction> actions = {};
     QString actionsTitle = "Que voulez-vous faire ?";
+    bool isBarOverlaid = false;  // where the bar floats: over the screen instead of below it
     View build(Context& context) const;
 };
+
+// What floats over the foot of a screen, which leaves so much room there.
+double shellBottomInset(const Context& context);

@@ -16,7 +16,8 @@ public:
 
 protected:
     void mousePressEvent(QMouseEvent* event) override {
-        if (event->button() != Qt::LeftButton) return event->ignore();
+        const auto& mayStart = view().mayStart;
+        if (event->button() != Qt::LeftButton || (mayStart && !mayStart(event->position()))) return event->ignore();
         pressedAt_ = event->globalPosition();
         isDragging_ = false;
         moves_ = {{uptime(), {}}};
@@ -32,8 +33,11 @@ protected:
         callSafely(view().onMove, offset);
     }
     void mouseReleaseEvent(QMouseEvent* event) override {
-        if (!std::exchange(pressedAt_, std::nullopt) || !isDragging_) return event->ignore();
-        callSafely(view().onEnd, moves_.back().offset, speed());
+        if (!std::exchange(pressedAt_, std::nullopt)) return event->ignore();
+        if (isDragging_)
+            callSafely(view().onEnd, moves_.back().offset, speed());
+        else
+            callSafely(view().onTap);
     }
     void mouseDoubleClickEvent(QMouseEvent*) override { callSafely(view().onDoubleTap); }
 

@@ -1,0 +1,202 @@
+#include "app/frame/bottom_bar.h"
+
+#include "app/frame/menu_drawer.h"
+#include "app/frame/navigation.h"
+#include "app/frame/quick_actions.h"
+#include "app/frame/redirect_guard.h"
+#include "app/frame/route_table.h"
+#include "app/frame/session.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/popovers.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/motion.h"
+#include "engine/views/scroll.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+struct Item {
+    QString label, icon, path;
+};
+
+const std::vector<Item>& itemsFor(const Context& context) {
+    static const Item board{"Tableau", "layout-dashboard", dashboardPath};
+    static const std::vector<Item> forShops{board, {"Stock", "boxes", "/stock"}, {"Ventes", "shopping-bag", "/ventes"}},
+        forAdministrators{board, {"Comptes", "users", "/admin/comptes"}};
+    const auto& session = context.read(sessionProvider).session;
+    return session && session->utilisateur.isAdministrator() ? forAdministrators : forShops;
+}
+
+// Where the mark of the floating bar last stood, so that it slides on from there on the next page.
+const Provider<int> lastMark{[](Ref&) { return -1; }};
+
+struct ItemButton {
+    Item item;
+    bool isSelected = false, isFloating = false;
+    std::function<void()> onTap;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const QColor ink = isSelected ? theme.accent : isFloating ? theme.foreground : theme.mutedText;
+        const TextStyle style{.size = 10,
+                              .weight = isFloating && isSelected ? 600 : 500,
+                              .color = ink,
+                              .maxLines = 1,
+                              .lineHeight = 1.2,
+                              .shrinks = true};
+        const Column stack{.gap = 2,
+                           .across = Across::Center,
+                           .children = {Icon{item.icon, isFloating ? 22.0 : 20.0, ink},
+                                        Box{.padding = {2, 0}, .child = Text{item.label, style}}}};
+        return Tap{.onTap = onTap,
+                   .role = Role::Tab,
+                   .isSelected = isSelected,
+                   .pressTint = theme.pressTint,
+                   .radius = isFloating ? 999.0 : 0.0,
+                   .child = Placed{.child = stack}};
+    }
+};
+
+// Slides from its last place, a little wider on the way.
+struct PillMark {
+    double from = 0, to = 0;
+    int count = 1;
+    class State;
+};
+
+class PillMark::State final : public ViewState<PillMark> {
+    void opened() override {
+        motion_.set(view().from == view().to);
+        motion_.run(380ms);
+    }
+    View build(Context& context) override {
+        const QColor fill = faded(themeOf(context).foreground, 0.07);
+        const auto& [from, to, count] = view();
+        const double step = Curve::overshoot.at(motion_.position()), at = from + (to - from) * step;
+        const double share = from == to ? 1 : std::clamp(std::abs((at - from) / (to - from)), 0.0, 1.0);
+        const double stretch = 1 + 0.22 * std::sin(M_PI * share);
+        return Painted{.paint = [=, count = count](QPainter& painter, const QRectF& bounds) {
+            const double width = bounds.width() / count;
+            const QRectF mark{bounds.left() + at * width + (1 - stretch) * width / 2, bounds.top(), width * stretch,
+                              bounds.height()};
+            paintBox(painter, mark, fill, {}, bounds.height() / 2);
+        }};
+    }
+    Motion motion_{[this] { rebuild(); }};
+};
+
+struct ActionList {
+    std::vector<QuickAction> actions;
+    View build(Context& context) const {
+        Column list{.across = Across::Stretch};
+        for (const QuickAction& action : actions)
+            list.children.push_back(
+                ActionTile{.icon = action.icon, .title = action.label, .onTap = [context, onTap = action.onTap] {
+                               closeOverlay(context);
+                               onTap();
+                           }});
+        return Box{.width = 220, .child = list};
+    }
+};
+
+struct MenuButton {
+    bool isFloating = false;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const auto open = [context, actions = quickActionsFor(context)] {
+            if (actions.empty())
+                openSideMenu(context);
+            else
+                showAnchoredPopover(context, ActionList{actions}, {1, 0}, {1, 1});
+        };
+        const double size = isFloating ? 62 : 44, iconSize = isFloating ? 24 : 22;
+        const QColor ink = isFloating ? theme.accent : theme.onAccent;
+        const View button = Tap{.onTap = open,
+                                .onLongPress = [context] { openNetworkSheet(context); },
+                                .spokenLabel = "Ouvrir le menu",
+                                .hoverTint = faded(ink, 0.12),
+                                .pressTint = faded(ink, 0.22),
+                                .radius = size / 2,
+                                .child = Placed{.child = Icon{"menu", iconSize, ink}}};
+        const View round = Box{.width = size,
+                               .height = size,
+                               .fill = isFloating ? faded(theme.card, 0.94) : theme.accent,
+                               .border = isFloating ? Border{theme.hairline} : Border{theme.background, 4},
+                               .radius = size / 2,
+                               .shadow = {faded(Qt::black, isFloating ? 0.1 : 0.2), 12, 4},
+                               .child = button};
+        const TextStyle word{.size = 10, .weight = 600, .color = theme.accent, .lineHeight = 1.2};
+        return Column{.across = Across::Center, .children = {round, isFloating ? View{} : Text{"Menu", word}}};
+    }
+};
+
+struct NetworkSheet {
+    bool operator==(const NetworkSheet&) const = default;
+
+    static std::vector<ActionTile> tiles() {
+        return {{.icon = "plus", .title = "Publier une annonce", .subtitle = "Un appareil à montrer au réseau"},
+                {.icon = "messages-square", .title = "Messagerie", .subtitle = "Vos negociations en cours"},
+                {.icon = "scan-barcode", .title = "Vérifier un IMEI", .subtitle = "D'où vient cet appareil ?"},
+                {.icon = "store", .title = "Ma boutique", .subtitle = "Ma vitrine, telle que le réseau la voit"}};
+    }
+    View build(Context& context) const {
+        const char* paths[]{"/publier", "/messagerie", "/imei", "/ma-boutique"};
+        TileGroup group{.dividers = Dividers::Indented};
+        for (int i = 0; i < int(std::size(paths)); ++i) {
+            if (!hasScreen(paths[i]) || settledLocation(context, paths[i]) != paths[i]) continue;
+            ActionTile tile = tiles()[i];
+            tile.onTap = [context, path = paths[i]] {
+                closeOverlay(context);
+                pushLocation(context, path);
+            };
+            group.tiles.push_back(tile);
+        }
+        return Scroll{.child = Box{.padding = {gap16, gap12, gap16, 20}, .child = group}};
+    }
+};
+
+}  // namespace
+
+double BottomBar::height(const Context& context) { return themeOf(context).look == Look::Ios ? 76 : 56; }
+
+View BottomBar::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const bool isFloating = theme.look == Look::Ios;
+    const std::vector<Item>& items = itemsFor(context);
+    Row buttons{.across = Across::Stretch};
+    for (int i = 0; i < int(items.size()); ++i)
+        buttons.children.push_back(Expanded{ItemButton{
+            .item = items[i], .isSelected = i == selected, .isFloating = isFloating, .onTap = [onTap = onTap, i] {
+                onTap(i);
+            }}});
+    if (!isFloating) {
+        buttons.children.push_back(Expanded{Layers{{Pinned{.left = 0, .top = -8, .right = 0, .child = MenuButton{}}}}});
+        return Box{.height = 56,
+                   .fill = theme.background,
+                   .border = {theme.border, 1, Qt::TopEdge},
+                   .shadow = {faded(theme.foreground, 0.1), 14, -3},
+                   .child = buttons};
+    }
+    const int last = context.read(lastMark);
+    if (selected >= 0) context.providers().set(lastMark, selected);
+    const View mark =
+        selected < 0 ? View{} : PillMark{double(last < 0 ? selected : last), double(selected), int(items.size())};
+    const Box pill{.height = 62,
+                   .padding = 4,
+                   .fill = faded(theme.card, 0.94),
+                   .border = {theme.hairline},
+                   .radius = 31,
+                   .shadow = {faded(Qt::black, 0.1), 12, 4},
+                   .child = Layers{{mark, buttons}}};
+    return Box{.padding = {16, 0, 16, 8}, .child = Row{.gap = 10, .children = {Expanded{pill}, MenuButton{true}}}};
+}
+
+QString pathOfTab(const Context& context, int position) { return itemsFor(context)[position].path; }
+
+void openNetworkSheet(const Context& from) {
+    showAdaptiveSheet<Nothing>(from, NetworkSheet{}, {.heightFraction = 0.7, .guardsInput = false});
+}

@@ -1,0 +1,189 @@
+#include "app/frame/menu_drawer.h"
+
+#include "app/frame/account_menus.h"
+#include "app/frame/menu_model.h"
+#include "app/frame/navigation.h"
+#include "app/frame/session.h"
+#include "app/kit/avatars.h"
+#include "app/kit/theme.h"
+#include "engine/views/drag.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/motion.h"
+#include "engine/views/scroll.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+const QColor green{0x00, 0x88, 0x58}, white{0xFC, 0xFC, 0xFC};
+
+const Provider<bool> isMenuOpen{[](Ref&) { return false; }};
+
+// How far the drawer has come.
+struct Progress {
+    double share = 0;
+    bool isOpening = true;
+
+    // The entries arrive one after the other, and leave together.
+    double ofEntry(int index) const { return isOpening ? std::clamp((share - 0.022 * index) / 0.62, 0.0, 1.0) : share; }
+};
+
+View arriving(double step, View child) {
+    const double there = Curve::easeOutQuint.at(step);
+    return Layer{.opacity = Curve::easeOut.at(std::min(1.0, 1.35 * step)),
+                 .scale = 0.98 + 0.02 * there,
+                 .origin = {0, 0.5},
+                 .shift = {(1 - there) * -16, 0},
+                 .child = std::move(child)};
+}
+
+View row(const QString& label, View leading, double gap, int weight, std::function<void()> onTap) {
+    const View line =
+        Row{.gap = gap,
+            .children = {std::move(leading), Expanded{Text{label, {.weight = weight, .color = white, .maxLines = 1}}}}};
+    return Tap{.onTap = std::move(onTap),
+               .hoverTint = faded(white, 0.1),
+               .pressTint = faded(white, 0.2),
+               .radius = 8,
+               .child = Box{.height = 48, .child = line}};
+}
+
+struct MenuDrawerPanel {
+    Progress progress;
+    double margin = 0;  // kept clear on the right
+
+    View build(Context& context) const {
+        const auto& session = context.watch(sessionProvider).session;
+        const auto close = [context] { context.providers().set(isMenuOpen, false); };
+        const auto goTo = [context, close](const QString& path) {
+            return [context, close, path] {
+                close();
+                goOrPush(context, path);
+            };
+        };
+        Column list{.across = Across::Stretch};
+        const auto add = [&](View element) {
+            const int index = int(list.children.size());
+            list.children.push_back(arriving(progress.ofEntry(index), std::move(element)));
+        };
+        for (const MenuSection& section : menuSections()) {
+            bool isFirst = true;
+            for (const MenuDestination& entry : section.entries) {
+                if (!isEntryVisible(entry, session)) continue;
+                if (std::exchange(isFirst, false)) add(title(section.title, list.children.empty()));
+                add(row(entry.label, Box{.width = 24, .child = Placed{.child = Icon{entry.icon, 20, white}}}, 16, 500,
+                        goTo(entry.path)));
+            }
+        }
+        const View account = session ? accountHeader(session->utilisateur, goTo("/compte")) : View{};
+        const View closeButton =
+            Tap{.onTap = close,
+                .spokenLabel = "Fermer le menu",
+                .hoverTint = faded(white, 0.1),
+                .pressTint = faded(white, 0.2),
+                .radius = 24,
+                .child = Box{.width = 48, .height = 48, .child = Placed{.child = Icon{"x", 24, white}}}};
+        const View header = Box{.padding = {20, 8, 8 + margin, 8},
+                                .child = Row{.gap = 8, .children = {Expanded{account}, closeButton}}};
+        const View entries = Scroll{.child = Box{.padding = {20, 8, 16 + margin, 24}, .child = list}};
+        return Provide<ScrollBarLook>{
+            {faded(white, 0.3)},
+            Provide<FocusLine>{{white, 2}, Column{.across = Across::Stretch, .children = {header, Expanded{entries}}}}};
+    }
+
+    static View title(const QString& text, bool isFirst) {
+        const TextStyle style{.size = 12, .weight = 600, .color = faded(white, 0.6), .letterSpacing = 1.2};
+        return Box{.padding = {0, isFirst ? 0.0 : 16.0, 0, 4}, .child = Text{text.toUpper(), style}};
+    }
+    static View accountHeader(const UtilisateurModel& user, std::function<void()> onTap) {
+        const InitialsAvatar avatar{
+            .name = user.nom, .photo = userPhotoPath(user), .size = 40, .fill = faded(white, 0.18), .ink = white};
+        return Spoken{"Mon compte", false, row(user.nom, avatar, 12, 600, std::move(onTap))};
+    }
+};
+
+}  // namespace
+
+class MenuDrawerHost::State final : public ViewState<MenuDrawerHost> {
+    void opened() override {
+        flag_ = providers().listen([this] { settle(providers().read(isMenuOpen)); }, isMenuOpen);
+    }
+
+    void settle(bool isOpen) {
+        if (isOpen)
+            drawer_.run(320ms);
+        else
+            drawer_.runBack(420ms);
+        isOpening_ = isOpen;
+    }
+    void release(double speed) {
+        const bool isOpen = std::abs(speed) > 400 ? speed > 0 : drawer_.position() > 0.5;
+        providers().set(isMenuOpen, isOpen);
+        settle(isOpen);
+    }
+    Drag swipe() {
+        const double width = context().bounds().width();
+        return {.onStart = [this] { startedAt_ = drawer_.position(); },
+                .onMove =
+                    [this, width](QPointF offset) {
+                        if (width > 0) drawer_.set(std::clamp(startedAt_ + offset.x() / width, 0.0, 1.0));
+                        isOpening_ = true;
+                        rebuild();
+                    },
+                .onEnd = [this](QPointF, QPointF speed) { release(speed.x()); }};
+    }
+
+    View build(Context& context) override {
+        constexpr double edge = 24;
+        const double share = view().isOn ? Curve::easeInOutCubic.at(drawer_.position()) : 0;
+        const bool isIos = themeOf(context).look == Look::Ios;
+        const double width = context.bounds().width();
+
+        Drag page = swipe();
+        page.mayStart = [isOn = view().isOn](QPointF at) { return isOn && at.x() < edge; };
+        page.child = view().child;
+        const View shown =
+            keyed("page", isIos ? Layer{.takesInput = share == 0, .child = page} : aside(share, width, page));
+        if (share == 0) return Layers{{shown}};
+
+        const Progress progress{share, isOpening_};
+        Drag outside = swipe();
+        outside.onTap = [this] { providers().set(isMenuOpen, false); };
+        if (!isIos) {
+            outside.child = Box{.width = 0.14 * width};
+            const View menu =
+                Layer{.slide = {-0.25 * (1 - share), 0}, .child = MenuDrawerPanel{progress, 0.14 * width}};
+            const View panel = Layer{.takesInput = share == 1, .child = Box{.fill = green, .child = menu}};
+            return Layers{{keyed("panel", panel), shown,
+                           keyed("outside", Pinned{.top = 0, .right = 0, .bottom = 0, .child = outside})}};
+        }
+        outside.child = Box{.fill = faded(Qt::black, 0.18 * share)};
+        const View panel = Layer{.slide = {share - 1, 0},
+                                 .takesInput = share == 1,
+                                 .child = Box{.width = 0.86 * width,
+                                              .fill = faded(green, 0.98),
+                                              .border = {faded(Qt::white, 0.35), 1, Qt::RightEdge},
+                                              .radius = {0, 28, 28, 0},
+                                              .shadow = {faded(Qt::black, 0.2), 30},
+                                              .child = MenuDrawerPanel{progress}}};
+        return Layers{{shown, keyed("outside", outside),
+                       keyed("panel", Pinned{.left = 0, .top = 0, .bottom = 0, .child = panel})}};
+    }
+    // The pages make room, smaller and with round corners.
+    static Layer aside(double share, double width, View page) {
+        Layer layer{.scale = 1 - 0.22 * share, .shift = {0.75 * width * share, 0}, .takesInput = share == 0};
+        if (share > 0)
+            layer.clip = [radius = 28 * share](const QRectF& bounds) { return Corners{radius}.path(bounds); };
+        layer.child = std::move(page);
+        return layer;
+    }
+
+    Motion drawer_{[this] { rebuild(); }};
+    double startedAt_ = 0;
+    bool isOpening_ = true;
+    Subscription flag_;
+};
+
+OpenedPart MenuDrawerHost::open() { return openState<MenuDrawerHost>(); }
+
+void openSideMenu(const Providers& providers) { providers.set(isMenuOpen, true); }

@@ -1,0 +1,33 @@
+#include "app/frame/quick_actions.h"
+
+#include "app/frame/menu_model.h"
+#include "app/frame/navigation.h"
+#include "app/frame/redirect_guard.h"
+#include "app/frame/route_table.h"
+#include "app/frame/session.h"
+#include "app/kit/code_scan.h"
+
+namespace {
+
+constexpr auto imeiPath = "/imei";
+
+}  // namespace
+
+std::vector<QuickAction> quickActionsFor(const Context& context) {
+    const auto& session = context.watch(sessionProvider).session;
+    std::vector<QuickAction> actions;
+    const auto offer = [&](const QString& path, QuickAction action) {
+        if (hasScreen(path) && canAccess(path, session)) actions.push_back(std::move(action));
+    };
+    offer(imeiPath, {"Scanner un IMEI", "scan-barcode", [context] { start(scanImeiAndCheck(context)); }});
+    return actions;
+}
+
+bool canScanImei(const Context& context) {
+    return hasScreen(imeiPath) && settledLocation(context, imeiPath) == imeiPath;
+}
+
+Task<void> scanImeiAndCheck(Context from) {
+    const auto code = co_await openCodeScanDialog(from);
+    if (code && from.isShown()) goOrPush(from, imeiPath + ("?numero=" + *code));
+}

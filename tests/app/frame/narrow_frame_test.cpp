@@ -1,0 +1,70 @@
+#include <QTest>
+#include <QWindow>
+
+#include "app/frame/navigation.h"
+#include "app/frame/shell.h"
+#include "engine/views/motion.h"
+#include "tests/support/shop_app.h"
+
+using namespace testing;
+
+namespace {
+
+constexpr QSize narrow{480, 800};
+
+size_t pagesAbove(const TestApp& app) { return app.providers().read(openPagesProvider).above.size(); }
+
+}  // namespace
+
+TEST(NarrowFrame, TheBarLeavesNoPileOfPages) {
+    ShopApp app{logins::owner, narrow};
+    for (const char* tab : {"Stock", "Ventes", "Stock"}) app.tap(tab);
+    EXPECT_EQ(app.location(), "/stock");
+    EXPECT_EQ(pagesAbove(app), 1);
+    app.tap("Tableau");
+    EXPECT_EQ(app.location(), "/tableau-de-bord");
+    EXPECT_EQ(pagesAbove(app), 0);
+}
+
+TEST(NarrowFrame, ASwipeFromTheEdgeOpensTheMenuByItsSpeedOrItsLength) {
+    const struct {
+        int length;
+        Millis time;
+        bool opens;
+    } cases[]{{60, 100ms, true}, {230, 1000ms, false}, {250, 1000ms, true}};
+    for (const auto& [length, time, opens] : cases) {
+        ManualClock clock;
+        ShopApp app{logins::owner, narrow};
+        reduceMotion(false);
+        QWindow* pointer = app.stage().windowHandle();
+        QTest::mousePress(pointer, Qt::LeftButton, {}, {4, 400});
+        for (int step = 1; step <= 10; ++step) {
+            clock.advance(time / 10);
+            QTest::mouseMove(pointer, {4 + length * step / 10, 400});
+        }
+        QTest::mouseRelease(pointer, Qt::LeftButton, {}, {4 + length, 400});
+        clock.advance(500ms);
+        EXPECT_EQ(bool(app.texts().contains("PILOTAGE")), opens) << length;
+        if (!opens) continue;
+        app.tap("Clients");
+        clock.advance(500ms);
+        EXPECT_EQ(app.location(), "/clients");
+        EXPECT_FALSE(app.texts().contains("PILOTAGE"));
+    }
+}
+
+TEST(PageFrame, RunsItsOnlyActionOrAsksWhich) {
+    QStringList done;
+    const auto action = [&done](const char* label) {
+        return FrameAction{.label = label, .icon = "plus", .onTap = [&done, label] { done << label; }};
+    };
+    ShopApp app;
+    const Context from = app.stage().root().children().front()->context();
+    pushPage(from, PageFrame{.actions = {action("Nouveau client")}});
+    app.tap("Nouveau client");
+    pushPage(from, PageFrame{.actions = {action("Vendre"), action("Acheter")}});
+    app.tap("Ajouter");
+    EXPECT_TRUE(app.shows("Que voulez-vous faire ?"));
+    app.tap("Acheter");
+    EXPECT_TRUE(app.waitUntil([&] { return done == QStringList{"Nouveau client", "Acheter"}; }));
+}
