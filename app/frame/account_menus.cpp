@@ -113,14 +113,14 @@ View AccountMenu::build(Context& context) const {
     const auto& session = context.watch(sessionProvider).session;
     const UtilisateurModel user = session ? session->utilisateur : UtilisateurModel{};
     const double size = 34;
-    return Row{.children = {Tap{
-                   .onTap = [context] { showAnchoredPopover(context, AccountMenuPanel{context}); },
-                   .spokenLabel = "Mon compte",
-                   .hidesChildText = true,
-                   .tooltip = "Mon compte",
-                   .radius = size / 2,
-                   .child = Box{.padding = {gap4, 0},
-                                .child = InitialsAvatar{.name = user.nom, .photo = userPhotoPath(user), .size = size}}}}};
+    return Row{.children = {Tap{.onTap = [context] { showAnchoredPopover(context, AccountMenuPanel{context}); },
+                                .spokenLabel = "Mon compte",
+                                .hidesChildText = true,
+                                .tooltip = "Mon compte",
+                                .radius = size / 2,
+                                .child = Box{.padding = {gap4, 0},
+                                             .child = InitialsAvatar{
+                                                 .name = user.nom, .photo = userPhotoPath(user), .size = size}}}}};
 }
 
 QString userPhotoPath(const UtilisateurModel& user) {

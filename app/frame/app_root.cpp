@@ -47,6 +47,7 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
         showToast(context(), {.title = "Votre session ne sera pas gardée",
                               .description = "Le trousseau de cet ordinateur n'est pas disponible. Vous devrez vous "
                                              "reconnecter au prochain démarrage.",
+                              .isFailure = true,
                               .time = 15s});
     }
     View build(Context&) override { return view().child; }

@@ -9,8 +9,8 @@
 #include "app/frame/notice_bars.h"
 #include "app/frame/session.h"
 #include "app/kit/theme.h"
-#include "engine/channels/channel_names.h"
 #include "engine/views/motion.h"
+#include "tests/app/frame/fake_window.h"
 #include "tests/support/shop_app.h"
 
 using namespace testing;
@@ -18,22 +18,6 @@ using namespace testing;
 namespace {
 
 QColor at(TestApp& app, QPoint place) { return app.picture().pixelColor(place); }
-
-// A window that is asked for its state, as the system's would be.
-struct FakeWindow {
-    FakeWindow() {
-        answerChannel(windowChannel, [this](const QString& method, const Json&, const Reply& reply) {
-            if (method.startsWith(u"is")) return reply.success(method == u"isMaximised" && isMaximised);
-            if (method == u"maximise" || method == u"unmaximise") isMaximised = method == u"maximise";
-            calls << method;
-            reply.success();
-        });
-    }
-    ~FakeWindow() { answerChannel(windowChannel, {}); }
-
-    bool isMaximised = false;
-    QStringList calls;
-};
 
 }  // namespace
 
@@ -63,6 +47,8 @@ TEST(Shell, APageKeepsWhatWasTypedWhateverTheFrameDoes) {
     popPage(app.stage().root().children().front()->context());
     EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro..."), "Awa");
     app.tap("Passer en sombre");
+    app.resize({600, 800});
+    app.resize({1280, 800});
     EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro..."), "Awa");
 }
 
