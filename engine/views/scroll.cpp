@@ -48,6 +48,8 @@ public:
 
 protected:
     void wheelEvent(QWheelEvent* event) override;
+    void enterEvent(QEnterEvent* event) override;
+    void leaveEvent(QEvent* event) override;
 };
 
 }  // namespace
@@ -102,6 +104,19 @@ public:
         }
     }
 
+    // A strip's bar would lie on what the strip shows, so it waits for the pointer.
+    void placeBar() {
+        const double window = windowLength(), content = contentLength();
+        const bool isNeeded = content > window + 1;
+        bar_->setVisible(isNeeded && (isVertical() || own()->underMouse()));
+        if (!isNeeded) return;
+        const double length = std::max(shortestBar, window * window / content);
+        const double at = end() > 0 ? (window - length) * offset_ / end() : 0;
+        bar_->setGeometry(isVertical() ? QRectF{size().width() - barThickness, at, barThickness, length}.toRect()
+                                       : QRectF{at, size().height() - barThickness, length, barThickness}.toRect());
+        bar_->raise();
+    }
+
 private:
     Viewport* makeWidget(QWidget* parent) override { return new Viewport{*this, parent}; }
     void attached() override {
@@ -150,17 +165,6 @@ private:
     }
     static void tellRows(Part& part);
 
-    void placeBar() {
-        const double window = windowLength(), content = contentLength();
-        bar_->setVisible(content > window + 1);
-        if (content <= window + 1) return;
-        const double length = std::max(shortestBar, window * window / content);
-        const double at = end() > 0 ? (window - length) * offset_ / end() : 0;
-        bar_->setGeometry(isVertical() ? QRectF{size().width() - barThickness, at, barThickness, length}.toRect()
-                                       : QRectF{at, size().height() - barThickness, length, barThickness}.toRect());
-        bar_->raise();
-    }
-
     void callNearEnd() {
         if (!view().onNearEnd || end() - offset_ >= view().nearEnd || calledAtLength_ == contentLength()) return;
         calledAtLength_ = contentLength();
@@ -190,6 +194,10 @@ void ScrollBar::mouseMoveEvent(QMouseEvent* event) {
     const double track = std::max(1.0, scroll_.windowLength() - length);
     scroll_.scrollTo(grabbedOffset_ + (scroll_.isVertical() ? moved.y() : moved.x()) / track * scroll_.end());
 }
+
+void Viewport::enterEvent(QEnterEvent*) { scroll.placeBar(); }
+
+void Viewport::leaveEvent(QEvent*) { scroll.placeBar(); }
 
 void Viewport::wheelEvent(QWheelEvent* event) {
     const QPointF pixels = event->pixelDelta(), steps = QPointF{event->angleDelta()} / 120 * wheelStep;
