@@ -138,8 +138,10 @@ View PageFrame::build(Context& context) const {
     };
     const View bar = isWide ? View{} : BottomBar{selectedTab, goTo};
     const ShellInsets insets{!isWide && !actions.empty(), isOverlaid && !isWide ? BottomBar::height(context) : 0};
-    const Column screen{.across = Across::Stretch, .children = {Expanded{child}, isOverlaid ? View{} : bar}};
-    const View over = isOverlaid && bar ? floating({.left = 0, .right = 0, .bottom = 0}, bar) : View{};
+    // Its round button stands out above the bar, so the bar lies over the screen, which keeps clear of it.
+    const View room = bar && !isOverlaid ? View{Box{.height = BottomBar::height(context)}} : View{};
+    const Column screen{.across = Across::Stretch, .children = {Expanded{child}, room}};
+    const View over = bar ? floating({.left = 0, .right = 0, .bottom = 0}, bar) : View{};
     return Provide<ShellInsets>{insets, Layers{{screen, over, addButton(context, *this)}}};
 }
 
