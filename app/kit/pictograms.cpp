@@ -1,61 +1,76 @@
 #include "app/kit/pictograms.h"
 
 #include <QPainter>
+#include <QPainterPath>
 
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 
 namespace {
 
-// Places are shares of the width and of the height; radii are shares of the width.
+// Places are shares of the width and of the height; radii are shares of the width. All lines are painted together at
+// the end: where translucent ones cross they would show brighter.
 class Drawing {
 public:
-    Drawing(QPainter& painter, const QRectF& bounds) : painter_{painter}, bounds_{bounds} {}
+    static constexpr double lineWidth = 0.055;
 
-    void body(const QRectF& box, double radius) {
-        painter_.setBrush(faded(ink, 0.07));
-        frame(box, radius);
-        painter_.setBrush(Qt::NoBrush);
+    Drawing(QPainter& painter, const QRectF& bounds) : painter_{painter}, bounds_{bounds} {
+        painter_.setPen(Qt::NoPen);
+        lines_.setFillRule(Qt::WindingFill);
     }
+    ~Drawing() { painter_.fillPath(lines_, faded(ink, 0.55)); }
+
+    void body(const QRectF& box, double radius) { fill(frame(box, radius)); }
     void body(const QPolygonF& outline) {
-        painter_.setBrush(faded(ink, 0.07));
-        usePen(1);
-        QPolygonF placed;
-        for (const QPointF& corner : outline) placed << at(corner);
-        painter_.drawPolygon(placed);
-        painter_.setBrush(Qt::NoBrush);
+        QPainterPath path;
+        path.moveTo(at(outline.front()));
+        for (const QPointF& corner : outline) path.lineTo(at(corner));
+        path.closeSubpath();
+        fill(draw(path));
     }
-    void frame(const QRectF& box, double radius) {
-        usePen(1);
+    QPainterPath frame(const QRectF& box, double radius) {
+        QPainterPath path;
         const double corner = radius * bounds_.width();
-        painter_.drawRoundedRect(QRectF{at(box.topLeft()), at(box.bottomRight())}, corner, corner);
+        path.addRoundedRect(placed(box), corner, corner);
+        return draw(path);
     }
     void line(QPointF from, QPointF to, double weight = 1) {
-        usePen(weight);
-        painter_.drawLine(at(from), at(to));
+        QPainterPath path{at(from)};
+        path.lineTo(at(to));
+        draw(path, weight);
     }
     void ring(QPointF center, double radius) {
-        usePen(1);
-        painter_.drawEllipse(at(center), radius * bounds_.width(), radius * bounds_.width());
+        QPainterPath path;
+        path.addEllipse(at(center), radius * bounds_.width(), radius * bounds_.width());
+        draw(path);
     }
     void arch(const QRectF& oval) {
-        usePen(1);
-        painter_.drawArc(QRectF{at(oval.topLeft()), at(oval.bottomRight())}, 0, 180 * 16);
+        QPainterPath path;
+        path.arcMoveTo(placed(oval), 0);
+        path.arcTo(placed(oval), 0, 180);
+        draw(path);
     }
-    double lineWidth() const { return 0.055; }
 
 private:
     QPointF at(QPointF share) const {
         return bounds_.topLeft() + QPointF{share.x() * bounds_.width(), share.y() * bounds_.height()};
     }
-    void usePen(double weight) {
-        painter_.setPen(
-            QPen{faded(ink, 0.55), lineWidth() * weight * bounds_.width(), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin});
+    QRectF placed(const QRectF& box) const { return {at(box.topLeft()), at(box.bottomRight())}; }
+
+    QPainterPath draw(const QPainterPath& path, double weight = 1) {
+        QPainterPathStroker stroker;
+        stroker.setWidth(lineWidth * weight * bounds_.width());
+        stroker.setCapStyle(Qt::RoundCap);
+        stroker.setJoinStyle(Qt::RoundJoin);
+        lines_.addPath(stroker.createStroke(path));
+        return path;
     }
+    void fill(const QPainterPath& path) { painter_.fillPath(path, faded(ink, 0.07)); }
 
     static inline const QColor ink{0xFC, 0xFC, 0xFC};
     QPainter& painter_;
     QRectF bounds_;
+    QPainterPath lines_;
 };
 
 QRectF between(double left, double top, double right, double bottom) {
@@ -81,7 +96,7 @@ const Pictogram pictograms[] = {
      [](Drawing& d) {
          d.frame(between(0.22, 0, 0.78, 0.26), 0.08), d.frame(between(0.22, 0.74, 0.78, 1), 0.08);
          d.body(between(0, 0.22, 1, 0.78), 0.24);
-         const double crown = 1 - 0.6 * d.lineWidth();
+         const double crown = 1 - 0.6 * Drawing::lineWidth;
          d.line({crown, 0.42}, {crown, 0.54}, 1.3);
      }},
     {1,
