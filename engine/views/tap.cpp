@@ -79,16 +79,23 @@ protected:
     void mousePressEvent(QMouseEvent* event) override {
         QAbstractButton::mousePressEvent(event);
         stateChanged();
+        isHeld_ = false;
         if (onLongPress && event->button() == Qt::LeftButton)
             longPress_ = after(longPressTime, [this] {
+                if (!isDown()) return;  // the pointer has left
+                isHeld_ = true;
                 setDown(false);
                 callSafely(onLongPress);
             });
     }
+    void mouseMoveEvent(QMouseEvent* event) override {
+        if (!isHeld_) QAbstractButton::mouseMoveEvent(event);  // or Qt would take it for pressed again
+    }
     void mouseReleaseEvent(QMouseEvent* event) override {
         longPress_.stop();
+        const QPointer<QWidget> self{this};
         QAbstractButton::mouseReleaseEvent(event);
-        stateChanged();
+        if (self) stateChanged();
     }
     void mouseDoubleClickEvent(QMouseEvent* event) override {
         if (onDoubleTap)
@@ -104,7 +111,7 @@ private:
     }
 
     Timer longPress_;
-    bool isFocusShown_ = false;
+    bool isFocusShown_ = false, isHeld_ = false;
 };
 
 }  // namespace

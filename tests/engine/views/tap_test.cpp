@@ -1,0 +1,63 @@
+#include "engine/views/tap.h"
+
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+#include "engine/views/text.h"
+#include "tests/support/test_app.h"
+
+namespace {
+
+// A button that goes when it is tapped, while the list goes to its top and the window is made wider.
+struct Clearing {
+    class State;
+};
+class Clearing::State : public ViewState<Clearing> {
+    View build(Context&) override {
+        const auto clear = [this] {
+            isCleared_ = true;
+            rebuild();
+            scroll_.jumpTo(0);
+            context().part()->stage().resize(500, 400);
+        };
+        const View button = isCleared_ ? View{} : Tap{.onTap = clear, .child = Text{"Effacer"}};
+        return Scroll{.control = scroll_,
+                      .child = Column{.children = {Box{.height = 900}, button, Box{.height = 900}}}};
+    }
+
+    const ScrollControl scroll_;
+    bool isCleared_ = false;
+};
+
+}  // namespace
+
+TEST(Tap, AButtonMayBeGoneOnceItHasActed) {
+    for (const bool isByKey : {false, true}) {
+        TestApp app{Clearing{}, {}, {300, 400}};
+        app.scrollTo("Effacer");
+        if (isByKey)
+            app.press("Tab, Space");
+        else
+            app.tap("Effacer");
+        EXPECT_TRUE(app.hides("Effacer"));
+    }
+}
+
+TEST(Tap, ALongPressIsNoTapHoweverThePointerMoves) {
+    ManualClock clock;
+    QStringList done;
+    TestApp app{Placed{0, 0,
+                       Tap{.onTap = [&] { done << "tap"; },
+                           .onLongPress = [&] { done << "long"; },
+                           .child = Box{.width = 100, .height = 40, .child = Text{"Carte"}}}}};
+    app.hold("Carte");
+    clock.advance(600ms);
+    app.drag({1, 1});
+    app.letGo();
+    EXPECT_EQ(done, QStringList{"long"});
+
+    app.hold("Carte");
+    app.drag({300, 0});
+    clock.advance(600ms);
+    app.letGo();
+    EXPECT_EQ(done, QStringList{"long"}) << "the pointer had left";
+}
