@@ -1,12 +1,8 @@
 #include "engine/json.h"
 
 Json parseJson(const QByteArray& text) {
-    try {
-        return Json::parse(text.begin(), text.end());
-    } catch (const Json::parse_error& failure) {
-        // Only the place: the library's own text quotes what it read, which may hold a secret.
-        throw JsonFailure{"invalid JSON at byte " + std::to_string(failure.byte)};
-    }
+    if (auto value = tryParseJson(text)) return *std::move(value);
+    throw JsonFailure{"the text is no JSON"};  // nothing is quoted: it may hold a secret
 }
 
 std::optional<Json> tryParseJson(const QByteArray& text) {

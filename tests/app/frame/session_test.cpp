@@ -31,7 +31,8 @@ TEST_F(SessionTest, ThrowsADamagedOneAway) {
     SessionModel session = newSession();
     Json withoutToken = writeRecord(session);
     withoutToken.erase("token");
-    for (const QString& text : {QString{"{\"token\":\"" + session.token}, QString{"[]"}, jsonText(withoutToken)}) {
+    for (const QString& text : {QString{"{\"token\":\"" + session.token}, QString{"[]"}, jsonText(withoutToken),
+                                QString{R"({"token":"a","boutique_active":1e999})"}}) {
         keyStore.texts["tolvi_session"] = text;
         providers.invalidate(storedSessionProvider);
         EXPECT_FALSE(resultOf(loadStoredSession(providers))) << qPrintable(text);
