@@ -29,7 +29,10 @@ View keyed(const QString& id, View view) { return keyed(qHash(id, 0x70176c5), st
 Part::~Part() {
     closeContext();
     if (buildDue_) stage_->forget(*this);
-    // Children go before what they stand on is torn down further.
+    closeChildren();  // before what they stand on is torn down further
+}
+
+void Part::closeChildren() {
     present_.clear();
     slots_.clear();
 }
@@ -49,14 +52,14 @@ std::unique_ptr<Part> Part::open(const View& view, Part& parent) {
     part->scope_ = parent.scope_;
     part->attached();
     part->shown_ = view;
-    part->take(nullptr);
+    attempt([&] { part->take(nullptr); });
     return part;
 }
 
 void Part::update(const View& view) {
     if (view.blueprint_ == shown_.blueprint_ || view.blueprint_->equals(*shown_.blueprint_)) return;
     const View previous = std::exchange(shown_, view);
-    take(previous.blueprint_.get());
+    attempt([&] { take(previous.blueprint_.get()); });
 }
 
 void Part::show(std::span<const View> views) {
@@ -114,12 +117,16 @@ void Part::showBuilt(const std::function<View(Context&)>& build) {
     const auto watchedBefore = std::exchange(context.anchor_->watched, {});
     inheritedTypes_.clear();
     View built;
+    attempt([&] { built = build(context); });
+    show(built);
+}
+
+void Part::attempt(const std::function<void()>& step) {
     try {
-        built = build(context);
+        step();
     } catch (...) {
         qWarning().noquote() << "Affichage interrompu : " + failureText(std::current_exception());
     }
-    show(built);
 }
 
 void Part::whileArranging(const std::function<void()>& showChildren) {
@@ -137,6 +144,10 @@ bool Part::isAsleep() const {
 }
 
 void Part::wakeParts() { stage_->wakeParts(); }
+
+void Part::sightChanged() {
+    for (Part* child : present_) child->sightChanged();
+}
 
 // --- context
 

@@ -75,6 +75,8 @@ public:
     virtual bool takesKey(QKeyCombination) { return false; }
     virtual bool blocksKeysBelow() const { return false; }  // what lies under this part hears none
 
+    virtual void sightChanged();  // other parts of what is scrolled can be seen now
+
     // --- what it says: read by spoken.h
     virtual QString spokenText() const { return {}; }  // of itself, without its children
     virtual bool hidesChildText() const { return false; }
@@ -107,6 +109,7 @@ protected:
     virtual View provideAgain(View child) const { return child; }  // with the value this part hands down
 
     const Blueprint* blueprint() const { return shown_.blueprint_.get(); }
+    std::shared_ptr<const Blueprint> keptBlueprint() const { return shown_.blueprint_; }
     void show(std::span<const View> children);
     void show(const View& child) { show(std::span{&child, 1}); }
     void showBuilt(const std::function<View(Context&)>& build);
@@ -114,8 +117,10 @@ protected:
     Part* child() const { return present_.empty() ? nullptr : present_.front(); }
     void setInheritanceScope() { scope_ = this; }
     void tellInheritedChange(const std::type_info& type);
-    void wakeParts();  // hidden ones are built only when they are shown again
+    static void attempt(const std::function<void()>& step);  // a failure goes to the log, and less is shown
+    void wakeParts();                                        // hidden ones are built only when they are shown again
     void closeContext();
+    void closeChildren();
     void openAsRoot(Stage& stage);
     bool isLayoutDue() const { return layoutDue_; }
     void setChildHost(QWidget* widget) { childHost_ = widget; }

@@ -45,7 +45,8 @@ class StatePart final : public WrappingPart<Described> {
 public:
     ~StatePart() override {
         this->closeContext();
-        if (state_) state_->closed();
+        if (state_) this->attempt([this] { state_->closed(); });
+        this->closeChildren();  // they may still call the state
     }
 
 private:
@@ -54,7 +55,7 @@ private:
             state_ = std::make_shared<typename Described::State>();
             static_cast<AnyViewState&>(*state_).context_ = this->context();
         }
-        state_->view_ = &this->view();
+        state_->view_ = {this->keptBlueprint(), &this->view()};
         if (previous)
             state_->updated(*previous);
         else

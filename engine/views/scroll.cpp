@@ -88,7 +88,11 @@ public:
         if (to > offset_ + windowLength()) return std::min(from, to - windowLength());
         return offset_;
     }
+    double placeOf(const Part& part) const {  // within the content, from its top
+        return part.host()->mapTo(content_, QPointF{part.boundsOnHost().topLeft()}).y();
+    }
     const QWidget* content() const { return content_; }
+    void sightChanged() override {}  // what is scrolled around it moves all of this
 
     bool takesKey(QKeyCombination key) override {
         if (!isVertical() || end() == 0 || key.keyboardModifiers() != Qt::NoModifier) return false;
@@ -125,7 +129,8 @@ private:
         bar_ = new ScrollBar{*this, own()};
         setChildHost(content_);
     }
-    void shown(const Scroll*) override {
+    void shown(const Scroll* previous) override {
+        if (previous && previous->control && *previous->control->part_ == this) *previous->control->part_ = nullptr;
         if (view().control) *view().control->part_ = this;
         bar_->color = inherited<ScrollBarLook>().color;
         show(view().child);
@@ -147,6 +152,7 @@ private:
         const bool followsEnd = view().startsAtEnd && wasAtEnd;
         knownEnd_ = end();
         moveTo(followsEnd ? knownEnd_ : offset_);
+        Part::sightChanged();  // the window may be longer, or what stood above gone
     }
 
     double contentLength() const { return child() ? along(child()->size()) : 0; }
@@ -158,15 +164,14 @@ private:
         placeBar();
         if (before != offset_) {
             callSafely(view().onScroll, offset_);
-            tellRows(*this);
-            if (!stage().isInFrame()) stage().frame();
+            Part::sightChanged();
         }
         callNearEnd();
     }
-    static void tellRows(Part& part);
 
     void callNearEnd() {
-        if (!view().onNearEnd || end() - offset_ >= view().nearEnd || calledAtLength_ == contentLength()) return;
+        if (calledAtLength_ != contentLength()) calledAtLength_ = -1;
+        if (!view().onNearEnd || end() - offset_ >= view().nearEnd || calledAtLength_ >= 0) return;
         calledAtLength_ = contentLength();
         stage().afterFrame([context = context()] {
             if (context.isShown()) callSafely(static_cast<ScrollPart*>(context.part())->view().onNearEnd);
@@ -219,10 +224,10 @@ const ScrollPart* scrollAround(const Part& part) {
 
 class RowsPart final : public PartOf<Rows> {
 public:
-    // Rows have come into sight that aren't built.
-    void sightChanged() {
+    void sightChanged() override {
         const auto [first, end] = rangeInSight(0);
-        if (first < first_ || end > end_) layoutChanged();
+        if (first < first_ || end > end_) layoutChanged();  // some aren't built
+        Part::sightChanged();
     }
 
 private:
@@ -240,7 +245,8 @@ private:
         rows.reserve(end - first);
         for (int i = first; i < end; ++i) {
             const bool isKnown = i >= first_ && i - first_ < int(rows_.size());
-            View row = isKnown ? rows_[i - first_] : view().row(i);
+            View row;
+            attempt([&] { row = isKnown ? rows_[i - first_] : view().row(i); });
             rows.push_back(row.isKeyed() ? row : keyed(i, row));
         }
         first_ = first, end_ = end;
@@ -300,7 +306,7 @@ private:
         const ScrollPart* scroll = scrollAround(*this);
         if (!scroll) return {0, 0, 1, double(stage().height())};
         const double window = scroll->windowLength() > 0 ? scroll->windowLength() : stage().height();
-        return {0, scroll->offset() - boundsOnHost().top(), 1, window};
+        return {0, scroll->offset() - scroll->placeOf(*this), 1, window};
     }
 
     static constexpr double ahead = 240;  // built beyond the edges, so that a small step builds nothing
@@ -312,16 +318,20 @@ private:
 
 class HeadedPart final : public PartOf<Headed> {
 public:
-    void placeHead() {
-        const QPointF at = boundsOnHost().topLeft();
-        const ScrollPart* scroll = scrollAround(*this);
-        const double hidden = scroll ? scroll->offset() - at.y() : 0;
-        const double top = std::clamp(hidden, 0.0, size().height() - head().size().height());
-        head().moveTo({0, top});
-        head().settle(at + head().place());
+    void sightChanged() override {
+        placeHead();
+        Part::sightChanged();
     }
 
 private:
+    void placeHead() {
+        const ScrollPart* scroll = scrollAround(*this);
+        const double hidden = scroll ? scroll->offset() - scroll->placeOf(*this) : 0;
+        const double top = std::clamp(hidden, 0.0, size().height() - head().size().height());
+        head().moveTo({0, top});
+        head().settle(boundsOnHost().topLeft() + head().place());
+    }
+
     // A layer of its own, so that the body passes below it.
     void shown(const Headed*) override { show(std::array{view().body, View{Layer{.child = view().head}}}); }
     Part& head() const { return *children().back(); }
@@ -337,14 +347,6 @@ private:
     }
     void settled() override { placeHead(); }
 };
-
-void ScrollPart::tellRows(Part& part) {
-    for (Part* child : part.children()) {
-        if (auto* rows = dynamic_cast<RowsPart*>(child)) rows->sightChanged();
-        if (auto* headed = dynamic_cast<HeadedPart*>(child)) headed->placeHead();
-        if (!dynamic_cast<ScrollPart*>(child)) tellRows(*child);
-    }
-}
 
 double ScrollControl::offset() const { return *part_ ? (*part_)->offset() : 0; }
 double ScrollControl::end() const { return *part_ ? (*part_)->end() : 0; }

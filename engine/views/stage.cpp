@@ -94,6 +94,7 @@ void Stage::frame() {
         if (marked_.empty() && !root_->isLayoutDue()) break;
     }
     isFrameDue_ = isInFrame_ = false;
+    if (!marked_.empty() || root_->isLayoutDue()) requestFrame();
     settleFocus();
     for (const auto& action : std::exchange(afterFrame_, {})) callSafely(action);
 }
@@ -109,7 +110,7 @@ void Stage::buildMarked() {
         Part& part = *first->second;
         marked_.erase(first);
         part.buildDue_ = false;
-        part.buildAgain();
+        Part::attempt([&part] { part.buildAgain(); });
     }
 }
 

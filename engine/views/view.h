@@ -85,8 +85,8 @@ struct Provide {
     static OpenedPart open();
 };
 
-// The life of one shown part. The engine makes it when the part appears and keeps it until its own tasks have ended:
-// after a wait ask `isShown()` before touching the screen.
+// The life of one shown part. The engine makes it when the part appears and keeps it, with its last settings, until its
+// own tasks have ended: after a wait ask `isShown()` before touching the screen.
 class AnyViewState : public std::enable_shared_from_this<AnyViewState> {
 public:
     virtual ~AnyViewState() = default;
@@ -121,7 +121,7 @@ protected:
 private:
     template <class>
     friend class StatePart;
-    const Described* view_ = nullptr;
+    std::shared_ptr<const Described> view_;
 };
 
 #include "engine/views/view_impl.h"

@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
 #include <QAbstractButton>
+#include <QTest>
 
+#include "engine/clock.h"
 #include "engine/views/box.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
@@ -131,10 +133,102 @@ TEST(Views, OnlyRowsInSightAreBuiltAndScrollingBuildsTheNext) {
     EXPECT_EQ(control.end(), 19900);
 
     control.jumpTo(10000);
+    stage.frame();
     EXPECT_TRUE(textsOf(stage.root()).contains("500"));
     EXPECT_LT(textsOf(stage.root()).size(), 40);
     EXPECT_EQ(nearEnd, 0);
     control.jumpTo(19850);
     stage.frame();
     EXPECT_EQ(nearEnd, 1);
+}
+
+namespace {
+
+// Tells its surroundings when it goes, as a field that is being filled in may.
+struct Farewell {
+    std::function<void()> onClosed;
+    class State;
+};
+class Farewell::State : public ViewState<Farewell> {
+    void closed() override { view().onClosed(); }
+    View build(Context&) override { return Text{"Au revoir"}; }
+};
+
+QStringList events;
+
+struct Host {
+    std::function<void()> onDone;
+    class State;
+};
+class Host::State : public ViewState<Host> {
+public:
+    ~State() override { events << "host gone"; }
+
+private:
+    void opened() override {
+        if (view().onDone) start(finish(this));
+    }
+    View build(Context&) override {
+        return Farewell{[] { events << "child closed"; }};
+    }
+    static Task<void> finish(State* self) {
+        co_await delay(1s);
+        self->view().onDone();
+    }
+};
+
+}  // namespace
+
+TEST(Views, AStateOutlivesItsChildrenAndKeepsItsSettingsForItsTasks) {
+    ManualClock clock;
+    const auto openAndClose = [&clock](const Host& host) {
+        events.clear();
+        Stage stage;
+        stage.show(host);
+        stage.frame();
+        stage.show(nullptr);
+        clock.advance(1s);
+        return events;
+    };
+    EXPECT_EQ(openAndClose({}), (QStringList{"child closed", "host gone"}));
+    EXPECT_EQ(openAndClose({[text = QString{"done"}] { events << text; }}),
+              (QStringList{"child closed", "done", "host gone"}));
+}
+
+namespace {
+
+// Finds out only while it is laid out that it has to be built again.
+struct Restless {
+    class State;
+};
+class Restless::State : public ViewState<Restless> {
+    View build(Context&) override {
+        return Measured{[this](Context&, QSizeF) -> View {
+            if (++builds_ < 20) rebuild();
+            return Text{QString::number(builds_)};
+        }};
+    }
+    int builds_ = 0;
+};
+
+struct Failing {
+    class State;
+};
+class Failing::State : public ViewState<Failing> {
+    void opened() override { throw std::runtime_error{"no such thing"}; }
+    View build(Context&) override { return Text{"Échec"}; }
+};
+
+}  // namespace
+
+TEST(Views, WhatAPartDoesWrongStaysItsOwn) {
+    static QString logged;
+    const auto before = qInstallMessageHandler([](QtMsgType, const auto&, const QString& text) { logged += text; });
+    Stage stage;
+    stage.show(Column{.children = {Restless{}, Failing{}, Text{"Le reste"}}});
+    QTest::qWait(50);
+    qInstallMessageHandler(before);
+    EXPECT_THAT(logged.toStdString(), testing::HasSubstr("no such thing"));
+    EXPECT_EQ(textsOf(stage.root()).front(), "20");
+    EXPECT_EQ(textsOf(stage.root()).back(), "Le reste");
 }
