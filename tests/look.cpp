@@ -76,9 +76,13 @@ int main(int count, char** arguments) {
     const auto app = wanted[0].startsWith('/') ? openRoute(wanted[0], window, isDark, options.value("user"))
                                                : openSample(wanted[0], window, isDark);
     if (!app) return fail("“" + wanted[0] + "” isn't one of " + names());
-    waitForRest(*app);
-    for (const QString& control : options.values("tap")) app->tap(control);
-    for (const QString& text : options.values("hover")) app->hover(text);
-    waitForRest(*app);
+    try {
+        waitForRest(*app);
+        for (const QString& control : options.values("tap")) app->tap(control);
+        for (const QString& text : options.values("hover")) app->hover(text);
+        waitForRest(*app);
+    } catch (const testing::AssertionException&) {
+        return 1;  // it has said what isn't there
+    }
     return app->picture().save(wanted[1]) ? 0 : fail("“" + wanted[1] + "” can't be written.");
 }
