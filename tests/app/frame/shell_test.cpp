@@ -98,8 +98,10 @@ TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
     for (const auto& [date, text] : cases) EXPECT_EQ(offlineBannerText({true, now(), date}), text);
 
     ShopApp app;
-    markServedOffline(app.providers(), std::nullopt);
+    app.service.dropConnection();
+    app.open("/clients");
     EXPECT_TRUE(app.shows("Pas de connexion internet"));
-    markOnline(app.providers());
+    app.service.behave();
+    app.tap("Réessayer");
     EXPECT_TRUE(app.hides("Pas de connexion internet"));
 }
