@@ -26,7 +26,7 @@ constexpr auto currentKey = "ancien_mot_de_passe", newKey = "mot_de_passe", conf
 class CodeChange {
 public:
     explicit CodeChange(std::function<void()> onChange)
-        : form_{std::move(onChange), {currentKey, newKey, confirmationKey}} {}
+        : form_{std::move(onChange), {{currentKey, current_}, {newKey, new_}, {confirmationKey, confirmation_}}} {}
 
     bool isSaving() const { return form_.isSaving(); }
     const QString& error() const { return form_.error(); }
@@ -37,10 +37,10 @@ public:
                                          .error = form_.errorOf(currentKey),
                                          .takesFocus = true,
                                          .onChanged = [this] { form_.forget(currentKey); },
-                                         .onFinished = [this] { new_.focus(); }};
+                                         .onFinished = [this] { typeAnew(new_); }};
         return {current,
                 codeField("Nouveau code (4 chiffres)", new_, newKey, "Évitez 0000, 1234 ou votre année de naissance.",
-                          [this] { confirmation_.focus(); }),
+                          [this] { typeAnew(confirmation_); }),
                 codeField("Confirmez le code", confirmation_, confirmationKey, {}, save)};
     }
 
@@ -64,14 +64,16 @@ private:
                 {confirmationKey, differs ? "Les deux codes ne sont pas identiques." : ""}};
     }
 
+    static void typeAnew(const TextControl& code) {
+        code.selectAll();
+        code.focus();
+    }
+
     void selectRefused() const {
         const std::pair<const char*, const TextControl&> fields[] = {
             {currentKey, current_}, {newKey, new_}, {confirmationKey, confirmation_}};
-        for (const auto& [key, control] : fields) {
-            if (form_.errorOf(key).isEmpty()) continue;
-            control.selectAll();
-            return control.focus();
-        }
+        for (const auto& [key, control] : fields)
+            if (!form_.errorOf(key).isEmpty()) control.selectAll();
     }
 
     View codeField(const QString& label, const TextControl& control, const QString& key, const QString& help,

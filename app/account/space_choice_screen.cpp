@@ -40,16 +40,18 @@ struct SpaceTile {
             Row{.gap = gap12,
                 .children = {InitialsAvatar{.name = space.nom, .photo = space.logo.value_or(""), .size = 52},
                              Expanded{names}, mark}};
+        const View surface = Tap{.onTap = onTap,
+                                 .spokenLabel = space.nom + ", " + role,
+                                 .hidesChildText = true,
+                                 .hoverTint = theme.hoverTint,
+                                 .pressTint = theme.pressTint,
+                                 .radius = theme.cardRadius,
+                                 .child = Box{.padding = gap12, .child = content}};
+        const FocusLine line{isSelected ? theme.foreground : theme.accent};  // differs from the border
         return Box{.fill = theme.card,
                    .border = {isSelected ? theme.accent : theme.border, isSelected ? 2.0 : 1.0},
                    .radius = theme.cardRadius,
-                   .child = Tap{.onTap = onTap,
-                                .spokenLabel = space.nom + ", " + role,
-                                .hidesChildText = true,
-                                .hoverTint = theme.hoverTint,
-                                .pressTint = theme.pressTint,
-                                .radius = theme.cardRadius,
-                                .child = Box{.padding = gap12, .child = content}}};
+                   .child = Provide<FocusLine>{line, surface}};
     }
 };
 

@@ -89,7 +89,12 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
                                                    .confirmLabel = "Abandonner",
                                                    .isDestructive = true});
         isAsking_ = false;
-        if (isGivenUp && isShown()) closeOverlay(context());
+        if (!isGivenUp || !isShown()) co_return;
+        isTouched_ = false;
+        if (view().onGivenUp)
+            view().onGivenUp();
+        else
+            closeOverlay(context());
     }
 
     View build(Context&) override {

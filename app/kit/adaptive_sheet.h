@@ -22,10 +22,11 @@ Task<std::optional<T>> showKitSheet(Context from, View content);
 // What Escape does, for buttons within.
 void leaveSheet(const Context& within);
 
-// Asks "Abandonner la saisie ?" before the user leaves a sheet whose fields were touched.
+// Asks "Abandonner la saisie ?" before the user leaves a sheet or page whose fields were touched.
 struct UnsavedInputGuard {
     View child;
-    bool ignoresClicksOutside = false;  // once touched
+    bool ignoresClicksOutside = false;     // once touched
+    std::function<void()> onGivenUp = {};  // leaves the page; a sheet closes by itself
     class State;
     static OpenedPart open();
 };

@@ -89,7 +89,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
 
     TextControl amount_;
     SettlementRequest request_;
-    FormState form_{[this] { rebuild(); }, {"montant", "dans_le_budget", "mode", "date_paiement"}};
+    FormState form_{[this] { rebuild(); }, {{"montant", amount_}, "dans_le_budget", "mode", "date_paiement"}};
 };
 
 }  // namespace

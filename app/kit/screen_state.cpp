@@ -15,6 +15,7 @@ bool FormState::accepts(const std::vector<std::pair<QString, QString>>& refusals
     errors_.clear();
     for (const auto& [field, message] : refusals)
         if (!message.isEmpty()) errors_.emplace(field, message);
+    focusRefused();
     onChange_();
     return errors_.empty();
 }
@@ -33,16 +34,22 @@ Task<bool> FormState::save(std::function<Task<void>()> work) {
     }
     isSaving_ = false;
     if (failure) tellWhy(failure);
+    focusRefused();
     onChange_();
     co_return !failure;
+}
+
+void FormState::focusRefused() const {
+    const auto refused = std::ranges::find_if(fields_, [this](auto& field) { return errors_.contains(field.key); });
+    if (refused != fields_.end() && refused->control) refused->control->focus();
 }
 
 void FormState::tellWhy(const std::exception_ptr& failure) {
     try {
         std::rethrow_exception(failure);
     } catch (const ApiException& refusal) {
-        for (const QString& field : fields_)
-            if (const QString message = refusal.fieldError(field); !message.isEmpty()) errors_.emplace(field, message);
+        for (const auto& [key, control] : fields_)
+            if (const QString message = refusal.fieldError(key); !message.isEmpty()) errors_.emplace(key, message);
         if (errors_.empty()) error_ = refusal.message;
     } catch (...) {
         error_ = "L’enregistrement a échoué. Réessayez.";

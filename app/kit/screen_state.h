@@ -1,15 +1,23 @@
 #pragma once
 
 #include "app/frame/api_client.h"
+#include "engine/views/field.h"
 
 // What screens would otherwise each keep in their own way while they are shown.
 
+// A field that shows its own refusals. The first one refused takes the keyboard, when it is typed in.
+struct FormField {
+    FormField(const char* key, std::optional<TextControl> control = {}) : key{key}, control{std::move(control)} {}
+    QString key;
+    std::optional<TextControl> control;
+};
+
 // A form while it is filled in and saved. Held by a state:
-//     FormState form_{[this] { rebuild(); }, {"montant", "mode"}};
+//     FormState form_{[this] { rebuild(); }, {{"montant", amount_}, "mode"}};
 class FormState {
 public:
-    // `fields` show their own refusals; any other one is the form's.
-    FormState(std::function<void()> onChange, std::vector<QString> fields)
+    // What is refused of anything else is told by the form.
+    FormState(std::function<void()> onChange, std::vector<FormField> fields)
         : onChange_{std::move(onChange)}, fields_{std::move(fields)} {}
 
     bool isSaving() const { return isSaving_; }
@@ -43,9 +51,10 @@ private:
         result = co_await work();
     }
     void tellWhy(const std::exception_ptr& failure);
+    void focusRefused() const;
 
     std::function<void()> onChange_;
-    std::vector<QString> fields_;
+    std::vector<FormField> fields_;
     std::map<QString, QString> errors_;
     QString error_;
     bool isSaving_ = false;

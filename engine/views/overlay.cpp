@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr double noticeMargin = 16;  // room for its shadow
+
 // Handed down to whatever may open or close an overlay.
 struct OverlayLink {
     OverlayHost::State* host = nullptr;
@@ -130,9 +132,9 @@ public:
     void returnFocus() {
         disconnect(focusWatch_);
         const QWidget* now = window()->focusWidget();
-        if (now && now != this && !isAncestorOf(now)) return;
+        if (now && now != this && !isAncestorOf(now) && !now->isAncestorOf(this)) return;
         if (before_ && before_->isVisible())
-            before_->setFocus(Qt::PopupFocusReason);
+            part().stage().giveKeyboard(*before_);
         else if (parentWidget())
             parentWidget()->setFocus(Qt::PopupFocusReason);
     }
@@ -423,10 +425,11 @@ private:
     View build(Context&) override {
         Layers layers{{Layer{.child = view().child}}};
         for (const Open& each : open_) layers.children.push_back(keyed(each.id, cover(each)));
-        Column notices{.gap = 8, .across = Across::End};
+        Column notices{.gap = 8 - 2 * noticeMargin, .across = Across::End};
         for (const ShownNotice& each : notices_) notices.children.push_back(keyed(each.id, shown(each)));
         if (!notices_.empty())
-            layers.children.push_back(keyed("notices", Pinned{.right = 16, .bottom = 16, .child = notices}));
+            layers.children.push_back(
+                keyed("notices", Pinned{.right = 16 - noticeMargin, .bottom = 16 - noticeMargin, .child = notices}));
         if (tooltip_) layers.children.push_back(keyed("tooltip", shown(*tooltip_)));
         return Provide<OverlayLink>{{this, outermost_}, layers};
     }
@@ -455,7 +458,7 @@ private:
                          .isLeaving = notice.isLeaving,
                          .onRest = [this, id = notice.id] { rested(id); },
                          .child = HoverWatch{[this, id = notice.id](bool isHovered) { noticeHovered(id, isHovered); },
-                                             notice.content}};
+                                             Box{.padding = noticeMargin, .child = notice.content}}};
     }
 
     static View shown(const Tooltip& tooltip) {

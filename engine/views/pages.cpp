@@ -69,7 +69,7 @@ class PageStack::State final : public ViewState<PageStack> {
         QWidget* now = stage.window()->focusWidget();
         if (!now || !context().part()->holds(*now)) return;
         keyboard_[key] = now;
-        stage.setFocus(Qt::PopupFocusReason);
+        stage.beginTabsIn(context());
     }
     void takeKeyboardBack(quint64 key) {
         const auto known = keyboard_.find(key);

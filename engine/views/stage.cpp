@@ -84,6 +84,7 @@ void Stage::requestFrame() {
 
 void Stage::frame() {
     if (std::exchange(isInFrame_, true)) return;
+    rememberFocus();
     providers_.settle();
     // Laying out may show new parts that ask for another build at once.
     for (int round = 0; round < 8; ++round) {
@@ -158,7 +159,28 @@ void Stage::keyPressEvent(QKeyEvent* event) {
 // A click that nobody wanted takes the keyboard from whoever has it. One on a button leaves it where it is.
 void Stage::mousePressEvent(QMouseEvent*) {
     lostFocus_ = nullptr;
+    lastFocus_ = {};
+    tabsBegin_ = {};
     setFocus(Qt::MouseFocusReason);
+}
+
+void Stage::giveKeyboard(QWidget& widget) {
+    widget.setFocus(Qt::PopupFocusReason);
+    if (widget.isEnabled()) return;
+    setFocus(Qt::OtherFocusReason);
+    lostFocus_ = &widget;
+}
+
+void Stage::beginTabsIn(const Context& part) {
+    setFocus(Qt::PopupFocusReason);
+    tabsBegin_ = part;
+}
+
+void Stage::rememberFocus() {
+    QWidget* current = window()->focusWidget();
+    if (!current || current == this || !isAncestorOf(current)) return;
+    QWidget* parent = current->parentWidget();
+    lastFocus_ = {current, parent, parent->parentWidget(), {current->mapTo(this, QPoint{}), current->size()}};
 }
 
 // Whoever lost the keyboard gets it back when it can be used again, unless it went elsewhere. With nobody, the stage
@@ -184,12 +206,43 @@ bool Stage::focusNextPrevChild(bool next) {
     collectFocusable(area ? *area : *root_, focusable);
     if (focusable.empty()) return false;
     const auto place = std::ranges::find(focusable, current);
-    const size_t count = focusable.size();
-    size_t target = next ? 0 : count - 1;
-    if (place != focusable.end()) target = (place - focusable.begin() + (next ? 1 : count - 1)) % count;
-    focusable[target]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
-    revealWidget(*focusable[target]);
+    QWidget* target = next ? focusable.front() : focusable.back();
+    if (place != focusable.end()) {
+        const size_t count = focusable.size(), now = place - focusable.begin();
+        target = focusable[(now + (next ? 1 : count - 1)) % count];
+    } else if (QWidget* neighbour = besideLostFocus(focusable)) {
+        target = neighbour;
+    } else if (QWidget* first = firstWhereTabsBegin(); std::ranges::count(focusable, first)) {
+        target = first;
+    }
+    target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    revealWidget(*target);
     return true;
+}
+
+// When a button went away under the keyboard, as that of a debt just settled, the next Tab leads to what is nearest:
+// its row, or what has taken its place.
+QWidget* Stage::besideLostFocus(const std::vector<QWidget*>& focusable) const {
+    const auto& [widget, parent, grandparent, place] = lastFocus_;
+    const QWidget* around = parent ? parent : grandparent;
+    if (widget || !around) return nullptr;
+    const auto distance = [this, center = place.center()](const QWidget* other) {
+        const QRect bounds{other->mapTo(this, QPoint{}), other->size()};
+        const QPoint closest{std::clamp(center.x(), bounds.left(), bounds.right()),
+                             std::clamp(center.y(), bounds.top(), bounds.bottom())};
+        return std::pair{(center - closest).manhattanLength(), bounds.width() * bounds.height()};
+    };
+    std::vector<QWidget*> near;
+    std::ranges::copy_if(focusable, std::back_inserter(near),
+                         [around](const QWidget* each) { return each == around || around->isAncestorOf(each); });
+    const auto nearest = std::ranges::min_element(near, {}, distance);
+    return nearest == near.end() ? nullptr : *nearest;
+}
+
+QWidget* Stage::firstWhereTabsBegin() const {
+    std::vector<QWidget*> there;
+    if (tabsBegin_.isShown()) collectFocusable(*tabsBegin_.part(), there);
+    return there.empty() ? nullptr : there.front();
 }
 
 void logHandlerFailure() { qWarning().noquote() << "Action interrompue : " + failureText(std::current_exception()); }

@@ -21,6 +21,8 @@ public:
     void requestFrame();
     void frame();                                   // now, instead of at the next turn of the event loop
     void afterFrame(std::function<void()> action);  // once, when the next frame stands
+    void giveKeyboard(QWidget& widget);             // now, or as soon as it can be used
+    void beginTabsIn(const Context& part);          // gives the keyboard to nobody: the next Tab leads there
     bool isInFrame() const { return isInFrame_; }
     int builds() const { return builds_; }  // parts built so far
 
@@ -39,13 +41,21 @@ private:
     void forget(Part& part);
     void wakeParts();
     void buildMarked();
+    void rememberFocus();
     void settleFocus();
+    QWidget* besideLostFocus(const std::vector<QWidget*>& focusable) const;
+    QWidget* firstWhereTabsBegin() const;
 
     Providers providers_;
     std::set<std::pair<int, Part*>> marked_;  // by depth: outer parts first
     std::set<std::pair<int, Part*>> asleep_;  // marked while they are hidden: built when they are shown again
     std::vector<std::function<void()>> afterFrame_;
     QPointer<QWidget> lostFocus_;  // had the keyboard when it was hidden or switched off
+    struct {
+        QPointer<QWidget> widget, parent, grandparent;
+        QRect place;
+    } lastFocus_;
+    Context tabsBegin_;
     int builds_ = 0;
     bool isFrameDue_ = false, isInFrame_ = false;
     std::unique_ptr<Root> root_;  // last, as parts use all of the above until they are gone

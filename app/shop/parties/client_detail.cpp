@@ -124,15 +124,15 @@ struct ClientFile {
 
     View debts(Context& context) const {
         const auto& session = context.watch(sessionProvider).session;
-        const bool maySettle = session && session->hasModuleAccess("caisse");
+        const bool keepsAccounts = session && session->hasModuleAccess("caisse");
         std::vector<View> rows;
         for (const DetteModel& debt : file->dettes) {
             const std::function<void()> settle = [context, debt] { start(recordPaymentFlow(context, debt)); };
-            rows.push_back(keyed(quint64(debt.id), ClientDebtRow{debt, maySettle ? settle : nullptr}));
+            rows.push_back(keyed(quint64(debt.id), ClientDebtRow{debt, keepsAccounts ? settle : nullptr}));
         }
-        const auto note = [context, client = file->client] { start(noteDebt(context, client)); };
-        return section(context, {.title = "Dettes en cours", .linkLabel = "Noter", .onLink = note}, std::move(rows),
-                       "Rien en cours : ce client ne vous doit rien.");
+        SectionTitleRow title{.title = "Dettes en cours", .linkLabel = "Noter"};
+        if (keepsAccounts) title.onLink = [context, client = file->client] { start(noteDebt(context, client)); };
+        return section(context, title, std::move(rows), "Rien en cours : ce client ne vous doit rien.");
     }
 
     View sales(const Context& context) const {

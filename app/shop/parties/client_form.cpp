@@ -56,7 +56,7 @@ class ClientForm::State : public ViewState<ClientForm> {
     }
 
     TextControl name_, phone_, address_;
-    FormState form_{[this] { rebuild(); }, {"nom", "telephone", "adresse"}};
+    FormState form_{[this] { rebuild(); }, {{"nom", name_}, {"telephone", phone_}, {"adresse", address_}}};
 };
 
 bool looksLikePhoneNumber(const QString& text) {

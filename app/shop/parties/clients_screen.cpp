@@ -29,11 +29,16 @@ View addButton(const Context& page, ButtonLook look) {
         .label = "Nouveau client", .look = look, .icon = "plus", .onTap = [page] { start(addClient(page)); }};
 }
 
-View figuresOf(const PageModel<ClientModel>& page) {
-    qint64 bought = 0;
-    for (const ClientModel& client : page.elements) bought += client.totalAchete;
+// What isn't known yet reads "—".
+View figuresOf(const PageModel<ClientModel>* page) {
+    std::optional<double> count, bought;
+    if (page) {
+        count = page->total;
+        bought = 0;
+        for (const ClientModel& client : page->elements) *bought += client.totalAchete;
+    }
     return FigureTilesRow{
-        .tiles = {{.label = "Clients", .value = formatCount(page.total)},
+        .tiles = {{.label = "Clients", .value = formatCount(count)},
                   {.label = "Total acheté", .value = formatMoneyCompact(bought), .tone = FigureTone::Accent}},
         .note = "Total acheté calculé sur les clients chargés."};
 }
@@ -82,7 +87,7 @@ View ClientsScreen::build(Context& context) const {
             SearchField{
                 .hint = "Chercher un nom ou un numéro...", .text = typed, .takesFocus = isWide, .onChanged = searchFor},
         .addButton = addButton(context, ButtonLook::Outline),
-        .summary = figuresOf(clients),
+        .summary = figuresOf(list.hasData() ? &clients : nullptr),
         .state = loadStateOf(list, "Le fichier client n'a pas pu être chargé."),
         .onRetry = [context, search] { context.providers().invalidate(clientsListProvider, search); },
         .rowCount = int(clients.elements.size()),

@@ -54,26 +54,28 @@ ChipRow filterChips(const Context& context, const DebtFilters& now, bool isWide)
 
 // --- balances
 
+// What isn't known yet reads "—".
+struct Balances {
+    std::optional<double> receivable, receivables, owed, owedOnes;
+};
+Balances knownBalances(Context& context) {
+    const auto& known = context.watch(debtBalancesProvider);
+    if (!known.hasData()) return {};
+    return {known->creances, known->nombreCreances, known->dettes, known->nombreDettes};
+}
+
 struct BalancesStrip {
     bool operator==(const BalancesStrip&) const = default;
 
     View build(Context& context) const {
-        const auto& balances = context.watch(debtBalancesProvider);
-        if (!balances.hasData()) return stripOf({}, {}, {}, {});
-        const auto& [receivable, receivables, owed, owedOnes] = *balances;
-        return stripOf(receivable, receivables, owed, owedOnes);
-    }
-
-    // What isn't known yet reads "—".
-    using Known = std::optional<double>;
-    static View stripOf(Known receivable, Known receivables, Known owed, Known owedOnes) {
-        const Known net = receivable && owed ? Known{*receivable - *owed} : std::nullopt;
-        return FigureStrip{
-            {{"On vous doit", formatMoney(receivable), formatCount(receivables) + " ouverte(s)", FigureTone::Positif},
-             {"Vous devez", formatMoney(owed), formatCount(owedOnes) + " ouverte(s)",
-              owed > 0.0 ? FigureTone::Alerte : FigureTone::Neutre},
-             {"Position nette", formatMoney(net), "Créances moins dettes",
-              net < 0.0 ? FigureTone::Negatif : FigureTone::Neutre}}};
+        const auto [receivable, receivables, owed, owedOnes] = knownBalances(context);
+        const auto net = receivable && owed ? std::optional{*receivable - *owed} : std::nullopt;
+        return FigureStrip{{{"On vous doit", formatMoney(receivable), formatCount(receivables) + " ouverte(s)",
+                             receivable ? FigureTone::Positif : FigureTone::Neutre},
+                            {"Vous devez", formatMoney(owed), formatCount(owedOnes) + " ouverte(s)",
+                             owed > 0.0 ? FigureTone::Alerte : FigureTone::Neutre},
+                            {"Position nette", formatMoney(net), "Créances moins dettes",
+                             net.value_or(0) < 0 ? FigureTone::Negatif : FigureTone::Neutre}}};
     }
 };
 
@@ -81,16 +83,15 @@ struct BalanceTiles {
     bool operator==(const BalanceTiles&) const = default;
 
     View build(Context& context) const {
-        const auto& known = context.watch(debtBalancesProvider);
-        const SoldesDettes balances = known.hasData() ? *known : SoldesDettes{};
+        const auto [receivable, receivables, owed, owedOnes] = knownBalances(context);
         return FigureTilesRow{.tiles = {{.label = "On vous doit",
-                                         .value = formatMoneyCompact(balances.creances),
-                                         .caption = QString::number(balances.nombreCreances) + " client(s)",
-                                         .tone = balances.creances > 0 ? FigureTone::Accent : FigureTone::Neutre},
+                                         .value = formatMoneyCompact(receivable),
+                                         .caption = formatCount(receivables) + " client(s)",
+                                         .tone = receivable > 0.0 ? FigureTone::Accent : FigureTone::Neutre},
                                         {.label = "Vous devez",
-                                         .value = formatMoneyCompact(balances.dettes),
-                                         .caption = QString::number(balances.nombreDettes) + " fournisseur(s)",
-                                         .tone = balances.dettes > 0 ? FigureTone::Alerte : FigureTone::Neutre}}};
+                                         .value = formatMoneyCompact(owed),
+                                         .caption = formatCount(owedOnes) + " fournisseur(s)",
+                                         .tone = owed > 0.0 ? FigureTone::Alerte : FigureTone::Neutre}}};
     }
 };
 

@@ -67,15 +67,17 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
                    .across = Across::Stretch,
                    .children = {direction(), form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()}, amount,
                                 party(), ResponsiveColumns{.children = {date(), dueDate()}}, notes}};
-        return UnsavedInputGuard{HeaderPage{
-            .header = PageHeader{.title = "Nouvelle dette", .onBack = [context] { popOrGoDashboard(context); }},
+        const std::function<void()> leave = [context] { popOrGoDashboard(context); };
+        const View page = HeaderPage{
+            .header = PageHeader{.title = "Nouvelle dette", .onBack = leave},
             .body = Scroll{.child = Box{.padding = {0, gap4, pageMargin, gap24}, .child = fields}},
             .footer =
                 BottomActionButton{.label = debt_.isReceivable ? "Enregistrer la créance" : "Enregistrer la dette",
                                    .busyLabel = "Enregistrement...",
                                    .isBusy = form_.isSaving(),
                                    .onTap = submit},
-            .maxWidth = 560}};
+            .maxWidth = 560};
+        return UnsavedInputGuard{.child = page, .onGivenUp = leave};
     }
 
     View direction() {
@@ -123,8 +125,9 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
     NewDebt debt_;
     std::optional<ClientModel> client_;
     TextControl amount_, party_, notes_;
-    FormState form_{[this] { rebuild(); },
-                    {"montant", "client_id", "tiers_libre", "date_dette", "date_echeance", "notes"}};
+    FormState form_{
+        [this] { rebuild(); },
+        {{"montant", amount_}, "client_id", {"tiers_libre", party_}, "date_dette", "date_echeance", {"notes", notes_}}};
 };
 
 OpenedPart NewDebtForm::open() { return openState<NewDebtForm>(); }

@@ -22,12 +22,12 @@ struct DebtsApp : ShopApp {
 
     // By the keyboard alone.
     void tabTo(const QString& control) {
-        const auto hasKeyboard = [&control] {
-            const auto* focused = QAccessible::queryAccessibleInterface(QApplication::focusWidget());
-            return focused && focused->text(QAccessible::Name).startsWith(control);
-        };
-        for (int i = 0; i < 40 && !hasKeyboard(); ++i) press("Tab");
-        EXPECT_TRUE(hasKeyboard()) << qPrintable(control);
+        for (int i = 0; i < 40 && !keyboardIsAt(control); ++i) press("Tab");
+        EXPECT_TRUE(keyboardIsAt(control)) << qPrintable(control);
+    }
+    bool keyboardIsAt(const QString& control) {
+        const auto* focused = QAccessible::queryAccessibleInterface(QApplication::focusWidget());
+        return focused && focused->text(QAccessible::Name).startsWith(control);
     }
 };
 
@@ -72,6 +72,15 @@ TEST(Debts, TheKeyboardAloneSettlesADebtOnceHoweverLongEnterIsHeld) {
     EXPECT_TRUE(app.shows("Soldée"));
     EXPECT_EQ(app.service.countRequests("POST /dettes"), 1);
     EXPECT_TRUE(app.hides("Encaisser")) << "the held key opens nothing else";
+
+    app.press("Tab");
+    EXPECT_TRUE(app.keyboardIsAt("Awa Diop")) << "its button has gone, the row is still there";
+    app.press("Return");
+    app.tabTo("Voir le client");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Achats"));
+    app.press("Tab");
+    EXPECT_TRUE(app.keyboardIsAt("Retour")) << "in the new page, not in the menu";
 }
 
 TEST(Debts, WithoutAConnectionNothingTypedIsLostAndNothingIsPaidTwice) {
@@ -134,11 +143,17 @@ TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {
     app.open("/dettes");
     app.tap("Nouvelle dette");
     app.type("Montant (FCFA)", "40000");
-    app.tap("Client : …");
+    app.tabTo("Client : ");
+    app.press("Space");
     app.type("Nom ou téléphone...", "Penda Gueye");
     app.tap("Ajouter « Penda Gueye »");
-    app.type("Téléphone", "77 000 11 22");
+    app.type("Téléphone", "77 000 1");
+    app.type("Nom", "Penda Gueye");
     app.tap("Enregistrer le client");
+    EXPECT_TRUE(app.shows("Ce numéro de téléphone est trop court."));
+    app.type("1 22");  // the refused field has the keyboard
+    app.tap("Enregistrer le client");
+    EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Client : Penda Gueye"); }));
     app.tap("Enregistrer la créance");
 
     EXPECT_TRUE(app.shows("Créance enregistrée."));
@@ -147,6 +162,20 @@ TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {
     EXPECT_EQ(body["montant"], 40'000);
     EXPECT_TRUE(body["client_id"].is_number());
     EXPECT_FALSE(body.contains("tiers_libre"));
+}
+
+TEST(Debts, ADebtHalfTypedIsGivenUpAfterAQuestion) {
+    DebtsApp app;
+    app.open("/dettes");
+    app.tap("Nouvelle dette");
+    app.type("Montant (FCFA)", "40000");
+    app.tap("Retour");
+    app.tap("Annuler");
+    EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000");
+    app.tap("Retour");
+    app.tap("Abandonner");
+    EXPECT_TRUE(app.hides("Montant (FCFA)"));
+    EXPECT_TRUE(app.shows("Position nette"));
 }
 
 TEST(Debts, TheSearchReachesDebtsThatAreNotLoadedYet) {
@@ -185,4 +214,13 @@ TEST(Clients, AFileLeadsToEverythingAClientOwes) {
     EXPECT_TRUE(app.shows("12 000 F"));
     app.open("/dettes");
     EXPECT_TRUE(app.shows("Awa Diop Fall")) << "under the new name";
+}
+
+TEST(Clients, WhoKeepsNoAccountsSeesDebtsButChangesNone) {
+    DebtsApp app{logins::employee};
+    app.open("/clients");
+    app.tap("Adama Coly");
+    EXPECT_TRUE(app.shows("En retard"));
+    EXPECT_TRUE(app.hides("Encaisser"));
+    EXPECT_TRUE(app.hides("Noter"));
 }
