@@ -30,7 +30,8 @@ View FormSheet::build(Context&) const {
                            .child = Column{.gap = gap24, .across = Across::Stretch, .children = fields}};
     const View body = Scroll{.child = lockedWhile(isSaving, asked)};
     const View alert = error.isEmpty() ? View{} : Box{.padding = {0, 0, 0, gap12}, .child = DestructiveAlert{error}};
-    const View below = Box{.padding = {sheetMargin, 0, sheetMargin, foot || alert ? sheetMargin : 0},
+    const double above = fields.empty() ? 0 : gap8;  // so that fields scrolled away don't touch the button
+    const View below = Box{.padding = {sheetMargin, above, sheetMargin, foot || alert ? sheetMargin : 0},
                            .child = Column{.across = Across::Stretch, .children = {Growing{.child = alert}, foot}}};
     return Shortcuts{
         {{Qt::Key_Return, save}, {Qt::Key_Enter, save}},

@@ -10,18 +10,20 @@ View ActionTile::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const RowPlace& place = context.find<RowPlace>();
     const QColor ink = isDestructive ? theme.destructive : theme.foreground;
-    const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
+    const auto secondary = [&theme](const QString& text, int maxLines) -> View {
+        return Text{text, {.size = theme.text.small, .color = theme.mutedText, .maxLines = maxLines}};
+    };
 
     const View texts = Column{.children = {Text{title, {.weight = 500, .color = ink, .maxLines = 1}},
-                                           subtitle.isEmpty() ? View{} : Text{subtitle, secondary}}};
+                                           subtitle.isEmpty() ? View{} : secondary(subtitle, 2)}};
     const View chosen =
         !isChosen ? View{}
                   : Icon{*isChosen ? "circle-check" : "circle", 18, *isChosen ? theme.accent : theme.mutedText};
     const View line =
         Row{.gap = gap12,
             .children = {icon.isEmpty() ? View{} : Icon{icon, 16, isDestructive ? ink : theme.mutedText},
-                         Expanded{texts}, value.isEmpty() ? View{} : Shrinking{Text{value, secondary}}, trailing,
-                         chosen, hasChevron ? Icon{"chevron-right", 16, theme.mutedText} : View{}}};
+                         Expanded{texts}, value.isEmpty() ? View{} : Shrinking{secondary(value, 1)}, trailing, chosen,
+                         hasChevron ? Icon{"chevron-right", 16, theme.mutedText} : View{}}};
     const View padded = Box{.minHeight = place.isGrouped ? theme.controlHeight + 8 : theme.controlHeight,
                             .padding = {place.isGrouped ? gap16 : gap12, gap8},
                             .child = line};
