@@ -34,14 +34,13 @@ struct DebtPaymentsHistory {
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        const auto& payments = context.watch(debtPaymentsProvider, debt);
-        if (payments.hasFailed())
-            return centered(failureMessage(payments.failure, "L'historique n'a pas pu être chargé."),
-                            theme.destructive);
-        if (!payments.hasData()) return Row{.along = Along::Center, .children = {Spinner{24, theme.mutedText}}};
-        if (payments->empty()) return centered("Aucun versement pour le moment.", theme.mutedText);
+        const auto& file = context.watch(debtFileProvider, debt);
+        if (file.hasFailed())
+            return centered(failureMessage(file.failure, "L'historique n'a pas pu être chargé."), theme.destructive);
+        if (!file.hasData()) return Row{.along = Along::Center, .children = {Spinner{24, theme.mutedText}}};
+        if (file->payments.empty()) return centered("Aucun versement pour le moment.", theme.mutedText);
         TileGroup group{.dividers = Dividers::Indented};
-        for (const DebtPaymentLine& payment : *payments) group.tiles.push_back(tileOf(payment));
+        for (const DebtPaymentLine& payment : file->payments) group.tiles.push_back(tileOf(payment));
         return group;
     }
 };
@@ -51,6 +50,10 @@ struct DebtDetailSheet {
     DetteModel debt;
 
     View build(Context& context) const {
+        return DebtDetailSheet{latestDebt(context.watch(debtFileProvider, debt.id), debt)}.form(context);
+    }
+
+    View form(const Context& context) const {
         return FormSheet{
             .title = debt.tiers.value_or(debt.isReceivable() ? "Client" : "Fournisseur"),
             .subtitle = (debt.isReceivable() ? "On vous doit " : "Vous devez ") + formatMoney(debt.resteAPayer),
@@ -107,9 +110,10 @@ struct DebtDetailSheet {
 }  // namespace
 
 Task<void> openDebtActions(Context from, DetteModel debt) {
-    from.providers().invalidate(debtPaymentsProvider, debt.id);
+    from.providers().invalidate(debtFileProvider, debt.id);
     const auto action = co_await showAdaptiveSheet<DebtAction>(from, DebtDetailSheet{debt}, {.guardsInput = false});
     if (!action) co_return;
+    debt = latestDebt(from.read(debtFileProvider, debt.id), debt);
     switch (*action) {
         case DebtAction::Settle: co_return co_await recordPaymentFlow(from, debt);
         case DebtAction::Remind: co_return co_await sendReminder(from, debt);

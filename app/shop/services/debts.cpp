@@ -63,16 +63,21 @@ const Loader<SoldesDettes> debtBalancesProvider{[](Ref ref) -> Task<SoldesDettes
     co_return (co_await ref.load(debtsListProvider, filters)).page.balances;
 }};
 
-const Loader<std::vector<DebtPaymentLine>, qint64> debtPaymentsProvider{
-    [](Ref ref, qint64 id) -> Task<std::vector<DebtPaymentLine>> {
-        ref.watch(shopDataRevisionProvider);
-        const ApiClient client = ref.watch(apiClientProvider);
-        const Json answer = co_await client.getJson(pathOf(id));
-        std::vector<DebtPaymentLine> payments;
-        for (const Json& payment : objectsIn(jsonAt(jsonAt(answer, "data"), "paiements")))
-            payments.push_back(readRecord<DebtPaymentLine>(payment));
-        co_return payments;
-    }};
+const Loader<DebtFile, qint64> debtFileProvider{[](Ref ref, qint64 id) -> Task<DebtFile> {
+    ref.watch(shopDataRevisionProvider);
+    const ApiClient client = ref.watch(apiClientProvider);
+    const Json answer = co_await client.getJson(pathOf(id));
+    const Json& data = jsonAt(answer, "data");
+    DebtFile file;
+    if (data.contains("id") && data.contains("statut")) file.debt = readRecord<DetteModel>(data);
+    for (const Json& payment : objectsIn(jsonAt(data, "paiements")))
+        file.payments.push_back(readRecord<DebtPaymentLine>(payment));
+    co_return file;
+}};
+
+DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known) {
+    return file.hasData() && !file.isLoading && file->debt ? *file->debt : known;
+}
 
 Task<void> createDebt(Providers providers, NewDebt debt) {
     Json body = {{"type", debt.isReceivable ? "creance" : "dette"}, {"montant", debt.amount}};

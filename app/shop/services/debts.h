@@ -27,7 +27,16 @@ extern const Provider<DebtFilters> debtFiltersProvider;
 extern const Provider<QString> debtSearchProvider;
 extern const Loader<SoldesDettes> debtBalancesProvider;
 
-extern const Loader<std::vector<DebtPaymentLine>, qint64> debtPaymentsProvider;  // by debt
+// A debt with its payments, by its id. The debt itself comes only from services that send it along.
+struct DebtFile {
+    std::optional<DetteModel> debt;
+    std::vector<DebtPaymentLine> payments;
+    bool operator==(const DebtFile&) const = default;
+};
+extern const Loader<DebtFile, qint64> debtFileProvider;
+
+// The debt as its file tells it, when that is there; lists may be a moment behind.
+DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known);
 
 // --- changes; whatever shows debts, payments or sales then reloads by itself
 

@@ -226,9 +226,8 @@ TEST(Views, WhatAPartDoesWrongStaysItsOwn) {
     const auto before = qInstallMessageHandler([](QtMsgType, const auto&, const QString& text) { logged += text; });
     Stage stage;
     stage.show(Column{.children = {Restless{}, Failing{}, Text{"Le reste"}}});
-    QTest::qWait(50);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return textsOf(stage.root()).front() == "20"; }));
     qInstallMessageHandler(before);
     EXPECT_THAT(logged.toStdString(), testing::HasSubstr("no such thing"));
-    EXPECT_EQ(textsOf(stage.root()).front(), "20");
     EXPECT_EQ(textsOf(stage.root()).back(), "Le reste");
 }
