@@ -12,15 +12,14 @@
 // text form, equality and hash all follow it. A key that is absent or null leaves the member's first value.
 //
 //     struct LigneAchat {
-//         qint64 id = 0, quantite = 1, prixUnitaire = 0;
+//         qint64 id = 0, quantite = 1;
 //         std::optional<ProduitAchat> produit;
 //         Fields fields() const;
 //     };
 //
 //     Fields LigneAchat::fields() const {
 //         return {"LigneAchat",
-//                 {{"id", id, required}, {"quantite", quantite}, {"prix_unitaire", prixUnitaire}, {"produit",
-//                 produit}}};
+//                 {{"id", id, required}, {"quantite", quantite}, {"produit", produit}}};
 //     }
 //
 // A member is a qint64, double, bool, QString, DateTime or Json (a raw object), another record, or a std::optional,
@@ -45,7 +44,7 @@ template <Record T>
 Json writeRecord(const T& record);  // all keys in the table's order, null for what is absent
 
 template <Record T>
-QString textOf(const T& record);  // LigneAchat(id: 1, quantite: 2, prixUnitaire: 150000, produit: null)
+QString textOf(const T& record);  // LigneAchat(id: 1, quantite: 2, produit: null)
 
 template <Record T>
 bool operator==(const T& a, const T& b);

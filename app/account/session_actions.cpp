@@ -14,7 +14,8 @@ Task<void> openWith(Providers providers, Task<SessionModel> answer) {
     try {
         co_await openSession(providers, co_await std::move(answer));
     } catch (...) {
-        providers.set(sessionProvider, {.failure = std::current_exception()});
+        const bool hasSignedInOtherwise = providers.read(sessionProvider).session.has_value();
+        if (!hasSignedInOtherwise) providers.set(sessionProvider, {.failure = std::current_exception()});
     }
 }
 

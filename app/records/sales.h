@@ -37,7 +37,8 @@ struct VenteModel {
     bool isCancelled() const { return statut == u"annulee"; }
     std::optional<DateTime> saleDate() const { return dateIn(dateVente); }
     qint64 amountDue() const {  // some answers leave the rest out
-        return resteAPayer > 0 ? resteAPayer : std::clamp<qint64>(totalVente - montantPaye, 0, std::max<qint64>(totalVente, 0));
+        return resteAPayer > 0 ? resteAPayer
+                               : std::clamp<qint64>(totalVente - montantPaye, 0, std::max<qint64>(totalVente, 0));
     }
     Fields fields() const;
 };

@@ -26,7 +26,8 @@ class PageStack::State final : public ViewState<PageStack> {
     void updated(const PageStack& previous) override {
         const auto& pages = view().pages;
         const quint64 last = previous.pages.empty() ? 0 : previous.pages.back().key;
-        if (pages.empty() || previous.pages.empty() || pages.back().key == last) return;
+        if (pages.empty()) return passing_.reset();
+        if (previous.pages.empty() || pages.back().key == last) return;
         giveUpKeyboard(last);
         const bool isNew = !holds(previous.pages, pages.back().key), isTakenOff = !holds(pages, last);
         passing_.reset();

@@ -103,10 +103,11 @@ private:
     }
     void inheritedChanged() override {
         const TextDefaults before = std::exchange(defaults_, inherited<TextDefaults>());
-        if (before.family != defaults_.family || before.size != defaults_.size) layoutChanged();
+        if (!(withoutColor(before) == withoutColor(defaults_))) layoutChanged();
         lookChanged();
     }
-    static TextStyle withoutColor(TextStyle style) {
+    template <class Style>
+    static Style withoutColor(Style style) {
         style.color = {};
         return style;
     }

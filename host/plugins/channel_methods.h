@@ -29,7 +29,8 @@ private:
     std::function<void(const Json& arguments, const Reply& reply)> run_;
 };
 
-// Answers a channel by a table of its methods. Other methods are not available; one that throws fails with `notPossible`.
+// Answers a channel by a table of its methods. Other methods are not available; one that throws fails with
+// `notPossible`.
 void answerMethods(const QString& channel, QHash<QString, Method> methods);
 
 // Does the work on another thread and answers on the event loop.

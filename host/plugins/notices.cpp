@@ -1,6 +1,7 @@
 #include "host/plugins/notices.h"
 
 #include <QDateTime>
+#include <QDebug>
 #include <QDir>
 #include <QFileInfo>
 
@@ -48,9 +49,14 @@ void Notices::showDue() {
         if (timeOf(notice).date() == now.date()) show_(notice);
 }
 
+// Without a file they still show in this run.
 void Notices::keep() const {
     Json all = Json::array();
     for (const auto& [id, notice] : waiting_) all.push_back(notice);
     QDir{}.mkpath(QFileInfo{file_}.path());
-    saveFile(file_, writeJson(all));
+    try {
+        saveFile(file_, writeJson(all));
+    } catch (const std::exception& failure) {
+        qWarning() << "Rappels non gardés :" << failure.what();
+    }
 }

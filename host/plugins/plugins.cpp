@@ -42,7 +42,8 @@ Plugins::Plugins(MainWindow& window) {
 }
 
 Plugins::~Plugins() {
-    for (const char* channel : {filesChannel, notificationsChannel, pushChannel, keyStoreChannel, printingChannel, recordingChannel,
-                                playingChannel, screenChannel, sharingChannel, linksChannel, windowChannel})
+    for (const char* channel :
+         {filesChannel, notificationsChannel, pushChannel, keyStoreChannel, printingChannel, recordingChannel,
+          playingChannel, screenChannel, sharingChannel, linksChannel, windowChannel})
         answerChannel(channel, {});
 }

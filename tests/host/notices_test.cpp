@@ -36,4 +36,8 @@ TEST(Notices, ShowOnTheirDayAlsoWhenTheProgramWasClosedMeanwhile) {
     const Notices later{file, show};
     EXPECT_TRUE(QTest::qWaitFor([&] { return shown.size() == 2; }));
     EXPECT_THAT(shown, ElementsAre(1, 2));
+
+    Notices unkept{file + "/nowhere", show};
+    unkept.schedule(notice(5, 0));
+    EXPECT_THAT(shown, ElementsAre(1, 2, 5));
 }

@@ -71,6 +71,7 @@ TestApp::TestApp(View view, Providers providers, QSize size) : stage_{std::make_
     stage_->show(std::move(view));
     stage_->QWidget::show();
     stage_->activateWindow();
+    (void)QTest::qWaitForWindowActive(stage_.get());  // keys and focus wait for it
     settle();
 }
 

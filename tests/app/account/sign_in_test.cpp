@@ -54,6 +54,14 @@ TEST_F(SignIn, ByKeyboardAfterAWrongCode) {
               (Json{{"identifiant", "77 123 45 67"}, {"mot_de_passe", "2580"}}));
 }
 
+TEST_F(SignIn, AWrongCodeAnsweredLateDoesNotThrowOutWhoSignedInOtherwise) {
+    app.service.answerSlowly(30ms, "POST /auth/connexion");
+    auto late = signIn(app.providers(), "77 123 45 67", "9999");
+    app.signIn();
+    resultOf(std::move(late));
+    EXPECT_TRUE(app.providers().read(sessionProvider).session);
+}
+
 TEST_F(SignIn, SaysWhatIsMissingWithoutAskingTheService) {
     useNumber();
     app.press("Return");  // on to the code

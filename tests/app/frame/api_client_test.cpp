@@ -79,6 +79,10 @@ TEST_F(ApiClientTest, EveryFailureTellsTheUserWhatHappened) {
         {[this] { service.failWith(404); }, "Cette demande est refusée. [404]"},
         {[this] { service.failWith(503); }, "Le serveur a un problème. [503]"},
         {[this] { service.answerInstead("<html>"); }, "Une erreur est survenue."},
+        {[this] {
+             service.answerInstead(QByteArray{50 << 20, ' '});
+         },
+         "Une erreur est survenue."},
         {[this] { service.answerInstead(""); }, "null"},
         {[this] { service.dropConnection(); }, unreachable},
         {[this] { service.cutAnswer(); }, unreachable},
