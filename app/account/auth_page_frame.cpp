@@ -134,13 +134,16 @@ View AuthPageFrame::build(Context& context) const {
 View CentredPage::build(Context& context) const {
     std::vector<View> all{headingOf(*this, themeOf(context))};
     all.insert(all.end(), children.begin(), children.end());
-    return Measured{[all](Context&, QSizeF room) -> View {
+    return Measured{[all, foot = foot](Context&, QSizeF room) -> View {
         const double gap = room.height() < 600 ? gap16 : gap24;
-        const Box page{.width = pageWidth,
-                       .padding = {gap24, gap},
-                       .child = Column{.gap = gap, .across = Across::Stretch, .children = all}};
-        return Scroll{.child =
-                          Box{.minHeight = room.height(),
-                              .child = Column{.along = Along::Center, .across = Across::Center, .children = {page}}}};
+        const auto centred = [](const Insets& padding, View child) -> View {
+            return Column{.across = Across::Center,
+                          .children = {Box{.width = pageWidth, .padding = padding, .child = std::move(child)}}};
+        };
+        const Column page{.gap = gap, .across = Across::Stretch, .children = all};
+        return Column{.along = Along::Center,
+                      .across = Across::Stretch,
+                      .children = {Shrinking{Scroll{.child = centred({gap24, gap}, page)}},
+                                   foot ? centred({gap24, 0, gap24, gap}, foot) : View{}}};
     }};
 }

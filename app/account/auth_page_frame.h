@@ -17,5 +17,6 @@ struct CentredPage {
     QString title = {}, subtitle = {};
     std::function<void()> onBack = {};
     std::vector<View> children;
+    View foot = {};  // stays in sight
     View build(Context& context) const;
 };

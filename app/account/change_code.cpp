@@ -109,16 +109,16 @@ class ChangeCodeScreen::State final : public ViewState<ChangeCodeScreen> {
             "Bienvenue dans l'équipe",
             "Le code que l'on vous a donné n'est que pour entrer. Choisissez un code secret à vous : "
             "personne d'autre ne doit pouvoir ouvrir le stock et les ventes à votre nom."};
-        CentredPage page{.title = isGiven ? "Choisir mon code secret" : "Changer mon code secret",
-                         .onBack = isGiven ? std::function<void()>{} : [context] { popOrGoDashboard(context); },
-                         .children = {isGiven ? View{welcome} : View{},
-                                      change_.error().isEmpty() ? View{} : DestructiveAlert{change_.error()}}};
-        page.children.push_back(lockedWhile(
-            change_.isSaving(), Column{.gap = gap24, .across = Across::Stretch, .children = change_.fields(submit)}));
-        page.children.push_back(Text{"Vos autres téléphones et ordinateurs seront déconnectés. Celui-ci reste ouvert.",
+        Column form{.gap = gap24, .across = Across::Stretch, .children = change_.fields(submit)};
+        form.children.push_back(Text{"Vos autres téléphones et ordinateurs seront déconnectés. Celui-ci reste ouvert.",
                                      {.size = theme.text.extraSmall, .color = theme.mutedText}});
-        page.children.push_back(BottomActionButton{
-            .label = "Enregistrer", .busyLabel = "Enregistrement...", .isBusy = change_.isSaving(), .onTap = submit});
+        const View error = change_.error().isEmpty() ? View{} : DestructiveAlert{change_.error()};
+        const BottomActionButton button{
+            .label = "Enregistrer", .busyLabel = "Enregistrement...", .isBusy = change_.isSaving(), .onTap = submit};
+        const CentredPage page{.title = isGiven ? "Choisir mon code secret" : "Changer mon code secret",
+                               .onBack = isGiven ? std::function<void()>{} : [context] { popOrGoDashboard(context); },
+                               .children = {isGiven ? View{welcome} : View{}, lockedWhile(change_.isSaving(), form)},
+                               .foot = Column{.gap = gap16, .across = Across::Stretch, .children = {error, button}}};
         return Shortcuts{{{Qt::Key_Return, submit}, {Qt::Key_Enter, submit}}, page};
     }
 
