@@ -47,7 +47,7 @@ struct SpaceTile {
                                  .pressTint = theme.pressTint,
                                  .radius = theme.cardRadius,
                                  .child = Box{.padding = gap12, .child = content}};
-        const FocusLine line{isSelected ? theme.foreground : theme.accent};  // differs from the border
+        const FocusLine line{theme.foreground};  // differs from the chosen one's border
         return Box{.fill = theme.card,
                    .border = {isSelected ? theme.accent : theme.border, isSelected ? 2.0 : 1.0},
                    .radius = theme.cardRadius,
