@@ -28,8 +28,11 @@ ActionTile tile(const Context& menu, const QString& icon, const QString& title, 
 }
 
 View pageTile(const Context& menu, const QString& icon, const QString& title, const QString& path) {
-    if (!hasScreen(path)) return nullptr;
     return tile(menu, icon, title, [menu, path] { goOrPush(menu, path); });
+}
+
+View groupLine(const Context& context) {
+    return Box{.padding = {0, gap4}, .child = Box{.height = 1, .fill = themeOf(context).hairline}};
 }
 
 struct UserMenuPanel {
@@ -37,10 +40,12 @@ struct UserMenuPanel {
     bool operator==(const UserMenuPanel&) const = default;
 
     View build(Context& context) const {
+        const View otherView = viewSwitch(context);
         const Column groups{
             .across = Across::Stretch,
             .children = {pageTile(context, "circle-user-round", "Mon profil", "/compte"),
-                         pageTile(context, "store", "Ma boutique", "/ma-boutique"), viewSwitch(context),
+                         pageTile(context, "store", "Ma boutique", "/ma-boutique"),
+                         otherView ? groupLine(context) : View{}, otherView, groupLine(context),
                          tile(context, "log-out", "Se deconnecter", [context] { start(signOut(context)); })}};
         return Box{.width = width, .child = groups};
     }
@@ -63,13 +68,14 @@ struct AccountMenuPanel {
         ActionTile look = tile(context, mode == ModeTheme::sombre ? "moon" : "sun", "Apparence",
                                [opener = opener] { start(showAppearanceSheet(opener)); });
         look.subtitle = labelOf(mode);
-        const Column list{.across = Across::Stretch,
-                          .children = {pageTile(context, "circle-user-round", "Mon profil", "/compte"),
-                                       pageTile(context, "store", "Ma boutique", "/ma-boutique"),
-                                       pageTile(context, "messages-square", "Messagerie", "/messagerie"),
-                                       pageTile(context, "user-plus", "Parrainer un ami", "/parrainage"), look,
-                                       tile(context, "log-out", "Se deconnecter",
-                                            [opener = opener] { start(confirmSignOut(opener)); })}};
+        const Column list{
+            .across = Across::Stretch,
+            .children = {
+                pageTile(context, "circle-user-round", "Mon profil", "/compte"),
+                pageTile(context, "store", "Ma boutique", "/ma-boutique"),
+                pageTile(context, "messages-square", "Messagerie", "/messagerie"),
+                pageTile(context, "user-plus", "Parrainer un ami", "/parrainage"), look, groupLine(context),
+                tile(context, "log-out", "Se deconnecter", [opener = opener] { start(confirmSignOut(opener)); })}};
         return Box{.width = 240, .child = list};
     }
 
@@ -95,7 +101,8 @@ View UserMenu::build(Context& context) const {
     const InitialsAvatar avatar{
         .name = user.nom, .photo = userPhotoPath(user), .size = 32, .fill = faded(theme.foreground, 0.1)};
     const auto open = [context] {
-        const UserMenuPanel panel{context.bounds().width()};
+        constexpr double panelEdges = 2 * gap4;
+        const UserMenuPanel panel{context.bounds().width() - panelEdges};
         showAnchoredPopover(context, panel, {0.5, 0}, {0.5, 1});
     };
     return Tap{.onTap = open,

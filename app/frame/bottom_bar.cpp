@@ -4,7 +4,6 @@
 #include "app/frame/navigation.h"
 #include "app/frame/quick_actions.h"
 #include "app/frame/redirect_guard.h"
-#include "app/frame/route_table.h"
 #include "app/frame/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/popovers.h"
@@ -147,7 +146,7 @@ struct NetworkSheet {
         const char* paths[]{"/publier", "/messagerie", "/imei", "/ma-boutique"};
         TileGroup group{.dividers = Dividers::Indented};
         for (int i = 0; i < int(std::size(paths)); ++i) {
-            if (!hasScreen(paths[i]) || settledLocation(context, paths[i]) != paths[i]) continue;
+            if (settledLocation(context, paths[i]) != paths[i]) continue;
             ActionTile tile = tiles()[i];
             tile.onTap = [context, path = paths[i]] {
                 closeOverlay(context);

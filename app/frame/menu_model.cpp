@@ -70,6 +70,12 @@ const MenuDestination* destinationAt(const QString& path) {
     return nullptr;
 }
 
+QString sectionLabel(const QString& path) {
+    if (path == u"/comptoir") return "Caisse";
+    const MenuDestination* entry = destinationAt(path);
+    return entry ? entry->label : QString{};
+}
+
 bool isEntryVisible(const MenuDestination& entry, const std::optional<SessionModel>& session) {
     if (session && session->utilisateur.isAdministrator())
         return entry.audience == Audience::Administrators || entry.audience == Audience::Everyone;

@@ -121,7 +121,7 @@ struct PageToCome {
     View build(Context&) const {
         const MenuDestination* section = destinationAt(path);
         return MessageState{.icon = section ? section->icon : QString{"hourglass"},
-                            .title = section ? section->label : QString{},
+                            .title = sectionLabel(path),
                             .message = "Cette section n'est pas encore disponible dans cette version."};
     }
 };

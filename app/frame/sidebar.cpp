@@ -118,12 +118,6 @@ View shownEntry(const Context& context, const MenuDestination& entry, const QStr
                         .onTap = [context, path = entry.path] { goOrPush(context, path); }};
 }
 
-QString sectionLabel(const QString& path) {
-    if (path == counterPath) return "Caisse";
-    const MenuDestination* entry = destinationAt(path);
-    return entry ? entry->label : QString{};
-}
-
 }  // namespace
 
 View Sidebar::build(Context& context) const {
