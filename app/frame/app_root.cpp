@@ -58,11 +58,11 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
 
 // Dialogs cover all below the title bar, so that the window can always be moved and closed.
 struct Content {
-    bool isWide;
+    bool isWide, isFramed;
     bool operator==(const Content&) const = default;
 
     View build(Context& context) const {
-        const Column below{.across = Across::Stretch, .children = {OfflineBanner{}, Expanded{Shell{isWide}}}};
+        const Column below{.across = Across::Stretch, .children = {OfflineBanner{}, Expanded{Shell{isWide, isFramed}}}};
         return Box{.fill = themeOf(context).background,
                    .child = Column{.across = Across::Stretch,
                                    .children = {WindowTitleBar{}, Expanded{OverlayHost{SessionWatch{below}}}}}};
@@ -77,7 +77,8 @@ struct ThemedContent {
     View build(Context& context) const {
         context.providers().set(isWideWindowProvider, isWide);
         const auto brand = context.watch(brandColorProvider);
-        return ThemeReveal{chooseTheme(isDark, isWide, brand, look), Content{isWide}};
+        const bool isFramed = isWide && isPageFramed(context);
+        return ThemeReveal{chooseTheme(isDark, isWide, brand, look), isFramed, Content{isWide, isFramed}};
     }
 };
 

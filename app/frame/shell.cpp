@@ -71,11 +71,13 @@ struct BranchPages {
 };
 
 struct AllPages {
+    bool isFramed = false;
     bool operator==(const AllPages&) const = default;
 
     View build(Context& context) const {
         const OpenPages& pages = context.watch(openPagesProvider);
         PageStack stack = stackOf(pages.above, themeOf(context));
+        stack.isFramed = isFramed;
         const bool hasBranches = std::ranges::any_of(pages.branches, [](auto& branch) { return !branch.empty(); });
         if (hasBranches) stack.pages.insert(stack.pages.begin(), {0, BranchPages{}});
         return stack;
@@ -104,12 +106,17 @@ View addButton(const Context& context, const PageFrame& frame) {
 
 }  // namespace
 
+bool isPageFramed(Context& context) {
+    context.watch(openPagesProvider);
+    const auto& session = context.watch(sessionProvider).session;
+    return session && !barePaths.contains(pathOf(currentLocation(context))) && !mustChooseShop(context, *session);
+}
+
 View Shell::build(Context& context) const {
     const Theme& theme = themeOf(context);
     context.watch(openPagesProvider);
     const QString path = pathOf(currentLocation(context));
     const auto& session = context.watch(sessionProvider).session;
-    const bool isFramed = isWide && session && !barePaths.contains(path) && !mustChooseShop(context, *session);
     const View sidebar = isFramed ? View{Sidebar{path, context.watch(counterViewProvider)}} : View{};
     const View header = isFramed ? View{SectionHeaderBar{path}} : View{};
     const View scan = isFramed && path != u"/comptoir" ? scanButton(context, 24, 24) : View{};
@@ -118,7 +125,7 @@ View Shell::build(Context& context) const {
         .fill = theme.background,
         .border = isFramed ? Border{theme.border, 1, Qt::TopEdge | Qt::LeftEdge} : Border{},
         .radius = isFramed ? Corners{8, 0, 0, 0} : Corners{},
-        .child = Column{.across = Across::Stretch, .children = {header, Expanded{Layers{{AllPages{}, scan}}}}}};
+        .child = Column{.across = Across::Stretch, .children = {header, Expanded{Layers{{AllPages{isFramed}, scan}}}}}};
     const Box all{.fill = chromeBackground(theme),
                   .child = Row{.across = Across::Stretch, .children = {sidebar, Expanded{panel}}}};
     return MenuDrawerHost{.isOn = !isWide && session && !barePaths.contains(path), .child = all};

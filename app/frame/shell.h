@@ -5,10 +5,13 @@
 // The frame around the pages of whoever is signed in: in a wide window the sidebar and the section header. It stays the
 // same tree on every page and at every width, so that no page loses what it holds.
 struct Shell {
-    bool isWide = true;
+    bool isWide = true, isFramed = false;
     bool operator==(const Shell&) const = default;
     View build(Context& context) const;
 };
+
+// Whether the page that is shown has one in a wide window.
+bool isPageFramed(Context& context);
 
 // One thing a screen offers beside its content.
 struct FrameAction {

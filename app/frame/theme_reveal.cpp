@@ -26,8 +26,8 @@ double farthestCorner(const QRectF& bounds, QPointF from) {
 
 class ThemeReveal::State final : public ViewState<ThemeReveal> {
     void updated(const ThemeReveal& previous) override {
-        const bool isOther = view().theme != previous.theme && view().theme.isTouch == previous.theme.isTouch;
-        if (!isOther) return;
+        const bool isOther = view().theme != previous.theme || view().isFramed != previous.isFramed;
+        if (!isOther || view().theme.isTouch != previous.theme.isTouch) return;
         const auto from = providers().read(circleCenter);
         providers().set(circleCenter, std::nullopt);
         if (isMotionReduced() || !before_.isNull()) return;

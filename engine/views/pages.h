@@ -19,6 +19,7 @@ struct Page {
 struct PageStack {
     std::vector<Page> pages;
     QBrush background = {};  // of every page, so that none shows through another
+    bool isFramed = false;   // pages come and go at once when this changes with them, as their place does then
     class State;
     static OpenedPart open();
 };
