@@ -69,6 +69,16 @@ void paintShadow(QPainter& painter, const QRectF& bounds, const Shadow& shadow, 
                                QRectF{QPointF{from[column], from[row]}, QPointF{from[column + 1], from[row + 1]}});
 }
 
+// Gradients laid onto their bounds: left to Qt, they misplace the next text (a painter's emulation lasts too long).
+QBrush placedOn(const QRectF& bounds, const QBrush& fill) {
+    if (!fill.gradient() || fill.gradient()->coordinateMode() == QGradient::LogicalMode) return fill;
+    QGradient gradient = *fill.gradient();
+    gradient.setCoordinateMode(QGradient::LogicalMode);
+    QBrush placed{gradient};
+    placed.setTransform(QTransform::fromTranslate(bounds.left(), bounds.top()).scale(bounds.width(), bounds.height()));
+    return placed;
+}
+
 }  // namespace
 
 void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const Border& border,
@@ -82,13 +92,13 @@ void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const
         const Corners path{inner(radius.topLeft), inner(radius.topRight), inner(radius.bottomRight),
                            inner(radius.bottomLeft)};
         painter.setPen(QPen{border.color, border.width});
-        painter.setBrush(fill);
+        painter.setBrush(placedOn(bounds, fill));
         painter.drawPath(path.path(bounds.adjusted(half, half, -half, -half)));
         return;
     }
     if (fill.style() != Qt::NoBrush) {
         painter.setPen(Qt::NoPen);
-        painter.setBrush(fill);
+        painter.setBrush(placedOn(bounds, fill));
         if (radius.areSquare())
             painter.drawRect(bounds);
         else

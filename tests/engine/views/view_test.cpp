@@ -231,3 +231,17 @@ TEST(Views, WhatAPartDoesWrongStaysItsOwn) {
     EXPECT_THAT(logged.toStdString(), testing::HasSubstr("no such thing"));
     EXPECT_EQ(textsOf(stage.root()).back(), "Le reste");
 }
+
+TEST(Views, ATextBelowAGradientStandsWhereItWouldBelowAColour) {
+    Stage stage;
+    stage.resize(200, 200);
+    const auto belowFill = [&stage](const QBrush& fill) {
+        const View content = Column{.children = {Box{.width = 200, .height = 20, .fill = fill}, Text{"Awa Diop"}}};
+        stage.show(Column{.children = {Box{.height = 50}, Scroll{.child = content}}});
+        stage.frame();
+        return stage.grab().toImage().copy(0, 70, 200, 130);
+    };
+    QLinearGradient gradient{0, 0, 0, 1};
+    gradient.setCoordinateMode(QGradient::ObjectMode);
+    EXPECT_EQ(belowFill(gradient), belowFill(Qt::red));
+}
