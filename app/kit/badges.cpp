@@ -14,13 +14,17 @@ struct BadgeColors {
     QColor fill, ink, border;
 };
 
+BadgeColors tintsOf(const QColor& color, const Theme& theme) {
+    return {faded(color, 0.1), readableOn(mixed(color, theme.card, 0.1), color), {}};
+}
+
 BadgeColors colorsOf(const AppBadge& badge, const Theme& theme) {
-    if (badge.color.isValid()) return {faded(badge.color, 0.1), badge.color, {}};
+    if (badge.color.isValid()) return tintsOf(badge.color, theme);
     switch (badge.variant) {
         case BadgeVariant::Primaire: return {theme.accent, theme.onAccent, {}};
-        case BadgeVariant::Destructif: return {faded(theme.destructive, 0.1), theme.destructive, {}};
+        case BadgeVariant::Destructif: return tintsOf(theme.destructive, theme);
         case BadgeVariant::Contour: return {{}, theme.foreground, theme.border};
-        case BadgeVariant::Doux: return {faded(theme.accent, 0.1), theme.accent, {}};
+        case BadgeVariant::Doux: return tintsOf(theme.accent, theme);
         case BadgeVariant::Secondaire: break;
     }
     return {theme.secondary, theme.onSecondary, {}};
@@ -86,14 +90,14 @@ View BadgeRow::build(Context& context) const {
     for (const BadgeModel& badge : badges) {
         const auto known = knownBadge(badge.code, theme);
         if (!known || row.children.size() == mostShown) continue;
-        const TextStyle style{.size = theme.text.extraSmall, .weight = 600, .color = known->color, .maxLines = 1};
+        const auto [fill, ink, border] = tintsOf(known->color, theme);
+        const TextStyle style{.size = theme.text.extraSmall, .weight = 600, .color = ink, .maxLines = 1};
         row.children.push_back(Box{
             .maxWidth = 170,
             .padding = {6, 2},
-            .fill = faded(known->color, 0.1),
+            .fill = fill,
             .radius = 4,
-            .child = Row{.gap = 3,
-                         .children = {Icon{known->icon, 11, known->color}, Shrinking{Text{badge.libelle, style}}}}});
+            .child = Row{.gap = 3, .children = {Icon{known->icon, 11, ink}, Shrinking{Text{badge.libelle, style}}}}});
     }
     return row.children.empty() ? View{} : row;
 }

@@ -17,7 +17,10 @@ ButtonColors colorsOf(ButtonLook look, const Theme& theme) {
         case ButtonLook::Primary: return {theme.accent, theme.onAccent, {}};
         case ButtonLook::Secondary: return {theme.secondary, theme.onSecondary, {}};
         case ButtonLook::Outline: return {theme.card, theme.foreground, theme.border};
-        case ButtonLook::Destructive: return {faded(theme.destructive, 0.1), theme.destructive, {}};
+        case ButtonLook::Destructive: {
+            const QColor fill = mixed(theme.destructive, theme.card, 0.1);
+            return {fill, readableOn(fill, theme.destructive), {}};
+        }
         case ButtonLook::Ghost: break;
     }
     return {{}, theme.foreground, {}};
@@ -40,14 +43,13 @@ struct Pressable {
         const Theme& theme = themeOf(context);
         auto [fill, ink, border] = colorsOf(look, theme);
         const bool isDimmed = !onTap && !isBusy;
-        const QColor tint = look == ButtonLook::Primary ? ink : theme.foreground;
         if (isDimmed && fill.isValid() && look != ButtonLook::Outline) fill = faded(fill, 0.5);
         if (isDimmed && look != ButtonLook::Primary) ink = faded(ink, 0.5);
         const View surface = Tap{.onTap = isBusy ? std::function<void()>{} : onTap,
                                  .spokenLabel = spokenLabel,
                                  .tooltip = tooltip,
-                                 .hoverTint = faded(tint, look == ButtonLook::Primary ? 0.12 : 0.05),
-                                 .pressTint = faded(tint, look == ButtonLook::Primary ? 0.22 : 0.1),
+                                 .hoverTint = faded(theme.foreground, look == ButtonLook::Primary ? 0.12 : 0.05),
+                                 .pressTint = faded(theme.foreground, look == ButtonLook::Primary ? 0.22 : 0.1),
                                  .radius = radius,
                                  .child = content(ink)};
         const FocusLine line{look == ButtonLook::Primary ? theme.foreground : theme.accent, 2};
@@ -120,7 +122,7 @@ View TotalActionBar::build(Context& context) const {
         .across = Across::Stretch,
         .children = {
             Text{amount, {.size = theme.text.large, .weight = 700, .color = ink, .lineHeight = 1.2, .shrinks = true}},
-            Text{caption, {.size = theme.text.extraSmall, .color = faded(ink, 0.7), .maxLines = 1}}}};
+            Text{caption, {.size = theme.text.extraSmall, .color = ink, .maxLines = 1}}}};
     const View action = Box{
         .fill = faded(Qt::black, 0.149),
         .radius = {0, theme.cardRadius, theme.cardRadius, 0},
@@ -128,25 +130,24 @@ View TotalActionBar::build(Context& context) const {
             .child = Text{
                 isBusy ? "Un instant..." : label,
                 {.size = theme.text.small, .weight = 600, .color = ink, .maxLines = 2, .align = TextAlign::Center}}}};
-    return Box{
-        .padding = {gap16, gap8, gap16, gap12},
-        .child = Box{.height = 60,
-                     .fill = fill,
-                     .radius = theme.cardRadius,
-                     .child = Tap{.onTap = isEnabled ? onTap : std::function<void()>{},
-                                  .spokenLabel = label + " - " + amount,
-                                  .hidesChildText = true,
-                                  .hoverTint = faded(ink, 0.1),
-                                  .pressTint = faded(ink, 0.2),
-                                  .radius = theme.cardRadius,
-                                  .child = Row{.across = Across::Stretch,
-                                               .children = {Expanded{Box{.padding = {gap16, 0}, .child = total}, 4},
-                                                            Expanded{action, 3}}}}}};
+    const View bar =
+        Tap{.onTap = isEnabled ? onTap : std::function<void()>{},
+            .spokenLabel = label + " - " + amount,
+            .hidesChildText = true,
+            .hoverTint = faded(theme.foreground, 0.12),
+            .pressTint = faded(theme.foreground, 0.22),
+            .radius = theme.cardRadius,
+            .child = Row{.across = Across::Stretch,
+                         .children = {Expanded{Box{.padding = {gap16, 0}, .child = total}, 4}, Expanded{action, 3}}}};
+    return Box{.padding = {gap16, gap8, gap16, gap12},
+               .child = Box{.height = 60,
+                            .fill = fill,
+                            .radius = theme.cardRadius,
+                            .child = Provide<FocusLine>{{theme.foreground}, bar}}};
 }
 
 std::vector<View> buildFormActions(const FormActions& actions) {
-    return {actions.total.isEmpty() ? View{}
-                                    : Box{.padding = {0, gap8, 0, 0}, .child = Text{actions.total, {.weight = 600}}},
+    return {actions.total.isEmpty() ? View{} : Text{actions.total, {.weight = 600}},
             AppButton{.label = "Annuler", .look = ButtonLook::Outline, .onTap = actions.onCancel},
             AppButton{.label = actions.label, .isBusy = actions.isBusy, .onTap = actions.onSave}};
 }

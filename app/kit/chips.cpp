@@ -48,8 +48,8 @@ View ChoicePill::build(Context& context) const {
                              .spokenLabel = label,
                              .isSelected = isSelected,
                              .hidesChildText = true,
-                             .hoverTint = isFilled ? faded(ink, 0.12) : theme.hoverTint,
-                             .pressTint = isFilled ? faded(ink, 0.22) : theme.pressTint,
+                             .hoverTint = isFilled ? faded(theme.foreground, 0.12) : theme.hoverTint,
+                             .pressTint = isFilled ? faded(theme.foreground, 0.22) : theme.pressTint,
                              .radius = radius,
                              .child = content};
     const FocusLine line{isFilled ? theme.foreground : theme.accent};

@@ -43,7 +43,7 @@ Theme productTheme(bool isDark) {
         theme.barrier = "#33000000";
         theme.background = theme.card = "#FCFCFC";
         theme.foreground = "#171717";
-        theme.accent = "#008858";
+        theme.accent = "#008657";
         theme.onAccent = "#FCFCFC";
         theme.secondary = theme.muted = "#EDEDED";
         theme.onSecondary = "#202020";
@@ -53,7 +53,6 @@ Theme productTheme(bool isDark) {
         theme.hairline = faded("#171717", 0.1);
         theme.accents = lightAccents();
     }
-    theme.onDestructive = "#FFFFFF";
     theme.hoverTint = faded(theme.foreground, 0.05);
     theme.pressTint = faded(theme.foreground, 0.1);
     return theme;
@@ -75,6 +74,14 @@ Theme iosTheme(bool isDark) {
     theme.cardRadius = 26;
     theme.dialogRadius = 32;
     return theme;
+}
+
+// Whatever else they lie on, small texts are read.
+void makeReadable(Theme& theme) {
+    theme.mutedText = readableOn(theme.muted, theme.mutedText);
+    const AccessibleAccent destructive = pickAccessibleAccent(theme.destructive, theme.card);
+    theme.destructive = destructive.accent;
+    theme.onDestructive = destructive.onAccent;
 }
 
 Theme touchable(Theme theme) {
@@ -103,7 +110,7 @@ bool isWideLayout(const Context& context) { return !themeOf(context).isTouch; }
 View withTheme(const Theme& theme, View child) {
     const TextDefaults text{.family = theme.family, .color = theme.foreground, .size = theme.text.base};
     child = Provide<ScrollBarLook>{{faded(theme.foreground, 0.14)}, std::move(child)};
-    child = Provide<FieldLook>{{faded(theme.mutedText, 0.8), theme.accent, faded(theme.accent, 0.25)}, child};
+    child = Provide<FieldLook>{{theme.mutedText, theme.accent, faded(theme.accent, 0.25)}, child};
     child = Provide<TooltipLook>{{{.size = theme.text.extraSmall, .color = theme.background}, theme.foreground}, child};
     return Provide<Theme>{theme, Provide<TextDefaults>{text, Provide<FocusLine>{{theme.accent, 2}, child}}};
 }
@@ -116,6 +123,7 @@ const Theme& chooseTheme(bool isDark, bool isWide, std::optional<QColor> brandCo
     if (const auto known = themes.find(key); known != themes.end()) return known->second;
 
     Theme theme = used == Look::Ios ? iosTheme(isDark) : productTheme(isDark);
+    makeReadable(theme);
     if (!isWide) theme = touchable(theme);
     if (brandColor) {
         const AccessibleAccent brand = pickAccessibleAccent(*brandColor, theme.background);
@@ -136,7 +144,7 @@ double contrastRatio(const QColor& one, const QColor& other) {
     return (lighter + 0.05) / (darker + 0.05);
 }
 
-AccessibleAccent pickAccessibleAccent(QColor color, const QColor& background) {
+QColor readableOn(const QColor& background, QColor color) {
     constexpr double enough = 4.5, step = 0.04;
     constexpr int mostSteps = 20;
     const double direction = luminance(background) >= 0.5 ? -step : step;
@@ -145,8 +153,12 @@ AccessibleAccent pickAccessibleAccent(QColor color, const QColor& background) {
         color =
             QColor::fromHslF(std::max(0.0f, color.hslHueF()), color.hslSaturationF(), float(lightness), color.alphaF());
     }
-    const QColor white{"#FFFFFF"}, nearBlack{"#111111"};
-    return {color, contrastRatio(white, color) >= contrastRatio(nearBlack, color) ? white : nearBlack};
+    return color;
+}
+
+AccessibleAccent pickAccessibleAccent(const QColor& color, const QColor& background) {
+    const QColor accent = readableOn(background, color), white{"#FFFFFF"}, nearBlack{"#111111"};
+    return {accent, contrastRatio(white, accent) >= contrastRatio(nearBlack, accent) ? white : nearBlack};
 }
 
 QColor faded(QColor color, double opacity) {

@@ -59,7 +59,8 @@ double contrastRatio(const QColor& one, const QColor& other);
 struct AccessibleAccent {
     QColor accent, onAccent;
 };
-AccessibleAccent pickAccessibleAccent(QColor color, const QColor& background);
+AccessibleAccent pickAccessibleAccent(const QColor& color, const QColor& background);
+QColor readableOn(const QColor& background, QColor color);  // as much darker or lighter as small texts in it need
 
 QColor faded(QColor color, double opacity);                             // a tint, to lie on any surface
 QColor mixed(const QColor& over, const QColor& under, double opacity);  // the same tint, opaque
