@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr double cellWidth = 40, cellHeight = 34;
-
 QDate today() { return now().date(); }
 
 // A field that opens a calendar.
@@ -67,13 +65,13 @@ struct MonthGrid {
 
 View MonthGrid::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    Column weeks{.gap = 2};
+    const double height = theme.isTouch ? 44 : 34;
+    Column weeks{.gap = 2, .across = Across::Stretch};
     Row names;
     for (const char* name : {"L", "M", "M", "J", "V", "S", "D"})
-        names.children.push_back(
-            Box{.width = cellWidth,
-                .height = 24,
-                .child = Placed{.child = Text{name, {.size = theme.text.extraSmall, .color = theme.mutedText}}}});
+        names.children.push_back(Expanded{
+            Box{.height = 24,
+                .child = Placed{.child = Text{name, {.size = theme.text.extraSmall, .color = theme.mutedText}}}}});
     weeks.children.push_back(Spoken{.hidesChildText = true, .child = names});
 
     const QDate monthStart{month.year(), month.month(), 1};
@@ -81,8 +79,8 @@ View MonthGrid::build(Context& context) const {
     for (int week = 0; week < 6; ++week) {
         Row days;
         for (int i = 0; i < 7; ++i, date = date.addDays(1))
-            days.children.push_back(date.month() == month.month() ? day(date, theme)
-                                                                  : Box{.width = cellWidth, .height = cellHeight});
+            days.children.push_back(
+                Expanded{Box{.height = height, .child = date.month() == month.month() ? day(date, theme) : View{}}});
         weeks.children.push_back(days);
     }
     return weeks;
@@ -104,9 +102,7 @@ View MonthGrid::day(const QDate& date, const Theme& theme) const {
         .hoverTint = theme.hoverTint,
         .pressTint = theme.pressTint,
         .radius = theme.controlRadius,
-        .child = Box{.width = cellWidth,
-                     .height = cellHeight,
-                     .fill = isSelected ? QBrush{theme.accent} : QBrush{},
+        .child = Box{.fill = isSelected ? QBrush{theme.accent} : QBrush{},
                      .border = {isToday && !isSelected ? faded(theme.accent, 0.4) : QColor{}},
                      .radius = theme.controlRadius,
                      .child = Placed{.child = Text{QString::number(date.day()),
