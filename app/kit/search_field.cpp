@@ -1,6 +1,5 @@
 #include "app/kit/search_field.h"
 
-#include "app/kit/buttons.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
@@ -43,11 +42,8 @@ class SearchField::State : public ViewState<SearchField> {
     }
 
     View build(Context& context) override {
-        const View cross = field_.text().isEmpty() ? View{}
-                                                   : IconOnlyButton{.icon = "x",
-                                                                    .label = "Effacer la recherche",
-                                                                    .size = ButtonSize::Small,
-                                                                    .onTap = [this] { clear(); }};
+        const View cross =
+            field_.text().isEmpty() ? View{} : FieldButton{"x", "Effacer la recherche", [this] { clear(); }};
         const View input = TextInput{.field = {.control = field_,
                                                .hint = view().hint,
                                                .formatters = {azertyNumberFormatter},

@@ -13,7 +13,7 @@ struct TableText {
     QString text;
     bool isAmount;
     bool operator==(const TableText&) const = default;
-    View build(Context&) const { return Text{text, {.maxLines = 1, .equalFigures = isAmount}}; }
+    View build(Context&) const { return Text{text, {.maxLines = 1, .equalFigures = isAmount, .shrinks = isAmount}}; }
 };
 
 // Cells of one line, each as wide as its column.

@@ -21,9 +21,9 @@ struct FieldNote {
         const bool hasFailed = !error.isEmpty();
         const TextStyle style{
             .size = theme.text.extraSmall, .color = hasFailed ? theme.destructive : theme.mutedText, .lineHeight = 1.2};
-        constexpr double gapBelow = 24;
+        constexpr double usedGap = 18;  // a second line pushes the next field down
         const bool standsInGap = hasFailed && help.isEmpty();
-        return Box{.padding = {0, 3, 0, standsInGap ? -gapBelow : 0}, .child = Text{hasFailed ? error : help, style}};
+        return Box{.padding = {0, 3, 0, standsInGap ? -usedGap : 0}, .child = Text{hasFailed ? error : help, style}};
     }
 };
 
@@ -37,10 +37,8 @@ class SecretInput::State : public ViewState<SecretInput> {
     View build(Context&) override {
         TextInput input = view().input;
         input.field.hidesText = !isOpen_;
-        input.trailing = IconOnlyButton{.icon = isOpen_ ? "eye-off" : "eye",
-                                        .label = isOpen_ ? "Masquer" : "Afficher",
-                                        .size = ButtonSize::Small,
-                                        .onTap = [this] { isOpen_ = !isOpen_, rebuild(); }};
+        input.trailing = FieldButton{isOpen_ ? "eye-off" : "eye", isOpen_ ? "Masquer" : "Afficher",
+                                     [this] { isOpen_ = !isOpen_, rebuild(); }};
         return input;
     }
     bool isOpen_ = false;
@@ -108,6 +106,12 @@ View InputFrame::build(Context& context) const {
                                                             .border = {hasFocus || hasFailed ? strong : theme.border},
                                                             .radius = radius,
                                                             .child = child}}};
+}
+
+View FieldButton::build(Context& context) const {
+    const double besideIcon = (themeOf(context).controlHeight - 8 - 16) / 2;
+    return Box{.padding = {0, 0, -besideIcon, 0},
+               .child = IconOnlyButton{.icon = icon, .label = label, .size = ButtonSize::Small, .onTap = onTap}};
 }
 
 class TextInput::State : public ViewState<TextInput> {

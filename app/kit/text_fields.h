@@ -59,6 +59,13 @@ struct InputFrame {
     View build(Context& context) const;
 };
 
+// At the end of a field: its icon stands where other fields have theirs.
+struct FieldButton {
+    QString icon, label;
+    std::function<void()> onTap;
+    View build(Context& context) const;
+};
+
 // A field in its frame, with icons or buttons before and after the text.
 struct TextInput {
     Field field;

@@ -277,8 +277,10 @@ private:
     }
 
     QRect caretArea() const override {
-        const QRect area = cursorRect();  // begins 5 before the caret
-        return {std::min(area.left() + 5, width() - caretWidth), area.top(), caretWidth, area.height()};
+        const QRect area = cursorRect();                           // begins 5 before the caret
+        const int besideHint = text().isEmpty() ? caretWidth : 0;  // not on its first letter
+        return {std::clamp(area.left() + 5 - besideHint, 0, std::max(0, width() - caretWidth)), area.top(), caretWidth,
+                area.height()};
     }
     bool usesKey(int key) const override { return key != Qt::Key_Return && key != Qt::Key_Enter; }
 };
