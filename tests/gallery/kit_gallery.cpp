@@ -42,9 +42,9 @@ struct Section {
     QString title;
     std::vector<View> lines;
     View build(Context&) const {
-        Column column{.gap = 12, .across = Across::Stretch, .children = {SectionTitleRow{.title = title}}};
-        column.children.insert(column.children.end(), lines.begin(), lines.end());
-        return column;
+        return Column{.across = Across::Stretch,
+                      .children = {SectionTitleRow{.title = title},
+                                   Column{.gap = 12, .across = Across::Stretch, .children = lines}}};
     }
 };
 
@@ -99,7 +99,7 @@ struct Controls {
                          .child = AppButton{.label = "Enregistrer le règlement de la dette", .onTap = nothing}}}},
                 Section{"Bas de formulaire",
                         {Box{.width = 420,
-                             .child = TotalActionBar{formatMoney(1'275'000), "3 articles", "Enregistrer la vente",
+                             .child = TotalActionBar{formatMoney(12'345'678'900), "3 articles", "Enregistrer la vente",
                                                      false, nothing}},
                          Box{.width = 420,
                              .child = TotalActionBar{.amount = formatMoney(0),
@@ -170,7 +170,7 @@ struct Client {
 struct Lists {
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        const std::vector<Client> clients{{1, "Awa Diop", "Dakar", "77 123 45 67", 1'250'000, "Partielle"},
+        const std::vector<Client> clients{{1, "Awa Diop", "Dakar", "77 123 45 67", 12'345'678'900, "Partielle"},
                                           {2, longName, "Thiès", "78 900 00 11", 45'000, "En retard"},
                                           {3, "Cheikh Ndiaye", "", "", 0, "Soldée"}};
         const std::vector<TableColumn<Client>> columns{
@@ -216,7 +216,7 @@ struct Lists {
                                   .onTap = nothing},
                     RecordListRow{.title = longName,
                                   .subtitle = "Vous devez",
-                                  .amount = formatMoney(1'250'000),
+                                  .amount = formatMoney(12'345'678'900),
                                   .amountColor = theme.destructive,
                                   .badge = "Partielle",
                                   .badgeColor = theme.accents.amber,
@@ -237,7 +237,7 @@ struct Lists {
                                  {},
                                  {AppButton{.label = "Nouvelle dette", .icon = "plus", .onTap = nothing}}},
             .sections = {
-                FigureStrip{{{"On vous doit", formatMoney(1'325'000), "12 ouverte(s)", FigureTone::Positif},
+                FigureStrip{{{"On vous doit", formatMoney(12'345'678'900), "12 ouverte(s)", FigureTone::Positif},
                              {"Vous devez", formatMoney(450'000), "2 ouverte(s)", FigureTone::Alerte},
                              {"Position nette", formatMoney(-875'000), "Créances moins dettes", FigureTone::Negatif}},
                             "Calculé sur les dettes chargées."},
@@ -261,7 +261,7 @@ struct Lists {
                                                           .isProminent = true,
                                                           .onTap = nothing},
                                                FigureTile{.label = "Valeur totale",
-                                                          .value = formatMoney(123'456'789),
+                                                          .value = formatMoney(12'345'678'900),
                                                           .caption = "Stock + on vous doit − vous devez",
                                                           .isProminent = true,
                                                           .onTap = nothing}}},
@@ -294,8 +294,8 @@ struct Lists {
                                                                          .onTap = nothing},
                                               .child = SimpleTable{{"Modèle", "Unités", "CA", "Bénéfice"},
                                                                    {3, 1, 2, 2},
-                                                                   {{"Kalyo K15 128 Go", "12", formatMoney(1'140'000),
-                                                                     formatMoney(96'000)},
+                                                                   {{"Kalyo K15 128 Go", "12",
+                                                                     formatMoney(12'345'678'900), formatMoney(96'000)},
                                                                     {"Nimba N13", "7", formatMoney(455'000),
                                                                      formatMoney(35'000)}},
                                                                    "Aucune vente"}},
@@ -408,7 +408,8 @@ void savePictures(const QString& folder, const QString& only) {
              {Variant{"clair", false, true}, Variant{"sombre", true, true}, Variant{"etroit", false, false}}) {
             Stage stage;
             stage.resize(variant.isWide ? 1024 : 420, 1300);
-            stage.show(withTheme(chooseTheme(variant.isDark, variant.isWide), OverlayHost{page}));
+            const Theme& theme = chooseTheme(variant.isDark, variant.isWide);
+            stage.show(withTheme(theme, OverlayHost{Box{.fill = theme.background, .child = page}}));
             stage.show();
             stage.activateWindow();
             waitFor(500ms);  // what comes in has come
