@@ -240,6 +240,10 @@ void TestApp::tap(const QString& control, Caller caller) { tapNth(1, control, ca
 
 void TestApp::tapNth(int number, const QString& control, Caller caller) {
     point(reach(control, number, caller));
+    tapAgain();
+}
+
+void TestApp::tapAgain() {
     QTest::mouseClick(stage_->windowHandle(), Qt::LeftButton, {}, pointer_);
     settle();
 }

@@ -39,6 +39,7 @@ public:
     // --- what a person does
     void tap(const QString& control, Caller caller = Caller::current());
     void tapNth(int number, const QString& control, Caller caller = Caller::current());  // 1 is the first
+    void tapAgain();  // without looking what is there now
     void doubleTap(const QString& control, Caller caller = Caller::current());
     void type(const QString& field, const QString& text, Caller caller = Caller::current());  // in place of its text
     void type(const QString& text);                                                           // wherever the caret is

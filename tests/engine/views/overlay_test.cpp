@@ -168,3 +168,16 @@ TEST(Overlay, NoticesGoAfterTheirTimeUnlessThePointerRestsOnThem) {
     clock.advance(3s);
     EXPECT_TRUE(app.hides("Enregistré"));
 }
+
+TEST(Overlay, ClicksMeantForItDontReachWhatLiesBelow) {
+    int below = 0;
+    Answers answers;
+    const View screen = Tap{.onTap = [&below] { ++below; }, .child = Placed{.child = Text{"Dessous"}}};
+    TestApp app{OverlayHost{Layers{{screen, Placed{.x = 0, .y = 0, .child = answers.opener("Ouvrir", {Question{}})}}}}};
+    app.tap("Ouvrir");
+    app.tap("Oui");
+    app.tapAgain();
+    EXPECT_EQ(below, 0);
+    app.tap("Dessous");
+    EXPECT_EQ(below, 1);
+}
