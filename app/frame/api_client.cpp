@@ -171,6 +171,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     if (!request.wantsBytes || !answer.isSuccess()) answer.body = co_await readBody(http.body);
     if (isOutOfReach) co_return answer;
     if (answer.status == 401) co_await endRefusedSession(providers, credentials.authorization);
+    if (providers.read(offlineStateProvider).cacheDate) noteShopDataChange(providers);  // what is shown may be old
     markOnline(providers);
     keepForOffline(cache, cached, answer);
     countShopDataWrite(providers, request);
