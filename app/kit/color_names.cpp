@@ -1,7 +1,8 @@
 #include "app/kit/color_names.h"
 
 #include <QHash>
-#include <QRegularExpression>
+
+#include "app/kit/text_format.h"
 
 namespace {
 
@@ -75,16 +76,10 @@ const QHash<QString, QRgb>& knownColors() {
     return colors;
 }
 
-// Lower case, without accents, brackets and double blanks.
-QString folded(const QString& name) {
-    static const QRegularExpression dropped{"[\\p{Mn}()]"};
-    return name.toLower().normalized(QString::NormalizationForm_D).remove(dropped).simplified();
-}
-
 }  // namespace
 
 std::optional<QColor> colorFromName(const QString& name) {
-    const QString known = folded(name);
+    const QString known = searchForm(QString{name}.remove('(').remove(')'));
     const auto& colors = knownColors();
     if (const auto whole = colors.find(known); whole != colors.end()) return QColor{*whole};
     for (const QString& word : known.split(' '))

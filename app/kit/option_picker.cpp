@@ -6,6 +6,7 @@
 #include "app/kit/screen_state.h"
 #include "app/kit/search_field.h"
 #include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
@@ -15,7 +16,8 @@
 
 namespace {
 
-QString folded(const QString& text) { return text.trimmed().toLower(); }
+// Of what was typed, so much as a button has room for.
+QString beginningOf(const QString& text) { return text.size() <= 30 ? text : text.left(29).trimmed() + "…"; }
 
 // One option of the list. The one that the arrow keys have reached comes into sight.
 struct OptionRow {
@@ -59,7 +61,7 @@ struct PickerSheet {
 class PickerSheet::State : public ViewState<PickerSheet> {
     void opened() override {
         for (const AnyOption& option : view().picker->options)
-            foldedOptions_.push_back(folded(option.label) + '\n' + folded(option.subtitle));
+            foldedOptions_.push_back(searchForm(option.label) + '\n' + searchForm(option.subtitle));
         showMatches();
     }
 
@@ -70,7 +72,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     void showMatches() {
         shown_.clear();
         reached_ = -1;
-        const QString query = folded(query_);
+        const QString query = searchForm(query_);
         const bool filters = !view().picker->search && !query.isEmpty();
         for (int i = 0; i < int(source().size()); ++i)
             if (!filters || foldedOptions_[i].contains(query)) shown_.push_back(i);
@@ -79,8 +81,8 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     const AnyOption& shown(int row) const { return source()[shown_[row]]; }
 
     bool canAdd() const {
-        const QString query = folded(query_);
-        const auto isSame = [&](int index) { return folded(source()[index].label) == query; };
+        const QString query = searchForm(query_);
+        const auto isSame = [&](int index) { return searchForm(source()[index].label) == query; };
         return view().picker->add && query.size() >= 2 && !isSearching_ && std::ranges::none_of(shown_, isSame);
     }
 
@@ -223,7 +225,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     View addButton(double side) {
         if (!canAdd()) return {};
         return Box{.padding = {side, gap8, side, side},
-                   .child = AppButton{.label = "Ajouter « " + query_.trimmed() + " »",
+                   .child = AppButton{.label = "Ajouter « " + beginningOf(query_.trimmed()) + " »",
                                       .look = ButtonLook::Outline,
                                       .icon = "plus",
                                       .isBusy = isBusy_,

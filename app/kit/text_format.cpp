@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <QLocale>
+#include <QRegularExpression>
 
 #include "engine/clock.h"
 
@@ -73,6 +74,11 @@ QString formatRelativeTime(const std::optional<DateTime>& time) {
 QString formatClockTime(const DateTime& time) { return time.toLocal().time().toString("HH:mm"); }
 
 int daysFromToday(const DateTime& time) { return int(time.toLocal().date().daysTo(now().date())); }
+
+QString searchForm(const QString& text) {
+    static const QRegularExpression accents{"\\p{Mn}"};
+    return text.toLower().normalized(QString::NormalizationForm_D).remove(accents).simplified();
+}
 
 QString nameInitials(const QString& name) {
     QString initials;

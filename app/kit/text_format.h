@@ -20,5 +20,6 @@ QString formatRelativeTime(const std::optional<DateTime>& time);  // il y a 5 mi
 QString formatClockTime(const DateTime& time);                    // 09:05
 int daysFromToday(const DateTime& time);                          // 1 is yesterday
 
+QString searchForm(const QString& text);    // what a search compares: lower case, without accents
 QString nameInitials(const QString& name);  // of its first two words, or "?"
 QString firstLetter(const QString& name);   // in upper case, or "?"
