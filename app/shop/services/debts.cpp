@@ -1,5 +1,7 @@
 #include "app/shop/services/debts.h"
 
+#include <set>
+
 #include "app/frame/offline_cache.h"
 #include "app/kit/text_format.h"
 #include "app/records/value.h"
@@ -36,9 +38,9 @@ Task<DebtsPage> fetchDebtsPage(Providers providers, DebtFilters filters, qint64 
 const PagedList<DebtsPage, DebtFilters> debtsListProvider = pagedList<fetchDebtsPage>();
 
 std::vector<DetteModel> debtsMatching(const QString& search, const std::vector<DetteModel>& debts) {
-    const QString wanted = search.trimmed();
+    const QString wanted = searchForm(search);
     const auto holdsIt = [&wanted](const std::optional<QString>& text) {
-        return text && text->contains(wanted, Qt::CaseInsensitive);
+        return text && searchForm(*text).contains(wanted);
     };
     std::vector<DetteModel> found;
     std::copy_if(debts.begin(), debts.end(), std::back_inserter(found), [&](const DetteModel& debt) {
@@ -79,7 +81,61 @@ DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known) {
     return file.hasData() && !file.isLoading && file->debt ? *file->debt : known;
 }
 
+// --- Noting a debt
+
+namespace {
+
+// What the offline cache remembers is too old to tell what has been done.
+void expectFreshAnswer(const Providers& providers) {
+    if (providers.read(offlineStateProvider).isOffline)
+        throw ApiException{"Impossible de joindre Tolvi. Vérifiez votre connexion."};
+}
+
+struct UnansweredDebt {
+    NewDebt debt;
+    std::set<qint64> alike;  // known before
+    bool operator==(const UnansweredDebt&) const = default;
+};
+const Provider<std::optional<UnansweredDebt>> unansweredDebtProvider{
+    [](Ref&) { return std::optional<UnansweredDebt>{}; }};
+
+std::set<qint64> thoseLike(const NewDebt& debt, const std::vector<DetteModel>& known) {
+    std::set<qint64> alike;
+    for (const DetteModel& each : known) {
+        const auto date = dateIn(each.dateDette);
+        const bool isSameParty = debt.clientId ? each.clientId == debt.clientId : each.tiers == debt.party.trimmed();
+        if (isSameParty && each.isReceivable() == debt.isReceivable && each.montant == debt.amount && date &&
+            date->date() == debt.date)
+            alike.insert(each.id);
+    }
+    return alike;
+}
+
+void rememberUnanswered(const Providers& providers, const NewDebt& debt) {
+    const auto& list = providers.read(debtsListProvider, DebtFilters{});
+    const std::vector<DetteModel> known = list.hasData() ? list->page.elements : std::vector<DetteModel>{};
+    providers.set(unansweredDebtProvider, UnansweredDebt{debt, thoseLike(debt, known)});
+}
+
+// Whether an earlier attempt has noted this very debt. Fails when it has noted it otherwise, as it was typed then.
+Task<bool> isNotedAlready(Providers providers, NewDebt debt) {
+    const auto earlier = providers.read(unansweredDebtProvider);
+    if (!earlier || earlier->debt.clientId != debt.clientId || earlier->debt.party != debt.party) co_return false;
+    const QString type = earlier->debt.isReceivable ? "creance" : "dette";
+    const DebtsPage latest = co_await fetchDebtsPage(providers, {type, EtatDette::ouvertes}, 1);
+    expectFreshAnswer(providers);
+    providers.set(unansweredDebtProvider, {});
+    const std::set<qint64> alike = thoseLike(earlier->debt, latest.elements);
+    if (std::ranges::includes(earlier->alike, alike)) co_return false;
+    noteShopDataChange(providers);
+    if (earlier->debt == debt) co_return true;
+    throw ApiException{"Votre première saisie de " + formatMoney(earlier->debt.amount) + " est déjà enregistrée."};
+}
+
+}  // namespace
+
 Task<void> createDebt(Providers providers, NewDebt debt) {
+    if (co_await isNotedAlready(providers, debt)) co_return;
     Json body = {{"type", debt.isReceivable ? "creance" : "dette"}, {"montant", debt.amount}};
     if (debt.clientId)
         body["client_id"] = *debt.clientId;
@@ -88,7 +144,12 @@ Task<void> createDebt(Providers providers, NewDebt debt) {
     body["date_dette"] = isoDate(debt.date);
     if (debt.dueDate) body["date_echeance"] = isoDate(*debt.dueDate);
     if (const QString notes = debt.notes.trimmed(); !notes.isEmpty()) body["notes"] = notes;
-    co_await client(providers).post("/dettes", std::move(body));
+    try {
+        co_await client(providers).post("/dettes", std::move(body));
+    } catch (const ApiException& failure) {
+        if (failure.isInDoubt()) rememberUnanswered(providers, debt);
+        throw;
+    }
 }
 
 Task<void> cancelDebt(Providers providers, qint64 id) { co_await client(providers).post(pathOf(id) + "/annuler"); }
@@ -110,11 +171,9 @@ const Provider<std::map<qint64, UnansweredPayment>> unansweredPaymentsProvider{
     // by debt
     [](Ref&) { return std::map<qint64, UnansweredPayment>{}; }};
 
-// What the service says now: what the offline cache remembers would be too old.
 Task<DetteModel> currentDebt(Providers providers, qint64 id) {
     const Json answer = co_await client(providers).getJson(pathOf(id));
-    if (providers.read(offlineStateProvider).isOffline)
-        throw ApiException{"Impossible de joindre Tolvi. Vérifiez votre connexion."};
+    expectFreshAnswer(providers);
     co_return readRecord<DetteModel>(jsonAt(answer, "data"));
 }
 

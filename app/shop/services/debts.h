@@ -38,7 +38,8 @@ extern const Loader<DebtFile, qint64> debtFileProvider;
 // The debt as its file tells it, when that is there; lists may be a moment behind.
 DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known);
 
-// --- changes; whatever shows debts, payments or sales then reloads by itself
+// --- changes; whatever shows debts, payments or sales then reloads by itself. Nothing is noted or paid twice: after an
+// answer that was lost on its way, the next attempt first looks whether it has been done.
 
 struct NewDebt {
     bool isReceivable = true;
@@ -48,10 +49,9 @@ struct NewDebt {
     QDate date;
     std::optional<QDate> dueDate;
     QString notes;
+    bool operator==(const NewDebt&) const = default;
 };
 Task<void> createDebt(Providers providers, NewDebt debt);
 Task<void> cancelDebt(Providers providers, qint64 id);
 Task<void> setDebtDueDate(Providers providers, qint64 id, std::optional<QDate> date);
-
-// Never twice: after an answer that was lost on its way, the next attempt first looks whether the payment is there.
 Task<void> settleDebt(Providers providers, DetteModel debt, SettlementRequest payment);

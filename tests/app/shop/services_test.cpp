@@ -98,6 +98,30 @@ TEST_F(ShopServicesTest, APaymentWhoseAnswerWasLostIsRecordedOnce) {
     EXPECT_EQ(debt().montantPaye, 40'000);
 }
 
+TEST_F(ShopServicesTest, ADebtWhoseAnswerWasLostIsNotedOnce) {
+    const auto note = [this](qint64 amount, const char* party) {
+        return failureOf(
+            createDebt(providers, {.isReceivable = false, .amount = amount, .party = party, .date = now().date()}));
+    };
+    const auto count = [this] { return debts().page.total; };
+    const qint64 before = count();
+    EXPECT_EQ(note(5'000, "Grossiste"), "");
+    service.cutAnswer("POST", 1);
+    EXPECT_NE(note(5'000, "Grossiste"), "");
+    EXPECT_EQ(note(5'000, "Grossiste"), "");
+    EXPECT_EQ(count(), before + 2) << "one like it was there before, and is no reason to drop this one";
+
+    service.dropConnection("POST", 1);
+    EXPECT_NE(note(5'000, "Grossiste"), "");
+    EXPECT_EQ(note(5'000, "Grossiste"), "");
+    EXPECT_EQ(count(), before + 3);
+
+    service.cutAnswer("POST", 1);
+    EXPECT_NE(note(7'000, "Grossiste"), "");
+    EXPECT_EQ(note(70'000, "Grossiste"), "Votre première saisie de " + formatMoney(7'000) + " est déjà enregistrée.");
+    EXPECT_EQ(count(), before + 4);
+}
+
 TEST_F(ShopServicesTest, ClientsAreFoundFromTwoLettersOnAndEmptiedFieldsAreEmptied) {
     EXPECT_EQ(effectiveClientSearch(" a "), "");
     EXPECT_EQ(effectiveClientSearch(" Awa "), "Awa");
