@@ -32,14 +32,10 @@ struct Visit {
     }
 };
 
-// A screen without settings, by itself or within the frame that screens don't build themselves.
+// A screen without settings.
 template <class Screen>
 View bare(const Visit&) {
     return Screen{};
-}
-template <class Screen>
-View framed(const Visit&) {
-    return PageFrame{Screen{}};
 }
 
 struct Route {
@@ -62,12 +58,12 @@ const std::vector<Route> routes{
     {"/comptoir"},
     {"/ventes"},
     {"/achats"},
-    {"/clients", framed<ClientsScreen>},
+    {"/clients", bare<ClientsScreen>},
     {"/bilan-modeles"},
     {"/fournisseurs"},
     {"/commandes"},
     {"/budget"},
-    {"/dettes", framed<DebtsScreen>},
+    {"/dettes", bare<DebtsScreen>},
     {"/paiements"},
     {"/factures"},
     {"/admin/comptes"},

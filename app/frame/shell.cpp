@@ -11,18 +11,13 @@
 #include "app/frame/sidebar.h"
 #include "app/frame/title_bar.h"
 #include "app/kit/choice_sheet.h"
+#include "app/kit/list_page.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/layout.h"
 #include "engine/views/pages.h"
 
 namespace {
-
-struct ShellInsets {
-    bool hasAddButton = false;
-    double extraBottom = 0;
-    bool operator==(const ShellInsets&) const = default;
-};
 
 // Shown without a frame, even to whoever is signed in.
 const QStringList barePaths{"/demarrage",   "/bienvenue",  "/connexion",
@@ -144,15 +139,13 @@ View PageFrame::build(Context& context) const {
             replaceTop(context, path);
     };
     const View bar = isWide ? View{} : BottomBar{selectedTab, goTo};
-    const ShellInsets insets{!isWide && !actions.empty(), isOverlaid && !isWide ? BottomBar::height(context) : 0};
+    const bool hasAddButton = !isWide && !actions.empty();
+    const ShellInsets insets{
+        .bottom = (hasAddButton ? 88 : 0) + (isOverlaid && !isWide ? BottomBar::height(context) : 0),
+        .hasAddButton = hasAddButton};
     // Its round button stands out above the bar, so the bar lies over the screen, which keeps clear of it.
     const View room = bar && !isOverlaid ? View{Box{.height = BottomBar::height(context)}} : View{};
     const Column screen{.across = Across::Stretch, .children = {Expanded{child}, room}};
     const View over = bar ? floating({.left = 0, .right = 0, .bottom = 0}, bar) : View{};
     return Provide<ShellInsets>{insets, Layers{{screen, over, addButton(context, *this)}}};
-}
-
-double shellBottomInset(const Context& context) {
-    const ShellInsets& insets = context.find<ShellInsets>();
-    return (insets.hasAddButton ? 88 : 0) + insets.extraBottom;
 }

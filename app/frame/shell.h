@@ -30,6 +30,3 @@ struct PageFrame {
     bool isBarOverlaid = false;  // where the bar floats: over the screen instead of below it
     View build(Context& context) const;
 };
-
-// What floats over the foot of a screen, which leaves so much room there.
-double shellBottomInset(const Context& context);

@@ -54,7 +54,7 @@ struct PagedListScreen {
 
 // Told by the frame around the pages of a narrow window.
 struct ShellInsets {
-    double bottom = 0;          // covered by its bar
+    double bottom = 0;          // covered by what floats there
     bool hasAddButton = false;  // so that lists need none
     bool operator==(const ShellInsets&) const = default;
 };

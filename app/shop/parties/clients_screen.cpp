@@ -1,6 +1,7 @@
 #include "app/shop/parties/clients_screen.h"
 
 #include "app/frame/navigation.h"
+#include "app/frame/shell.h"
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -43,13 +44,16 @@ View figuresOf(const PageModel<ClientModel>* page) {
         .note = "Total acheté calculé sur les clients chargés."};
 }
 
-QString orDash(const std::optional<QString>& text) { return text.value_or("—"); }
+QString orDash(const std::optional<QString>& text) { return text.value_or("").isEmpty() ? "—" : *text; }
 
 View clientsTable(const Context& page, const Clients& clients) {
     const auto name = [](const ClientModel& client) { return TableName{client.nom, client.ville.value_or("")}; };
+    const auto phone = [](const ClientModel& client) {
+        return Text{orDash(client.telephone), {.maxLines = 1, .equalFigures = true}};
+    };
     return DataTableView<ClientModel>{
         .columns = {{.title = "Client", .cell = name, .share = 2},
-                    {.title = "Téléphone", .text = [](const ClientModel& client) { return orDash(client.telephone); }},
+                    {.title = "Téléphone", .cell = phone},
                     {.title = "Adresse",
                      .text = [](const ClientModel& client) { return orDash(client.adresse); },
                      .share = 2},
@@ -80,7 +84,7 @@ View ClientsScreen::build(Context& context) const {
     const PageModel<ClientModel> clients = list.hasData() ? list->page : PageModel<ClientModel>{};
     const auto searchFor = [context](const QString& text) { context.providers().set(clientSearchProvider, text); };
 
-    return ListPage{
+    const ListPage page{
         .title = "Clients",
         .subtitle = "Votre carnet : qui achète chez vous, comment le joindre, combien il a pris.",
         .search =
@@ -100,4 +104,7 @@ View ClientsScreen::build(Context& context) const {
         .isFiltered = !typed.trimmed().isEmpty(),
         .onClearFilters = [searchFor] { searchFor({}); },
         .paging = pagingOf(context, clientsListProvider, search)};
+    PageFrame frame{.child = page, .isBarOverlaid = true};
+    if (!isWide) frame.actions = {{"Nouveau client", "plus", [context] { start(addClient(context)); }}};
+    return frame;
 }

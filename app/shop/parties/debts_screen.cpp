@@ -1,6 +1,7 @@
 #include "app/shop/parties/debts_screen.h"
 
 #include "app/frame/navigation.h"
+#include "app/frame/shell.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
@@ -21,8 +22,11 @@ namespace {
 
 using Debts = std::vector<DetteModel>;
 
-View newDebtButton(const Context& context, const QString& label) {
-    return AppButton{.label = label, .icon = "plus", .onTap = [context] { goOrPush(context, "/dettes/nouvelle"); }};
+std::function<void()> noteDebt(const Context& page) {
+    return [page] { goOrPush(page, "/dettes/nouvelle"); };
+}
+View newDebtButton(const Context& page, const QString& label) {
+    return AppButton{.label = label, .icon = "plus", .onTap = noteDebt(page)};
 }
 
 // --- filters
@@ -215,23 +219,27 @@ View DebtsScreen::build(Context& context) const {
                     .text = search,
                     .takesFocus = isWide,
                     .onChanged = [context](const QString& text) { context.providers().set(debtSearchProvider, text); }};
-    return ListPage{.title = "Dettes et créances",
-                    .subtitle = "Suivi dans les deux sens : le solde entre les deux dit où en est votre trésorerie.",
-                    .search = searchField,
-                    .addButton = newDebtButton(context, "Nouvelle dette"),
-                    .filters = filterChips(context, filters, isWide),
-                    .summary = isWide ? View{BalancesStrip{}} : BalanceTiles{},
-                    .state = loadStateOf(list, "Les dettes n'ont pas pu être chargées."),
-                    .onRetry = [context, filters] { context.providers().invalidate(debtsListProvider, filters); },
-                    .rowCount = int(found.size()),
-                    .table = isWide ? debtsTable(context, found) : View{},
-                    .row = [context, found](int index) { return debtRow(context, found[index]); },
-                    .empty = nothingYet(context, isWide),
-                    .isFiltered = isSearching || filters != DebtFilters{},
-                    .onClearFilters =
-                        [context] {
-                            context.providers().set(debtFiltersProvider, {});
-                            context.providers().set(debtSearchProvider, {});
-                        },
-                    .paging = paging};
+    const ListPage page{
+        .title = "Dettes et créances",
+        .subtitle = "Suivi dans les deux sens : le solde entre les deux dit où en est votre trésorerie.",
+        .search = searchField,
+        .addButton = newDebtButton(context, "Nouvelle dette"),
+        .filters = filterChips(context, filters, isWide),
+        .summary = isWide ? View{BalancesStrip{}} : BalanceTiles{},
+        .state = loadStateOf(list, "Les dettes n'ont pas pu être chargées."),
+        .onRetry = [context, filters] { context.providers().invalidate(debtsListProvider, filters); },
+        .rowCount = int(found.size()),
+        .table = isWide ? debtsTable(context, found) : View{},
+        .row = [context, found](int index) { return debtRow(context, found[index]); },
+        .empty = nothingYet(context, isWide),
+        .isFiltered = isSearching || filters != DebtFilters{},
+        .onClearFilters =
+            [context] {
+                context.providers().set(debtFiltersProvider, {});
+                context.providers().set(debtSearchProvider, {});
+            },
+        .paging = paging};
+    PageFrame frame{.child = page, .isBarOverlaid = true};
+    if (!isWide) frame.actions = {{"Nouvelle dette", "plus", noteDebt(context)}};
+    return frame;
 }
