@@ -30,7 +30,8 @@ View FormSheet::build(Context&) const {
                            .child = Column{.gap = gap24, .across = Across::Stretch, .children = fields}};
     const View body = Scroll{.child = lockedWhile(isSaving, asked)};
     const View alert = error.isEmpty() ? View{} : Box{.padding = {0, 0, 0, gap12}, .child = DestructiveAlert{error}};
-    const double above = fields.empty() ? 0 : gap8;  // so that fields scrolled away don't touch the button
+    const double above =
+        fields.empty() || (!foot && !alert) ? 0 : gap8;  // so that fields scrolled away don't touch the button
     const View below = Box{.padding = {sheetMargin, above, sheetMargin, foot || alert ? sheetMargin : 0},
                            .child = Column{.across = Across::Stretch, .children = {Growing{.child = alert}, foot}}};
     return Shortcuts{
@@ -44,7 +45,7 @@ View SheetHeader::build(Context& context) const {
     const View heading =
         Column{.gap = gap4,
                .children = {
-                   Text{title, {.size = theme.text.large, .weight = 600, .lineHeight = 1.3}},
+                   Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 2, .lineHeight = 1.3}},
                    subtitle.isEmpty() ? View{} : Text{subtitle, {.size = theme.text.small, .color = theme.mutedText}}}};
     const double aboveTitle = std::floor((theme.controlHeight - 1.3 * theme.text.large) / 2);  // beside the cross
     return Box{.padding = {sheetMargin, gap8, gap12, gap16},

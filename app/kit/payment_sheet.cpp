@@ -97,7 +97,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
 View DebtSettlementDialog::build(Context&) const {
     const bool isNotedByHand = !debt.venteId && !debt.achatId;
     return PaymentSheet{.title = debt.isReceivable() ? "Encaisser" : "Régler",
-                        .subtitle = "Reste " + formatMoney(debt.resteAPayer),
+                        .subtitle = (debt.tiers ? *debt.tiers + " · " : "") + "Reste " + formatMoney(debt.resteAPayer),
                         .due = debt.resteAPayer,
                         .missingAmount = "Indiquez le montant réglé.",
                         .saveLabel = "Enregistrer le règlement",

@@ -39,7 +39,7 @@ struct DebtPaymentsHistory {
             return centered(failureMessage(file.failure, "L'historique n'a pas pu être chargé."), theme.destructive);
         if (!file.hasData()) return Row{.along = Along::Center, .children = {Spinner{24, theme.mutedText}}};
         if (file->payments.empty()) return centered("Aucun versement pour le moment.", theme.mutedText);
-        TileGroup group{.dividers = Dividers::Indented};
+        TileGroup group;
         for (const DebtPaymentLine& payment : file->payments) group.tiles.push_back(tileOf(payment));
         return group;
     }

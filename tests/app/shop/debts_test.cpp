@@ -60,7 +60,7 @@ TEST(Debts, TheKeyboardAloneSettlesADebtOnceHoweverLongEnterIsHeld) {
     app.type("Awa Diop");  // the search has the keyboard from the start
     app.tabTo("Régler");
     app.press("Space");
-    EXPECT_TRUE(app.shows("Reste 75 000 F"));
+    EXPECT_TRUE(app.shows("Awa Diop · Reste 75 000 F"));
     app.type("75000");
     app.tabTo("Oui, déjà compté");
     app.press("Space");
