@@ -83,12 +83,12 @@ struct MenuDrawerPanel {
                 .pressTint = faded(white, 0.2),
                 .radius = 24,
                 .child = Box{.width = 48, .height = 48, .child = Placed{.child = Icon{"x", 24, white}}}};
-        const View header = Box{.padding = {20, 8, 8 + margin, 8},
-                                .child = Row{.gap = 8, .children = {Expanded{account}, closeButton}}};
-        const View entries = Scroll{.child = Box{.padding = {20, 8, 16 + margin, 24}, .child = list}};
-        return Provide<ScrollBarLook>{
-            {faded(white, 0.3)},
-            Provide<FocusLine>{{white, 2}, Column{.across = Across::Stretch, .children = {header, Expanded{entries}}}}};
+        const View header =
+            Box{.padding = {20, 8, 8, 8}, .child = Row{.gap = 8, .children = {Expanded{account}, closeButton}}};
+        const View entries = Scroll{.child = Box{.padding = {20, 8, 16, 24}, .child = list}};
+        const View menu = Box{.padding = {0, 0, margin, 0},
+                              .child = Column{.across = Across::Stretch, .children = {header, Expanded{entries}}}};
+        return Provide<ScrollBarLook>{{faded(white, 0.3)}, Provide<FocusLine>{{white, 2}, menu}};
     }
 
     static View title(const QString& text, bool isFirst) {
