@@ -1,11 +1,31 @@
 #include "engine/json.h"
 
+namespace {
+
+// Values are copied and compared level by level: a text with ever more brackets would use up the stack.
+bool isTooDeep(const QByteArray& text) {
+    constexpr int deepest = 512;
+    int depth = 0;
+    bool isQuoted = false;
+    for (auto c = text.begin(); c != text.end(); ++c) {
+        if (*c == '"') isQuoted = !isQuoted;
+        if (isQuoted && *c == '\\' && ++c == text.end()) break;
+        if (isQuoted) continue;
+        if ((*c == '[' || *c == '{') && ++depth > deepest) return true;
+        if (*c == ']' || *c == '}') --depth;
+    }
+    return false;
+}
+
+}  // namespace
+
 Json parseJson(const QByteArray& text) {
     if (auto value = tryParseJson(text)) return *std::move(value);
     throw JsonFailure{"the text is no JSON"};  // nothing is quoted: it may hold a secret
 }
 
 std::optional<Json> tryParseJson(const QByteArray& text) {
+    if (isTooDeep(text)) return std::nullopt;
     Json value = Json::parse(text.begin(), text.end(), nullptr, /*allow_exceptions=*/false);
     if (value.is_discarded()) return std::nullopt;
     return value;

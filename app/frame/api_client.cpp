@@ -173,7 +173,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     if (answer.status == 401) co_await endRefusedSession(providers, credentials.authorization);
     if (providers.read(offlineStateProvider).cacheDate) noteShopDataChange(providers);  // what is shown may be old
     markOnline(providers);
-    keepForOffline(cache, cached, answer);
+    if (request.isReading()) keepForOffline(cache, cached, answer);
     countShopDataWrite(providers, request);
     co_return answer;
 }

@@ -44,7 +44,11 @@ void Notices::showDue() {
         if (isDue(entry)) due.push_back(entry.second);
     if (due.empty()) return;
     std::erase_if(waiting_, isDue);
-    keep();
+    try {
+        keep();
+    } catch (const std::exception& failure) {  // a full disk: the notices show all the same
+        qDebug().noquote() << "Notifications non enregistrées :" << failure.what();
+    }
     for (const Json& notice : due)
         if (timeOf(notice).date() == now.date()) show_(notice);
 }

@@ -41,3 +41,15 @@ TEST(Notices, ShowOnTheirDayAlsoWhenTheProgramWasClosedMeanwhile) {
     unkept.schedule(notice(5, 0));
     EXPECT_THAT(shown, ElementsAre(1, 2, 5));
 }
+
+TEST(Notices, ShowThoughTheirFileCannotBeWritten) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("notifications.json");
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    saveFile(file, writeJson(Json::array({Json{{"id", 1}, {"time", now.toString(Qt::ISODateWithMs)}}})));
+    int shown = 0;
+    const Notices notices{file, [&shown](const Json&) { ++shown; }};
+    QFile::remove(file);
+    QDir{}.mkpath(file);
+    EXPECT_TRUE(QTest::qWaitFor([&shown] { return shown == 1; }));
+}

@@ -83,6 +83,8 @@ TEST_F(ApiClientTest, EveryFailureTellsTheUserWhatHappened) {
              service.answerInstead(QByteArray{50 << 20, ' '});
          },
          "Une erreur est survenue."},
+        {[this] { service.answerInstead(QByteArray(100'000, '[') + QByteArray(100'000, ']')); },
+         "Une erreur est survenue."},
         {[this] { service.answerInstead(""); }, "null"},
         {[this] { service.dropConnection(); }, unreachable},
         {[this] { service.cutAnswer(); }, unreachable},

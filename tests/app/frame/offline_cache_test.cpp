@@ -51,6 +51,13 @@ TEST_F(OfflineCacheTest, AnswersFromTheLastTimeWhileTheServiceIsAway) {
     EXPECT_EQ(state(), OfflineState{});
 }
 
+TEST_F(OfflineCacheTest, TheAnswerToAWriteIsNotReadLater) {
+    const Json client = ask("/clients/1");
+    resultOf(this->client().put("/clients/1", {{"nom", "Awa Diop"}, {"telephone", "77 000 00 00"}}));
+    service.dropConnection();
+    EXPECT_EQ(ask("/clients/1"), client);
+}
+
 TEST_F(OfflineCacheTest, BelongsToOnePersonInOneShop) {
     const std::pair<const char*, std::function<void()>> changes[]{
         {"another shop", [this] { setActiveSpace(providers, 2); }},
