@@ -40,7 +40,7 @@ View wideRows(const ListPage& page) {
     return page.table ? page.table : Rows{.count = page.rowCount, .gap = gap8, .row = page.row};
 }
 
-View widePage(const ListPage& page) {
+View widePage(const ListPage& page, const ScrollControl& scroll) {
     const ListPaging& paging = page.paging;
     const bool canGrow = !paging.isLoading && paging.error.isEmpty();
     const View footer = page.rowCount == 0 && paging.error.isEmpty()
@@ -49,6 +49,7 @@ View widePage(const ListPage& page) {
     return ScrollPage{.header = PageHeader{.title = page.title, .subtitle = page.subtitle, .actions = page.actions},
                       .sections = {searchRow(page.search, page.addButton), page.filters, page.summary, page.extra,
                                    wideRows(page), footer},
+                      .control = scroll,
                       .onNearEnd = canGrow ? paging.onMore : std::function<void()>{}};
 }
 
@@ -147,20 +148,36 @@ class ListPage::State : public ViewState<ListPage> {
 
     void follow() {
         const ListPaging& paging = view().paging;
-        if (paging.isPartial && view().rowCount < pageSize && !paging.isLoading && paging.error.isEmpty())
+        const bool isSearching = paging.isPartial && view().rowCount < pageSize;
+        isComingBack_ = isComingBack();
+        if ((isSearching || isComingBack_) && !paging.isLoading && paging.error.isEmpty())
             context().part()->stage().afterFrame(paging.onMore);
 
-        if (!view().state.isLoading) {
+        if (!view().state.isLoading && !isComingBack_) {
             last_ = view();
             wait_.stop();
         } else if (last_ && !wait_.isRunning()) {
-            wait_ = after(300ms, [this] { last_.reset(), rebuild(); });
+            wait_ = after(isComingBack_ ? 2s : 300ms, [this] { last_.reset(), rebuild(); });
         }
+    }
+
+    // After every change a list begins again with its first page. Whoever had scrolled or searched beyond that keeps
+    // the last rows for a moment, until the list reaches there again.
+    bool isComingBack() {
+        const ListPaging& paging = view().paging;
+        if (view().state.isLoading || !paging.error.isEmpty()) return false;
+        if (!last_ || paging.loaded >= last_->paging.loaded) return false;
+        if (paging.isPartial) return view().rowCount < last_->rowCount;
+        return isWideLayout(context()) && view().rowCount < std::min<qint64>(paging.total, rowsDownToTheEdge());
+    }
+    int rowsDownToTheEdge() {
+        const double window = context().bounds().height();
+        return int(last_->rowCount * (scroll_.offset() + window) / (scroll_.end() + window));
     }
 
     // While one types, the last rows stay for a moment: mostly the next ones are there by then.
     ListPage shown() const {
-        if (!view().state.isLoading || !last_) return view();
+        if (!last_ || (!view().state.isLoading && !isComingBack_)) return view();
         ListPage page = *last_;
         page.search = view().search;
         page.filters = view().filters;
@@ -168,10 +185,12 @@ class ListPage::State : public ViewState<ListPage> {
     }
 
     View build(Context& context) override {
-        return isWideLayout(context) ? widePage(shown()) : View{NarrowListPage{shown()}};
+        return isWideLayout(context) ? widePage(shown(), scroll_) : View{NarrowListPage{shown()}};
     }
 
     std::optional<ListPage> last_;
+    bool isComingBack_ = false;
+    ScrollControl scroll_;
     Timer wait_;
 };
 OpenedPart ListPage::open() { return openState<ListPage>(); }

@@ -9,6 +9,7 @@
 
 struct ListPaging {
     qint64 total = 0;        // on the service
+    qint64 loaded = 0;       // in hand, before they are searched
     bool isPartial = false;  // found among the rows in hand: the others are asked for until a page is full
     std::function<void()> onMore = {};
     bool isLoading = false;
@@ -66,6 +67,7 @@ ListPaging pagingOf(const Context& page, const PagedList<Page, Filters>& list, s
     const auto& state = page.read(list, filters);
     if (!state.hasData()) return {};
     return {.total = state->page.total,
+            .loaded = qint64(state->page.elements.size()),
             .onMore = [page, &list, filters] { start(loadMore(page, list, filters)); },
             .isLoading = state->isLoadingMore,
             .error = state->loadMoreError};

@@ -46,7 +46,8 @@ View ScrollPage::build(Context& context) const {
     Column column{.gap = gap, .across = Across::Stretch, .children = {header}};
     column.children.insert(column.children.end(), sections.begin(), sections.end());
     return Box{.fill = themeOf(context).background,
-               .child = Scroll{.onNearEnd = onNearEnd,
+               .child = Scroll{.control = control,
+                               .onNearEnd = onNearEnd,
                                .child = Box{.padding = {pageMargin, gap16, pageMargin, pageMargin}, .child = column}}};
 }
 

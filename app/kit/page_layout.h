@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/views/scroll.h"
 #include "engine/views/view.h"
 
 // The frame of a screen: what stands at its top, how its content is placed, and how that content is divided.
@@ -16,6 +17,7 @@ struct ScrollPage {
     View header;
     std::vector<View> sections;
     double gap = 16;
+    std::optional<ScrollControl> control = {};
     std::function<void()> onNearEnd = {};  // time to load more
     View build(Context& context) const;
 };

@@ -15,6 +15,7 @@ struct Fixture {
         page.rowCount = loaded;
         page.row = [](int i) -> View { return Text{QString{"Vente %1"}.arg(i + 1)}; };
         page.paging.total = total;
+        page.paging.loaded = loaded;
         page.paging.onMore = [this] { ++asked; };
         page.onRetry = [this] { ++retried; };
         page.onClearFilters = [this] { ++cleared; };
@@ -128,4 +129,25 @@ TEST(ListPage, GrowsWhileAWideWindowIsScrolled) {
     EXPECT_EQ(list.asked, 0);
     app.scrollTo("Vente 100");
     EXPECT_EQ(list.asked, 1);
+}
+
+TEST(ListPage, StaysWhereItWasScrolledToWhileItBeginsAgain) {
+    ManualClock clock;
+    Fixture list;
+    list.loaded = 100, list.total = 200;
+    TestApp app{list.view(true)};
+    app.scrollTo("Vente 50");
+    const auto reload = [&](int loaded) {
+        list.loaded = loaded;
+        app.show(list.view(true));
+    };
+    reload(20);
+    EXPECT_TRUE(app.shows("Vente 50"));
+    EXPECT_TRUE(app.waitUntil([&] { return list.asked == 1; }));
+    reload(60);
+    EXPECT_TRUE(app.shows("Vente 50"));
+
+    reload(20);
+    clock.advance(2s);
+    EXPECT_TRUE(app.hides("Vente 50")) << "when the others don't come";
 }
