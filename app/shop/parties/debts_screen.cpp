@@ -106,7 +106,11 @@ struct DueCell {
     View build(Context& context) const {
         const QString day = formatDateDayMonthYear(debt.dueDate());
         if (!debt.echue) return Text{day, {.maxLines = 1}};
-        return Text{day + " · échue", {.weight = 500, .color = themeOf(context).destructive, .maxLines = 1}};
+        const TextStyle alarming{
+            .weight = 500, .color = themeOf(context).destructive, .maxLines = 2, .lineHeight = 1.3};
+        return Measured{[day, alarming](Context&, QSizeF room) {
+            return Text{day + (room.width() < 136 ? "\néchue" : " · échue"), alarming};
+        }};
     }
 };
 
@@ -140,7 +144,8 @@ View debtsTable(const Context& page, Debts debts) {
     };
     const auto beginning = [](const DetteModel& debt) { return formatMoney(debt.montant); };
     const auto rest = [](const DetteModel& debt) {
-        return Text{formatMoney(debt.resteAPayer), {.weight = 500, .maxLines = 1, .equalFigures = true}};
+        return Text{formatMoney(debt.resteAPayer),
+                    {.weight = 500, .maxLines = 1, .equalFigures = true, .shrinks = true}};
     };
     const auto actions = [page](const DetteModel& debt) { return actionsCell(page, debt); };
     return DataTableView<DetteModel>{
