@@ -41,10 +41,15 @@ View asLine(const RecordListRow& row, const Theme& theme, const RowPlace& place)
             .children = {Expanded{Text{row.subtitle, secondStyle}},
                          row.badge.isEmpty() ? View{} : Box{.maxWidth = 160, .child = Text{row.badge, badgeStyle}}}};
     const bool hasSecond = !row.subtitle.isEmpty() || !row.badge.isEmpty();
-    const View texts = Column{.across = Across::Stretch, .children = {first, hasSecond ? second : View{}}};
+    // In a narrow window the texts need the whole width.
+    const View below =
+        !theme.isTouch || !row.trailing
+            ? View{}
+            : Box{.padding = {0, gap8, 0, 0}, .child = Row{.along = Along::End, .children = {row.trailing}}};
+    const View texts = Column{.across = Across::Stretch, .children = {first, hasSecond ? second : View{}, below}};
     const View line = Box{.padding = {gap16, 10},
                           .child = Row{.gap = gap12,
-                                       .children = {row.leading, Expanded{texts}, row.trailing,
+                                       .children = {row.leading, Expanded{texts}, below ? View{} : row.trailing,
                                                     row.onTap ? Icon{"chevron-right", 16, theme.mutedText} : View{}}}};
     if (!row.onTap) return Spoken{.label = spokenForm(row), .hidesChildText = !row.trailing, .child = line};
     return Tap{.onTap = row.onTap,
