@@ -127,7 +127,7 @@ View AuthPageFrame::build(Context& context) const {
     const View link = Paragraph{.runs = {{prompt + " "}, {linkLabel, linkStyle, follow}},
                                 .style = {.color = theme.mutedText, .align = TextAlign::Center}};
     const CentredPage page{
-        .title = title, .subtitle = subtitle, .children = {form, hasScreen(linkPath) ? link : View{}}};
+        .title = title, .subtitle = subtitle, .children = {notice, form, hasScreen(linkPath) ? link : View{}}};
     return Row{.across = Across::Stretch, .children = {Expanded{welcomePanel(theme), 11}, Expanded{page, 10}}};
 }
 
@@ -135,15 +135,18 @@ View CentredPage::build(Context& context) const {
     std::vector<View> all{headingOf(*this, themeOf(context))};
     all.insert(all.end(), children.begin(), children.end());
     return Measured{[all, foot = foot](Context&, QSizeF room) -> View {
-        const double gap = room.height() < 600 ? gap16 : gap24;
+        const double gap = room.height() < 640 ? gap16 : gap24;
         const auto centred = [](const Insets& padding, View child) -> View {
             return Column{.across = Across::Center,
                           .children = {Box{.width = pageWidth, .padding = padding, .child = std::move(child)}}};
         };
+        const double aboveFoot = gap / 2;  // stays free when the page scrolls
         const Column page{.gap = gap, .across = Across::Stretch, .children = all};
-        return Column{.along = Along::Center,
-                      .across = Across::Stretch,
-                      .children = {Shrinking{Scroll{.child = centred({gap24, gap}, page)}},
-                                   foot ? centred({gap24, 0, gap24, gap}, foot) : View{}}};
+        const Insets around{gap24, gap, gap24, foot ? aboveFoot : gap};
+        return Provide<PageGap>{{gap},
+                                Column{.along = Along::Center,
+                                       .across = Across::Stretch,
+                                       .children = {Shrinking{Scroll{.child = centred(around, page)}},
+                                                    foot ? centred({gap24, aboveFoot, gap24, gap}, foot) : View{}}}};
     }};
 }

@@ -7,9 +7,16 @@
 // In a wide window: what the product does on the left, the page on the right, and the way to the other entry page.
 struct AuthPageFrame {
     QString title, subtitle;
+    View notice = {};
     QString prompt, linkLabel, linkPath;
     View form;
     View build(Context& context) const;
+};
+
+// Between the parts of a centred page: less in low windows.
+struct PageGap {
+    double height = 24;
+    bool operator==(const PageGap&) const = default;
 };
 
 // A short page in the middle of its place. It scrolls where it doesn't fit.

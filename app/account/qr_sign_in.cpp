@@ -1,5 +1,6 @@
 #include "app/account/qr_sign_in.h"
 
+#include "app/account/auth_page_frame.h"
 #include "app/account/auth_service.h"
 #include "app/account/qr_code.h"
 #include "app/frame/session_store.h"
@@ -95,6 +96,7 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
 
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
+        const double gap = context.find<PageGap>().height;
         const Theme& onPaper = chooseTheme(false, true);  // phones read dark on light
         const View card = withTheme(onPaper, Box{.width = cardSize,
                                                  .height = cardSize,
@@ -103,14 +105,14 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
                                                  .radius = theme.cardRadius,
                                                  .child = Placed{.child = code()}});
         const View steps = Column{
-            .gap = gap12,
+            .gap = gap / 2,
             .children = {step(1, "Ouvrez Tolvi sur votre téléphone", theme),
                          step(2, "Mon compte → Connecter un ordinateur", theme), step(3, "Scannez ce code", theme)}};
         const View other = AppButton{.label = "Se connecter avec un numéro",
                                      .look = ButtonLook::Outline,
                                      .isWide = true,
                                      .onTap = view().onUseNumber};
-        return Column{.gap = gap16, .across = Across::Center, .children = {card, message(theme), steps, other}};
+        return Column{.gap = 0.75 * gap, .across = Across::Center, .children = {card, message(theme), steps, other}};
     }
 
     QString ticket_, error_;

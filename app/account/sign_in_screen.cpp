@@ -110,10 +110,11 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
         return AuthPageFrame{.title = "Content de vous revoir",
                              .subtitle = showsQrCode_ ? "Scannez ce code avec Tolvi sur votre téléphone."
                                                       : "Connectez-vous pour retrouver votre stock et vos ventes.",
+                             .notice = notice(),
                              .prompt = "Pas encore de compte ?",
                              .linkLabel = "Créer un compte professionnel",
                              .linkPath = signUpPath,
-                             .form = Column{.gap = gap24, .across = Across::Stretch, .children = {notice(), way}}};
+                             .form = way};
     }
 
     View narrow(const Theme& theme) {

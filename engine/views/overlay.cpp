@@ -318,6 +318,8 @@ public:
     void closeAll() {
         for (Open& each : open_)
             if (!each.isLeaving) leave(each, {});
+        for (ShownNotice& each : notices_) each.isLeaving = true;
+        hovered_ = 0;
         rebuild();
     }
 

@@ -52,7 +52,7 @@ template <class T>
 void closeOverlay(const Context& within, T value);
 void closeOverlay(const Context& within);
 
-void closeAllOverlays(const Context& from);  // in the host above, whatever they hold
+void closeAllOverlays(const Context& from);  // and notices, in the host above, whatever they hold
 
 // --- refusing to close
 

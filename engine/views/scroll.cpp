@@ -80,9 +80,10 @@ public:
         });
     }
 
-    // As little as it takes to bring an area of the content into sight.
+    // As little as it takes to bring an area of the content into sight, with the label above a field and the note
+    // below.
     double offsetToShow(const QRectF& area) const {
-        const double margin = 16, from = (isVertical() ? area.top() : area.left()) - margin;
+        const double margin = 28, from = (isVertical() ? area.top() : area.left()) - margin;
         const double to = (isVertical() ? area.bottom() : area.right()) + margin;
         if (from < offset_) return from;
         if (to > offset_ + windowLength()) return std::min(from, to - windowLength());

@@ -85,6 +85,8 @@ TEST(Shell, TellsOnceThatTheSessionCanNotBeKept) {
     EXPECT_TRUE(app.hides("Votre session ne sera pas gardée")) << "there is none yet";
     app.signIn();
     EXPECT_TRUE(app.shows("Votre session ne sera pas gardée"));
+    start(signOut(app.providers()));
+    EXPECT_TRUE(app.hides("Votre session ne sera pas gardée")) << "it has ended";
 }
 
 TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
