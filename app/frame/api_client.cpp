@@ -85,6 +85,7 @@ Task<Body> readBody(QByteArray text) {
 // --- What happens around every request: who asks, what the cache keeps and answers, what a write changes.
 
 struct Credentials {
+    QString token;
     QByteArray authorization, space;
 };
 
@@ -97,14 +98,7 @@ Task<Credentials> currentCredentials(Providers providers) {
     }
     if (!session || session->token.isEmpty()) co_return {};
     const auto space = providers.read(activeSpaceIdProvider);
-    co_return {"Bearer " + session->token.toUtf8(), space ? QByteArray::number(*space) : QByteArray{}};
-}
-
-// A request that was sent with an older token says nothing about the present session.
-Task<void> endRefusedSession(Providers providers, QByteArray authorization) {
-    if (authorization.isEmpty()) co_return;
-    const Credentials current = co_await currentCredentials(providers);
-    if (current.authorization == authorization) onSessionExpired(providers);
+    co_return {session->token, "Bearer " + session->token.toUtf8(), space ? QByteArray::number(*space) : QByteArray{}};
 }
 
 void keepForOffline(const OfflineCacheStore& cache, const CacheRequest& request, const ApiAnswer& answer) {
@@ -170,7 +164,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     ApiAnswer answer{http.status, http.body, {}};
     if (!request.wantsBytes || !answer.isSuccess()) answer.body = co_await readBody(http.body);
     if (isOutOfReach) co_return answer;
-    if (answer.status == 401) co_await endRefusedSession(providers, credentials.authorization);
+    if (answer.status == 401 && !credentials.token.isEmpty()) co_await onTokenRefused(providers, credentials.token);
     if (providers.read(offlineStateProvider).cacheDate) noteShopDataChange(providers);  // what is shown may be old
     markOnline(providers);
     if (request.isReading()) keepForOffline(cache, cached, answer);

@@ -2,12 +2,13 @@
 
 #include "app/frame/secure_storage.h"
 #include "app/frame/startup_values.h"
+#include "engine/clock.h"
 
 namespace {
 
 constexpr auto sessionKey = "tolvi_session";
 
-Task<std::optional<SessionModel>> readStoredSession(Ref) {
+Task<std::optional<SessionModel>> readStoredSession() {
     const QString text = (co_await readStoredText(sessionKey)).value_or(QString{});
     if (text.isEmpty()) co_return std::nullopt;
     try {
@@ -22,7 +23,20 @@ Task<void> write(SessionModel session) {
     return writeStoredText(sessionKey, QString::fromUtf8(writeJson(writeRecord(session))));
 }
 
-// Forgotten at once, so that of several requests refused together only the first ends the session.
+// None as well when the key store fails or takes its time.
+Task<std::optional<SessionModel>> sessionInStoreNow() {
+    try {
+        co_return (co_await within(3s, readStoredSession())).value_or(std::nullopt);
+    } catch (const ChannelFailure&) {
+        co_return std::nullopt;
+    }
+}
+
+Task<bool> isCurrentToken(Providers providers, QString token) {
+    const auto session = co_await loadStoredSession(providers);
+    co_return session && session->token == token;
+}
+
 void forget(const Providers& providers) {
     providers.setData(storedSessionProvider, std::nullopt);
     keepText(sessionKey, std::nullopt);
@@ -31,7 +45,7 @@ void forget(const Providers& providers) {
 
 }  // namespace
 
-const Loader<std::optional<SessionModel>> storedSessionProvider{readStoredSession};
+const Loader<std::optional<SessionModel>> storedSessionProvider{[](Ref) { return readStoredSession(); }};
 
 Task<std::optional<SessionModel>> loadStoredSession(Providers providers) {
     if (providers.read(storedSessionProvider).hasFailed()) providers.invalidate(storedSessionProvider);
@@ -63,9 +77,19 @@ void bumpSessionRevision(const Providers& providers) {
     providers.set(sessionRevisionProvider, providers.read(sessionRevisionProvider) + 1);
 }
 
-void onSessionExpired(const Providers& providers) {
-    forget(providers);
-    providers.set(sessionMessageProvider, "Votre session a expiré. Reconnectez-vous pour continuer.");
+Task<void> onTokenRefused(Providers providers, QString token) {
+    if (!co_await isCurrentToken(providers, token)) co_return;
+    const auto inStore = co_await sessionInStoreNow();
+    // Of several requests refused together, only the first ends the session.
+    if (!co_await isCurrentToken(providers, token)) co_return;
+    if (inStore && inStore->token != token) {
+        rereadActiveSpace(providers);
+        providers.setData(storedSessionProvider, inStore);
+        bumpSessionRevision(providers);
+    } else {
+        forget(providers);
+        providers.set(sessionMessageProvider, "Votre session a expiré. Reconnectez-vous pour continuer.");
+    }
 }
 
 const Provider<QString> sessionMessageProvider{[](Ref&) { return QString{}; }};

@@ -18,8 +18,9 @@ void endSession(const Providers& providers);                         // somebody
 extern const Provider<int> sessionRevisionProvider;
 void bumpSessionRevision(const Providers& providers);
 
-// The service no longer knows the current token.
-void onSessionExpired(const Providers& providers);
+// The service has refused a token. If it is the current one, the session ends, unless another window of the program has
+// stored a newer one since: then that goes on here, too.
+Task<void> onTokenRefused(Providers providers, QString token);
 
 // Why the user has to sign in again; the sign-in screen shows it once and empties it.
 extern const Provider<QString> sessionMessageProvider;

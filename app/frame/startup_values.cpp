@@ -35,6 +35,8 @@ void setActiveSpace(const Providers& providers, std::optional<qint64> id) {
     keepText(spaceKey, id ? std::optional{QString::number(*id)} : std::nullopt);
 }
 
+void rereadActiveSpace(const Providers& providers) { providers.invalidate(storedSpace); }
+
 const Provider<std::optional<bool>> counterViewChoiceProvider{
     [](Ref& ref) { return soFar(ref.watch(storedCounterView)); }};
 

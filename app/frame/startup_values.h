@@ -7,6 +7,7 @@
 // The shop the user works in, sent with every request; none until one of several is chosen.
 extern const Provider<std::optional<qint64>> activeSpaceIdProvider;
 void setActiveSpace(const Providers& providers, std::optional<qint64> id);
+void rereadActiveSpace(const Providers& providers);  // another window of the program may have chosen it
 
 // Whether the user chose the counter view (true) or the management view (false); none before the first choice.
 extern const Provider<std::optional<bool>> counterViewChoiceProvider;

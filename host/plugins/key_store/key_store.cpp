@@ -9,32 +9,33 @@ namespace {
 constexpr auto service = "Tolvi";
 
 // The system's key store, with what this run has read and written kept in memory. When the store is missing, stays
-// locked or fails, the run goes on with the memory alone: nothing is ever written in the clear.
+// locked or fails, the run goes on with the memory alone: nothing is ever written in the clear. As long as it works it
+// is asked each time, since other windows of the program write there, too.
 class KeyStore {
 public:
     void read(const QString& key, const Reply& reply) {
-        const auto answer = [this, key, reply] {
-            const auto value = values_.value(key);
-            reply.success(value ? Json(*value) : Json());
-        };
-        if (values_.contains(key)) return answer();
         auto* job = new QKeychain::ReadPasswordJob{service};
-        run(job, key, [this, job, key, answer] {
-            if (!values_.contains(key) && job->error() == QKeychain::NoError) values_[key] = job->textData();
-            answer();
+        run(job, key, [this, job, key, reply] {
+            if (job->error() == QKeychain::NoError) values_[key] = job->textData();
+            if (job->error() == QKeychain::EntryNotFound) values_.remove(key);
+            reply.success(values_.contains(key) ? Json(values_[key]) : Json());
         });
     }
 
     void write(const QString& key, const QString& value, const Reply& reply) {
-        values_[key] = value;
         auto* job = new QKeychain::WritePasswordJob{service};
         job->setTextData(value);
-        run(job, key, [reply] { reply.success(); });
+        run(job, key, [this, key, value, reply] {
+            values_[key] = value;
+            reply.success();
+        });
     }
 
     void remove(const QString& key, const Reply& reply) {
-        values_[key] = std::nullopt;
-        run(new QKeychain::DeletePasswordJob{service}, key, [reply] { reply.success(); });
+        run(new QKeychain::DeletePasswordJob{service}, key, [this, key, reply] {
+            values_.remove(key);
+            reply.success();
+        });
     }
 
 private:
@@ -57,7 +58,7 @@ private:
                         [this](bool wasHeard) { hasTold_ = wasHeard; });
     }
 
-    QHash<QString, std::optional<QString>> values_;
+    QHash<QString, QString> values_;
     bool hasFailed_ = false, hasTold_ = false;
 };
 

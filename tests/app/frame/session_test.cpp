@@ -77,6 +77,20 @@ TEST_F(SessionTest, SurvivesTheRefusalOfAnOlderToken) {
     EXPECT_TRUE(isStored());
 }
 
+TEST_F(SessionTest, GoesOnWithTheOneThatAnotherWindowHasStored) {
+    signIn();
+    const qint64 shop = state().session->espaces.front().boutiqueId;
+    setActiveSpace(providers, shop);
+    service.endAllSessions();
+    const SessionModel newer = newSession();  // as after another choice of the code
+    storeInAdvance(newer);
+    EXPECT_THROW(resultOf(client().post("/clients")), ApiException);
+    EXPECT_EQ(state().session, newer);
+    EXPECT_TRUE(isStored());
+    EXPECT_EQ(providers.read(activeSpaceIdProvider), shop);
+    resultOf(client().getJson("/clients"));
+}
+
 TEST_F(SessionTest, WhoSignsOutDuringARefreshStaysOut) {
     signIn();
     service.answerSlowly(50ms, "GET /auth/moi");
