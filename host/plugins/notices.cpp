@@ -17,26 +17,26 @@ QDateTime timeOf(const Json& notice) {
 
 Notices::Notices(QString file, std::function<void(const Json& notice)> show)
     : file_{std::move(file)}, show_{std::move(show)} {
-    QFile kept{file_};
-    if (kept.open(QFile::ReadOnly))
-        for (const Json& notice : tryParseJson(kept.readAll()).value_or(Json::array()))
-            if (jsonAt(notice, "id").is_number_integer()) waiting_[notice["id"].get<qint64>()] = notice;
+    reread();
     connect(&tick_, &QTimer::timeout, this, &Notices::showDue);
     tick_.start(30'000);
     QTimer::singleShot(0, this, &Notices::showDue);
 }
 
 void Notices::schedule(const Json& notice) {
+    reread();
     waiting_[notice.at("id").get<qint64>()] = notice;
     keep();
     showDue();
 }
 
 void Notices::cancel(qint64 id) {
+    reread();
     if (waiting_.erase(id)) keep();
 }
 
 void Notices::showDue() {
+    reread();
     const QDateTime now = QDateTime::currentDateTime();
     const auto isDue = [&now](const auto& entry) { return !(timeOf(entry.second) > now); };
     std::vector<Json> due;
@@ -44,23 +44,29 @@ void Notices::showDue() {
         if (isDue(entry)) due.push_back(entry.second);
     if (due.empty()) return;
     std::erase_if(waiting_, isDue);
-    try {
-        keep();
-    } catch (const std::exception& failure) {  // a full disk: the notices show all the same
-        qDebug().noquote() << "Notifications non enregistrées :" << failure.what();
-    }
+    keep();
     for (const Json& notice : due)
         if (timeOf(notice).date() == now.date()) show_(notice);
 }
 
-// Without a file they still show in this run.
-void Notices::keep() const {
+void Notices::reread() {
+    QFile file{file_};
+    const auto kept = isKept_ && file.open(QFile::ReadOnly) ? tryParseJson(file.readAll()) : std::nullopt;
+    if (!kept) return;
+    waiting_.clear();
+    for (const Json& notice : *kept)
+        if (jsonAt(notice, "id").is_number_integer()) waiting_[notice["id"].get<qint64>()] = notice;
+}
+
+void Notices::keep() {
     Json all = Json::array();
     for (const auto& [id, notice] : waiting_) all.push_back(notice);
     QDir{}.mkpath(QFileInfo{file_}.path());
     try {
         saveFile(file_, writeJson(all));
+        isKept_ = true;
     } catch (const std::exception& failure) {
+        isKept_ = false;
         qWarning() << "Rappels non gardés :" << failure.what();
     }
 }

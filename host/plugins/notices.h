@@ -7,7 +7,7 @@
 #include "engine/json.h"
 
 // Notices that wait for their time, as {id, time, title, text, location}. They are kept in a file: one that fell due
-// while the program was closed still shows when it starts again on the same day.
+// while the program was closed still shows when it starts again on the same day. Windows of the program share the file.
 class Notices : public QObject {
 public:
     Notices(QString file, std::function<void(const Json& notice)> show);
@@ -17,10 +17,12 @@ public:
 
 private:
     void showDue();
-    void keep() const;
+    void reread();
+    void keep();
 
     QString file_;
     std::function<void(const Json& notice)> show_;
     std::map<qint64, Json> waiting_;
+    bool isKept_ = true;  // without a file they still show in this run
     QTimer tick_;
 };

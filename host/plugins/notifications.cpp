@@ -26,7 +26,7 @@ public:
 
     void show(const Json& notice) {
         auto question = QDBusMessage::createMethodCall(service, servicePath, service, "Notify");
-        question << "Tolvi" << 0u << "" << jsonText(notice["title"]) << jsonText(notice["text"])
+        question << "Tolvi" << 0u << "" << jsonText(jsonAt(notice, "title")) << jsonText(jsonAt(notice, "text"))
                  << QStringList{"default", ""} << QVariantMap{} << -1;
         auto* answer = new QDBusPendingCallWatcher{bus_.asyncCall(question), this};
         connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer, notice] {

@@ -42,6 +42,31 @@ TEST(Notices, ShowOnTheirDayAlsoWhenTheProgramWasClosedMeanwhile) {
     EXPECT_THAT(shown, ElementsAre(1, 2, 5));
 }
 
+TEST(Notices, AreSharedByTheWindowsOfTheProgram) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("notifications.json");
+    std::vector<int> shown;
+    const auto show = [&shown](const Json& notice) { shown.push_back(notice["id"]); };
+    const auto notice = [](int id, int seconds) {
+        const QDateTime time = QDateTime::currentDateTimeUtc().addSecs(seconds);
+        return Json{{"id", id}, {"time", time.toString(Qt::ISODateWithMs)}};
+    };
+    Notices one{file, show}, other{file, show};
+    one.schedule(notice(1, 3600));
+    other.schedule(notice(2, 3600));
+    one.schedule(notice(3, 3600));
+    other.cancel(1);
+    one.schedule(notice(4, 0));
+    other.schedule(notice(5, 0));
+    EXPECT_THAT(shown, ElementsAre(4, 5));
+    QFile kept{file};
+    ASSERT_TRUE(kept.open(QFile::ReadOnly));
+    const Json waiting = parseJson(kept.readAll());
+    ASSERT_EQ(waiting.size(), 2);
+    EXPECT_EQ(waiting[0]["id"], 2);
+    EXPECT_EQ(waiting[1]["id"], 3);
+}
+
 TEST(Notices, ShowThoughTheirFileCannotBeWritten) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("notifications.json");
