@@ -24,7 +24,7 @@ PageShape pageShape(const Json& answer) {
 }
 
 Json pageEnvelope(Json answer) {
-    if (jsonAt(answer, "data").is_object()) answer = Json{std::move(answer["data"])};
+    if (jsonAt(answer, "data").is_object()) answer = Json(std::move(answer["data"]));
     if (!answer.is_object() || jsonAt(answer, "meta").is_object()) return answer;
     Json meta = Json::object();
     for (const char* key : numberKeys) {

@@ -28,7 +28,7 @@ Task<DebtsPage> fetchDebtsPage(Providers providers, DebtFilters filters, qint64 
     const Json& debts = jsonAt(data, "dettes").is_object() ? jsonAt(data, "dettes") : data;
     const Json& balances = jsonAt(data, "soldes");
     const DebtsPage found{parsePaginatedPage<DetteModel>(pageEnvelope(debts)),
-                          balances.is_null() ? SoldesDettes{} : readRecord<SoldesDettes>(balances)};
+                          balances.is_object() ? readRecord<SoldesDettes>(balances) : SoldesDettes{}};
     if (page == 1) start(syncDueDateReminders(found.elements), "Rappels d echeance non planifies : ");
     co_return found;
 }

@@ -48,6 +48,11 @@ TEST_F(ShopServicesTest, DebtsAreAskedForByTheirFilters) {
     }
 }
 
+TEST_F(ShopServicesTest, DebtsNeedNoBalances) {
+    service.answerInstead(R"({"data":{"dettes":{"data":[]},"soldes":[]}})");  // an empty object, as PHP writes it
+    EXPECT_EQ(debts().page.balances, SoldesDettes{});
+}
+
 TEST_F(ShopServicesTest, AListGrowsPageByPageAndBeginsAgainAfterAWrite) {
     const auto grow = [this] { return loadMore(providers, debtsListProvider, {}); };
     ASSERT_EQ(debts().page.elements.size(), 20);
