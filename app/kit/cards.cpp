@@ -25,15 +25,16 @@ View asLine(const RecordListRow& row, const Theme& theme, const RowPlace& place)
                                 .maxLines = 1,
                                 .equalFigures = true,
                                 .isStruck = row.isCancelled};
-    const TextStyle secondStyle{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
+    const TextStyle secondStyle{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
     TextStyle badgeStyle = secondStyle;
     badgeStyle.weight = 500;
+    badgeStyle.maxLines = 1;
     if (row.badgeColor.isValid()) badgeStyle.color = row.badgeColor;
 
     const View first =
         Row{.gap = gap12,
             .across = Across::Baseline,
-            .children = {Expanded{Text{row.title, {.size = theme.text.base, .weight = 500, .maxLines = 1}}},
+            .children = {Expanded{Text{row.title, {.size = theme.text.base, .weight = 500, .maxLines = 2}}},
                          textOrNothing(row.amount, amountStyle)}};
     const View second =
         Row{.gap = gap12,

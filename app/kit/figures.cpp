@@ -56,7 +56,7 @@ View FigureTile::build(Context& context) const {
 }
 
 View FigureTilesRow::build(Context& context) const {
-    Row row{.gap = gap12, .across = Across::Stretch};
+    Row row{.gap = isWideLayout(context) ? gap16 : gap12, .across = Across::Stretch};
     for (const FigureTile& tile : tiles) row.children.push_back(Expanded{tile, tile.share});
     return Column{.gap = gap4, .across = Across::Stretch, .children = {row, noteView(note, themeOf(context))}};
 }
