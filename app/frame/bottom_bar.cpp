@@ -32,6 +32,9 @@ const std::vector<Item>& itemsFor(const Context& context) {
 // Where the mark of the floating bar last stood, so that it slides on from there on the next page.
 const Provider<int> lastMark{[](Ref&) { return -1; }};
 
+// Stands out from the cards that pass below.
+QColor floatingFill(const Theme& theme) { return theme.isDark ? theme.secondary : theme.card; }
+
 struct ItemButton {
     Item item;
     bool isSelected = false, isFloating = false;
@@ -123,7 +126,7 @@ struct MenuButton {
                                 .child = Placed{.child = Icon{"menu", iconSize, ink}}};
         const View round = Box{.width = size,
                                .height = size,
-                               .fill = isFloating ? faded(theme.card, 0.94) : theme.accent,
+                               .fill = isFloating ? floatingFill(theme) : theme.accent,
                                .border = isFloating ? Border{theme.hairline} : Border{theme.background, 4},
                                .radius = size / 2,
                                .shadow = {faded(Qt::black, isFloating ? 0.1 : 0.2), 12, 4},
@@ -186,7 +189,7 @@ View BottomBar::build(Context& context) const {
         selected < 0 ? View{} : PillMark{double(last < 0 ? selected : last), double(selected), int(items.size())};
     const Box pill{.height = 62,
                    .padding = 4,
-                   .fill = faded(theme.card, 0.94),
+                   .fill = floatingFill(theme),
                    .border = {theme.hairline},
                    .radius = 31,
                    .shadow = {faded(Qt::black, 0.1), 12, 4},

@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr double barHeight = 40;
+
 enum class Glyph { Minimise, Maximise, Close };
 
 struct CaptionColors {
@@ -57,10 +59,12 @@ struct CaptionButton {
                 .size = {10, 10},
                 .paint = [=](QPainter& painter, const QRectF& bounds) { paintGlyph(painter, bounds, glyph, ink); },
                 .inputs = {ink}};
-            return Box{.width = 46,
-                       .height = 32,
-                       .fill = fill.isValid() ? QBrush{fill} : QBrush{},
-                       .child = Placed{.child = drawing}};
+            const View button = Box{.width = 46,
+                                    .height = 32,
+                                    .fill = fill.isValid() ? QBrush{fill} : QBrush{},
+                                    .child = Placed{.child = drawing}};
+            // In a maximised window the corner of the screen closes it.
+            return Box{.width = 46, .height = barHeight, .child = Placed{.child = button}};
         };
         return Tap{.onTap = [action = action] { start(action()); },
                    .spokenLabel = label,
@@ -79,10 +83,10 @@ QColor chromeBackground(const Theme& theme) {
 View WindowTitleBar::build(Context& context) const {
     const View grip = Drag{.onStart = [] { start(startWindowDrag()); },
                            .onDoubleTap = [] { start(toggleMaximised()); },
-                           .child = Box{.height = 40,
+                           .child = Box{.height = barHeight,
                                         .padding = {14, 0, 0, 0},
                                         .child = Placed{.x = 0, .child = Row{.children = {BrandLogo{20}}}}}};
-    return Box{.height = 40,
+    return Box{.height = barHeight,
                .fill = chromeBackground(themeOf(context)),
                .child = Row{.children = {Expanded{grip}, CaptionButton{Glyph::Minimise, "Réduire", minimiseWindow},
                                          CaptionButton{Glyph::Maximise, "Agrandir", toggleMaximised},
