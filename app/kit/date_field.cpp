@@ -46,6 +46,7 @@ View DateBox::build(Context& context) const {
     const View box = InputFrame{.hasFailed = !error.isEmpty(),
                                 .child = Tap{.onTap = open,
                                              .spokenLabel = spokenLabel,
+                                             .role = Role::Choice,
                                              .hidesChildText = true,
                                              .hoverTint = theme.hoverTint,
                                              .pressTint = theme.pressTint,

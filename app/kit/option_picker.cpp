@@ -271,6 +271,7 @@ View SelectField::build(Context& context) const {
                               : isLoading || isEmpty ? nothing
                                                      : onOpen,
                      .spokenLabel = label + " : " + shownText,
+                     .role = Role::Choice,
                      .hidesChildText = true,
                      .hoverTint = theme.hoverTint,
                      .pressTint = theme.pressTint,

@@ -174,18 +174,27 @@ private:
         const bool breaksLine = !view().onSubmitted && !isOneLine(view());
         if (breaksLine || isHeld) return !breaksLine;
         if (view().onSubmitted) return callSafely(view().onSubmitted), true;
-        FieldPart* next = nextField();
-        if (next) next->widget_->setFocus(Qt::TabFocusReason);
+        QWidget* next = nextField();
+        if (next) next->setFocus(Qt::TabFocusReason);
         return next;
     }
 
-    // Within the same page or dialog.
-    FieldPart* nextField() {
+    // Within the same page or dialog. What is chosen rather than typed counts too.
+    QWidget* nextField() {
         const Part* scope = parent();
         while (scope->parent() && !scope->blocksKeysBelow()) scope = scope->parent();
-        const auto fields = within(*scope);
-        const auto own = std::ranges::find(fields, this);
+        std::vector<QWidget*> fields;
+        collectStops(*scope, fields);
+        const auto own = std::ranges::find(fields, widget());
         return own == fields.end() || own + 1 == fields.end() ? nullptr : own[1];
+    }
+    static void collectStops(const Part& part, std::vector<QWidget*>& found) {
+        for (Part* child : part.children()) {
+            QWidget* widget = child->widget();
+            const bool isField = dynamic_cast<FieldPart*>(child) || child->spokenRole() == QAccessible::ButtonDropDown;
+            if (isField && widget->isVisibleTo(&part.stage()) && widget->isEnabled()) found.push_back(widget);
+            collectStops(*child, found);
+        }
     }
     static void collectFields(const Part& part, std::vector<FieldPart*>& found) {
         for (Part* child : part.children()) {

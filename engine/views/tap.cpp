@@ -130,6 +130,7 @@ public:
             case Role::Radio: return QAccessible::RadioButton;
             case Role::MenuItem: return QAccessible::MenuItem;
             case Role::ListItem: return QAccessible::ListItem;
+            case Role::Choice: return QAccessible::ButtonDropDown;
         }
         return QAccessible::Button;
     }

@@ -4,7 +4,7 @@
 
 #include "engine/views/box.h"
 
-enum class Role { Button, Link, Tab, CheckBox, Switch, Radio, MenuItem, ListItem };
+enum class Role { Button, Link, Tab, CheckBox, Switch, Radio, MenuItem, ListItem, Choice };  // Choice: a form's field
 
 // How a tappable part looks at this moment.
 struct TapState {

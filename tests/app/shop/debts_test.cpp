@@ -143,7 +143,8 @@ TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {
     app.open("/dettes");
     app.tap("Nouvelle dette");
     app.type("Montant (FCFA)", "40000");
-    app.tabTo("Client : ");
+    app.press("Return");
+    EXPECT_TRUE(app.keyboardIsAt("Client : "));
     app.press("Space");
     app.type("Nom ou téléphone...", "Penda Gueye");
     app.tap("Ajouter « Penda Gueye »");
