@@ -62,22 +62,34 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
                                              .error = form_.errorOf("notes"),
                                              .lines = 3,
                                              .onSubmitted = submit};
+        const View dates = Grid{.tileWidth = 220, .gap = gap16, .rowGap = gap24, .children = {date(), dueDate()}};
         const View fields =
             Column{.gap = gap24,
                    .across = Across::Stretch,
                    .children = {direction(), form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()}, amount,
-                                party(), ResponsiveColumns{.children = {date(), dueDate()}}, notes}};
+                                party(), dates, notes}};
         const std::function<void()> leave = [context] { popOrGoDashboard(context); };
-        const View page = HeaderPage{
-            .header = PageHeader{.title = "Nouvelle dette", .onBack = leave},
-            .body = Scroll{.child = Box{.padding = {0, gap4, pageMargin, gap24}, .child = fields}},
-            .footer =
-                BottomActionButton{.label = debt_.isReceivable ? "Enregistrer la créance" : "Enregistrer la dette",
-                                   .busyLabel = "Enregistrement...",
-                                   .isBusy = form_.isSaving(),
-                                   .onTap = submit},
-            .maxWidth = 560};
-        return UnsavedInputGuard{.child = page, .onGivenUp = leave};
+        const View saveButton =
+            BottomActionButton{.label = debt_.isReceivable ? "Enregistrer la créance" : "Enregistrer la dette",
+                               .busyLabel = "Enregistrement...",
+                               .isBusy = form_.isSaving(),
+                               .onTap = submit};
+        return UnsavedInputGuard{.child = pageOf(context, fields, saveButton, leave), .onGivenUp = leave};
+    }
+
+    static View pageOf(const Context& context, const View& fields, const View& saveButton,
+                       const std::function<void()>& leave) {
+        const char* title = "Nouvelle dette";
+        if (isWideLayout(context))
+            return HeaderPage{.header = PageHeader{.title = title, .onBack = leave},
+                              .body = Scroll{.child = Box{.padding = {0, gap4, pageMargin, gap24}, .child = fields}},
+                              .footer = saveButton,
+                              .maxWidth = 560};
+        const Border line{themeOf(context).hairline, 1, Qt::TopEdge};
+        return TitledSection{.title = title,
+                             .onBack = leave,
+                             .body = Scroll{.child = Box{.padding = {gap16, gap4, gap16, gap24}, .child = fields}},
+                             .bottom = Box{.padding = {gap16, gap12}, .border = line, .child = saveButton}};
     }
 
     View direction() {
