@@ -226,6 +226,9 @@ QByteArray uploadBody(const std::vector<FormPart>& form, const QByteArray& bound
     return body + "--" + boundary + "--\r\n";
 }
 
+// Some answers give one text instead of a list. However a refusal is written, it stays a refusal.
+QStringList messagesIn(const Json& told) { return told.is_array() ? textsOf(told) : QStringList{jsonText(told)}; }
+
 QString exceptionText(const QString& message, std::optional<int> statusCode) {
     return QString{"ApiException(%1): %2"}.arg(statusCode ? QString::number(*statusCode) : "null", message);
 }
@@ -241,9 +244,9 @@ ApiException ApiException::fromResponse(int status, const Json& body) {
     std::vector<std::pair<QString, QStringList>> errors;
     if (const Json& told = jsonAt(body, "errors"); told.is_object())
         for (const auto& each : told.items())
-            errors.emplace_back(QString::fromStdString(each.key()), textsOf(each.value()));
+            errors.emplace_back(QString::fromStdString(each.key()), messagesIn(each.value()));
 
-    QString message = jsonText(jsonAt(body, "message"));
+    QString message = looseText(jsonAt(body, "message")).value_or(QString{});
     // A field's own message says more than the general sentence.
     const auto telling = std::find_if(errors.begin(), errors.end(), [](const auto& field) {
         return !field.second.isEmpty() && !field.second.first().trimmed().isEmpty();

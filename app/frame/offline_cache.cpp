@@ -105,10 +105,13 @@ struct OfflineCacheStore::Files {
 
     void noteSession(const QString& newSession) {
         if (session == newSession || !QDir{}.mkpath(folder)) return;
-        if (contentOf(pathOf(sessionFile)) != newSession.toUtf8()) clear();
-        QFile file{pathOf(sessionFile)};
         const QByteArray text = newSession.toUtf8();
-        session = file.open(QFile::WriteOnly) && file.write(text) == text.size() ? newSession : QString{};
+        if (contentOf(pathOf(sessionFile)) != text) {
+            clear();
+            QFile file{pathOf(sessionFile)};
+            if (!fill(file, text)) return;
+        }
+        session = newSession;
     }
 
     void write(const CacheRequest& request, const QByteArray& body, const DateTime& date) {
@@ -122,10 +125,18 @@ struct OfflineCacheStore::Files {
         prune(date);
     }
 
+    // Leaves nothing half written: a full disk needs the room.
+    static bool fill(QFile& file, const QByteArray& text) {
+        if (!file.open(QFile::WriteOnly)) return false;
+        if (file.write(text) == text.size() && file.flush()) return true;
+        QFile::remove(file.fileName());  // file.remove() would first try to write the rest
+        return false;
+    }
+
     // The old entry stays whole until the new one is.
     static bool replaceFile(const QString& path, const QByteArray& text, const DateTime& date) {
         QFile file{path + ".tmp"};
-        if (!file.open(QFile::WriteOnly) || file.write(text) != text.size() || !file.flush()) return false;
+        if (!fill(file, text)) return false;
         file.setFileTime(date.qt(), QFile::FileModificationTime);
         file.close();
         std::error_code failure;

@@ -110,7 +110,9 @@ TEST_F(ApiClientTest, MessagesOfAnswersReadAsTheFormsNeedThem) {
         {422, {{"message", "Refusé."}, {"errors", {{"a", Json::array()}, {"b", {" Trop grand. "}}}}}, "Trop grand."},
         {422, {{"message", "Refusé."}}, "Refusé."},
         {400, {{"message", "Refusé."}, {"errors", {{"b", {"Trop grand."}}}}}, "Refusé."},
+        {422, {{"errors", {{"b", "Trop grand."}}}}, "Trop grand."},
         {404, {{"message", ""}}, "Une erreur est survenue."},
+        {500, {{"message", {{"code", 7}}}}, "Une erreur est survenue."},
         {400, Json::array({"message"}), "Une erreur est survenue."},
     };
     for (const auto& [status, body, message] : cases)
