@@ -97,7 +97,7 @@ Task<Credentials> currentCredentials(Providers providers) {
         throw ApiException{somethingWentWrong};  // nothing is sent in nobody's name
     }
     if (!session || session->token.isEmpty()) co_return {};
-    const auto space = providers.read(activeSpaceIdProvider);
+    const auto space = co_await loadActiveSpace(providers);
     co_return {session->token, "Bearer " + session->token.toUtf8(), space ? QByteArray::number(*space) : QByteArray{}};
 }
 

@@ -6,6 +6,7 @@
 
 // The shop the user works in, sent with every request; none until one of several is chosen.
 extern const Provider<std::optional<qint64>> activeSpaceIdProvider;
+Task<std::optional<qint64>> loadActiveSpace(Providers providers);  // waits for the key store, but never long
 void setActiveSpace(const Providers& providers, std::optional<qint64> id);
 void rereadActiveSpace(const Providers& providers);  // another window of the program may have chosen it
 

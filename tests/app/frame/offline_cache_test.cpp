@@ -1,8 +1,10 @@
 #include "app/frame/offline_cache.h"
 
 #include <QDir>
+#include <QTimer>
 
 #include "app/frame/app_settings.h"
+#include "engine/channels/channel_names.h"
 #include "tests/app/frame/frame_fixture.h"
 
 using namespace testing;
@@ -73,6 +75,21 @@ TEST_F(OfflineCacheTest, BelongsToOnePersonInOneShop) {
         service.behave();
         signIn();
     }
+}
+
+TEST_F(OfflineCacheTest, OutlivesTheProgramInTheShopThatWasChosen) {
+    signIn(logins::memberOfTwoShops);
+    setActiveSpace(providers, providers.read(sessionProvider).session->espaces.back().boutiqueId);
+    const Json clients = ask("/clients");
+    service.dropConnection();
+    answerChannel(keyStoreChannel, [this](const QString&, const Json& arguments, const Reply& reply) {
+        const QString key = jsonText(jsonAt(arguments, "key"));
+        QTimer::singleShot(key == u"tolvi_session" ? 0 : 20, [=, text = keyStore.texts[key]] { reply.success(text); });
+    });
+    const Providers nextRun;
+    resultOf(refreshSession(nextRun));
+    EXPECT_EQ(resultOf(nextRun.read(apiClientProvider).getJson("/clients"))["data"], clients);
+    nextRun.close();
 }
 
 TEST_F(OfflineCacheTest, KeepsNoSecrets) {
