@@ -25,7 +25,9 @@ Notices::Notices(QString file, std::function<void(const Json& notice)> show)
 
 void Notices::schedule(const Json& notice) {
     reread();
-    waiting_[notice.at("id").get<qint64>()] = notice;
+    Json& known = waiting_[notice.at("id").get<qint64>()];
+    if (known == notice) return;  // every list of debts tells them all again, and writing takes its time
+    known = notice;
     keep();
     showDue();
 }
