@@ -1,7 +1,6 @@
 #include "engine/date_time.h"
 
 #include <QRegularExpression>
-#include <QTimeZone>
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include "engine/views/layout.h"
 
 #include <cmath>
-#include <numeric>
 
 #include "engine/views/surface.h"
 

@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <QMouseEvent>
-#include <QScreen>
 #include <QWheelEvent>
 
 #include "engine/views/box.h"

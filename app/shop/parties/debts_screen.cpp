@@ -2,7 +2,6 @@
 
 #include "app/frame/navigation.h"
 #include "app/frame/shell.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"

@@ -1,7 +1,6 @@
 #include "app/kit/date_field.h"
 
 #include "engine/clock.h"
-#include "engine/views/layout.h"
 #include "tests/app/kit/kit_app.h"
 
 TEST(DateField, ReadsDatesAsTheyAreTyped) {

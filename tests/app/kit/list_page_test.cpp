@@ -1,6 +1,5 @@
 #include "app/kit/list_page.h"
 
-#include "app/kit/tables.h"
 #include "tests/app/kit/kit_app.h"
 
 namespace {

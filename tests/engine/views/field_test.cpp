@@ -6,7 +6,6 @@
 #include <QClipboard>
 #include <QLineEdit>
 #include <QPlainTextEdit>
-#include <QScrollBar>
 #include <QTest>
 
 #include "engine/views/layout.h"

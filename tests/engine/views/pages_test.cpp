@@ -4,7 +4,6 @@
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
 #include "engine/views/scroll.h"
-#include "engine/views/tap.h"
 #include "tests/support/test_app.h"
 
 namespace {
