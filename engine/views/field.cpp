@@ -1,6 +1,5 @@
 #include "engine/views/field.h"
 
-#include <cmath>
 #include <QPointer>
 
 #include "engine/views/scroll.h"
@@ -16,7 +15,8 @@ struct TextControl::Shared {
     int lastListener = 0;
 
     void tellListeners() const {
-        for (const auto& [id, onChange] : std::map{listeners}) callSafely(onChange);
+        for (const auto& [id, onChange] : std::map{listeners})
+            if (listeners.contains(id)) callSafely(onChange);  // an earlier one may have ended it
     }
 };
 
@@ -247,11 +247,12 @@ void TextControl::setText(const QString& text) const {
 
 void TextControl::setValue(const TextValue& value) const {
     const bool isOtherText = value.text != text();
-    if (text_->part)
-        text_->part->change(value);
+    const auto text = text_;  // whoever hears of it may drop this control
+    if (text->part)
+        text->part->change(value);
     else
-        text_->value = value;
-    if (isOtherText) text_->tellListeners();
+        text->value = value;
+    if (isOtherText) text->tellListeners();
 }
 
 void TextControl::insert(const QString& text) const {

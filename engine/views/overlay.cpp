@@ -424,7 +424,8 @@ private:
         const auto open = std::ranges::find(open_, id, &Open::id);
         if (open == open_.end() || open->isLeaving) return;
         if (how == CloseBy::ClickOutside && !open->overlay.closesOutside) return;
-        if (open->guards.mayClose(how)) close(id, {});
+        const CloseGuards guards = open->guards;  // one may open a question, which moves what is open already
+        if (guards.mayClose(how)) close(id, {});
     }
 
     void noticeHovered(quint64 id, bool isHovered) {

@@ -81,15 +81,11 @@ QImage decodeAndKeep(QByteArray bytes, const QString& path, const PictureUse& us
     return image;
 }
 
-struct LetGoLater {
-    void operator()(QObject* object) const { object->deleteLater(); }
-};
-
 Task<QByteArray> fetchOver(std::shared_ptr<QNetworkAccessManager> network, QUrl address) {
     QNetworkRequest request{address};
     request.setTransferTimeout(20'000);
     request.setMaximumRedirectsAllowed(4);
-    const std::unique_ptr<QNetworkReply, LetGoLater> reply{network->get(request)};
+    const std::unique_ptr<QNetworkReply, QScopedPointerDeleteLater> reply{network->get(request)};
     const Answer<Nothing> finished;
     const auto boundSize = [reply = reply.get()] {
         const qint64 announced = reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
@@ -161,7 +157,9 @@ Task<void> PictureSource::run(std::shared_ptr<PictureSource> self, std::shared_p
         image = found.image;
         if (isFetched && (image.isNull() || !found.isFresh)) {
             const QByteArray bytes = co_await self->download(job);
-            image = co_await offLoop<QImage>([bytes, path, use] { return decodeAndKeep(bytes, path, use); });
+            const QImage fetched =
+                co_await offLoop<QImage>([bytes, path, use] { return decodeAndKeep(bytes, path, use); });
+            if (!fetched.isNull()) image = fetched;  // else an old photo is better than none
         }
     } catch (...) {
         failure = std::current_exception();
