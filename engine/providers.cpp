@@ -40,9 +40,7 @@ void ProviderNode::invalidate() {
 }
 
 void ProviderNode::replaceMaking() {
-    if (freshness_ == Freshness::Stale) {
-        refresh();
-    }
+    if (freshness_ == Freshness::Stale) refresh();
     ++build_;
     freshness_ = Freshness::Fresh;
 }

@@ -23,8 +23,7 @@ public:
     void afterFrame(std::function<void()> action);  // once, when the next frame stands
     void giveKeyboard(QWidget& widget);             // now, or as soon as it can be used
     void beginTabsIn(const Context& part);          // gives the keyboard to nobody: the next Tab leads there
-    bool isInFrame() const { return isInFrame_; }
-    int builds() const { return builds_; }  // parts built so far
+    int builds() const { return builds_; }          // parts built so far
 
 protected:
     bool event(QEvent* event) override;
