@@ -42,7 +42,7 @@ private Q_SLOTS:
         if (notice.empty()) return;  // another program's
         window_.raise();
         window_.activateWindow();
-        tellApplication(notificationsEventsChannel, "opened", {{"location", notice.mapped()["location"]}});
+        tellApplication(notificationsEventsChannel, "opened", {{"location", jsonAt(notice.mapped(), "location")}});
     }
 
 private:
