@@ -96,8 +96,10 @@ struct UnansweredDebt {
     std::set<qint64> alike;  // known before
     bool operator==(const UnansweredDebt&) const = default;
 };
-const Provider<std::optional<UnansweredDebt>> unansweredDebtProvider{
-    [](Ref&) { return std::optional<UnansweredDebt>{}; }};
+const Provider<std::optional<UnansweredDebt>> unansweredDebtProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);  // another shop's debts are no answer
+    return std::optional<UnansweredDebt>{};
+}};
 
 std::set<qint64> thoseLike(const NewDebt& debt, const std::vector<DetteModel>& known) {
     std::set<qint64> alike;

@@ -6,6 +6,7 @@
 #include "app/shop/services/debts.h"
 #include "engine/channels/channel_names.h"
 #include "tests/app/frame/frame_fixture.h"
+#include "tests/service/world.h"
 
 using namespace testing;
 
@@ -125,6 +126,15 @@ TEST_F(ShopServicesTest, ADebtWhoseAnswerWasLostIsNotedOnce) {
     EXPECT_NE(note(7'000, "Grossiste"), "");
     EXPECT_EQ(note(70'000, "Grossiste"), "Votre première saisie de " + formatMoney(7'000) + " est déjà enregistrée.");
     EXPECT_EQ(count(), before + 4);
+
+    service.cutAnswer("POST", 1);
+    EXPECT_NE(note(5'000, "Grossiste"), "");
+    signIn(logins::memberOfTwoShops);
+    server::Shop& other = service.world().shops.back();
+    other.debts.push_back({other.newId(), false, 5'000, now().date(), {}, "Grossiste"});
+    const qint64 there = count();
+    EXPECT_EQ(note(5'000, "Grossiste"), "");
+    EXPECT_EQ(count(), there + 1) << "another shop's debts are no answer";
 }
 
 TEST_F(ShopServicesTest, ClientsAreFoundFromTwoLettersOnAndEmptiedFieldsAreEmptied) {
