@@ -16,7 +16,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -116,10 +115,10 @@ class ChangeCodeScreen::State final : public ViewState<ChangeCodeScreen> {
         const BottomActionButton button{
             .label = "Enregistrer", .busyLabel = "Enregistrement...", .isBusy = change_.isSaving(), .onTap = submit};
         const CentredPage page{.title = isGiven ? "Choisir mon code secret" : "Changer mon code secret",
-                               .onBack = isGiven ? std::function<void()>{} : [context] { popOrGoDashboard(context); },
+                               .onBack = actionIf(!isGiven, [context] { popOrGoDashboard(context); }),
                                .children = {isGiven ? View{welcome} : View{}, lockedWhile(change_.isSaving(), form)},
                                .foot = Column{.gap = gap16, .across = Across::Stretch, .children = {error, button}}};
-        return Shortcuts{{{Qt::Key_Return, submit}, {Qt::Key_Enter, submit}}, page};
+        return doneByEnter(submit, page);
     }
 
     CodeChange change_{[this] { rebuild(); }};
@@ -147,8 +146,7 @@ class ChangeCodeSheet::State final : public ViewState<ChangeCodeSheet> {
                            .along = Along::End,
                            .children = {AppButton{.label = "Annuler",
                                                   .look = ButtonLook::Outline,
-                                                  .onTap = isSaving ? std::function<void()>{}
-                                                                    : [context] { leaveSheet(context); }},
+                                                  .onTap = actionIf(!isSaving, [context] { leaveSheet(context); })},
                                         AppButton{.label = "Modifier", .isBusy = isSaving, .onTap = submit}}}};
     }
 

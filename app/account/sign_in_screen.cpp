@@ -16,7 +16,6 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -89,13 +88,13 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
                                       .isWide = true,
                                       .spokenLabel = isWaiting ? "Connexion en cours" : "",
                                       .onTap = submitNow};
-        return Shortcuts{{{Qt::Key_Return, submitNow}, {Qt::Key_Enter, submitNow}},
-                         Column{.gap = gap16,
-                                .across = Across::Stretch,
-                                .children = {lockedWhile(isWaiting, Column{.gap = gap24,
-                                                                           .across = Across::Stretch,
-                                                                           .children = {identifier, secret}}),
-                                             error_.isEmpty() ? View{} : DestructiveAlert{error_}, button}}};
+        return doneByEnter(submitNow,
+                           Column{.gap = gap16,
+                                  .across = Across::Stretch,
+                                  .children = {lockedWhile(isWaiting, Column{.gap = gap24,
+                                                                             .across = Across::Stretch,
+                                                                             .children = {identifier, secret}}),
+                                               error_.isEmpty() ? View{} : DestructiveAlert{error_}, button}});
     }
 
     View wide() {
@@ -103,7 +102,7 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
         const View otherWay = AppButton{.label = "Se connecter avec le QR code",
                                         .look = ButtonLook::Ghost,
                                         .isWide = true,
-                                        .onTap = isBusy() ? std::function<void()>{} : showCode(true)};
+                                        .onTap = actionIf(!isBusy(), showCode(true))};
         const View way = showsQrCode_
                              ? View{QrSignInPanel{showCode(false)}}
                              : Column{.gap = gap8, .across = Across::Stretch, .children = {form(true), otherWay}};
@@ -130,7 +129,7 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
         const View otherWay = AppButton{.label = "Créer un compte",
                                         .look = ButtonLook::Ghost,
                                         .isWide = true,
-                                        .onTap = isBusy() ? std::function<void()>{} : signUp};
+                                        .onTap = actionIf(!isBusy(), signUp)};
         return CentredPage{
             .children = {heading, notice(), form(false), hasScreen(signUpPath) ? otherWay : View{}, LegalNotice{}}};
     }

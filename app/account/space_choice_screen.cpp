@@ -7,6 +7,7 @@
 #include "app/frame/session.h"
 #include "app/frame/startup_values.h"
 #include "app/kit/avatars.h"
+#include "app/kit/buttons.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
@@ -94,7 +95,7 @@ class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
         const auto back = [context] { popOrGoDashboard(context); };
         return CentredPage{.title = "Choisir un compte",
                            .subtitle = greeting(session->utilisateur.nom),
-                           .onBack = canPop(context) ? back : std::function<void()>{},
+                           .onBack = actionIf(canPop(context), back),
                            .children = {tiles}};
     }
 

@@ -45,7 +45,7 @@ struct Pressable {
         const bool isDimmed = !onTap && !isBusy;
         if (isDimmed && fill.isValid() && look != ButtonLook::Outline) fill = faded(fill, 0.5);
         if (isDimmed && look != ButtonLook::Primary) ink = faded(ink, 0.5);
-        const View surface = Tap{.onTap = isBusy ? std::function<void()>{} : onTap,
+        const View surface = Tap{.onTap = actionIf(!isBusy, onTap),
                                  .spokenLabel = spokenLabel,
                                  .tooltip = tooltip,
                                  .hoverTint = faded(theme.foreground, look == ButtonLook::Primary ? 0.12 : 0.05),
@@ -66,6 +66,10 @@ View iconOrRing(const QString& icon, double size, bool isBusy, const QColor& ink
 }
 
 }  // namespace
+
+std::function<void()> actionIf(bool isPossible, std::function<void()> action) {
+    return isPossible ? std::move(action) : nullptr;
+}
 
 View AppButton::build(Context& context) const {
     const Theme& theme = themeOf(context);
@@ -90,6 +94,15 @@ View AppButton::build(Context& context) const {
                                   .onTap = onTap,
                                   .content = content};
     return isWide ? button : Row{.children = {button}};
+}
+
+View buttonRow(std::vector<AppButton> buttons) {
+    Row row{.gap = gap8};
+    for (AppButton& button : buttons) {
+        button.isWide = true;
+        row.children.push_back(Expanded{std::move(button)});
+    }
+    return row;
 }
 
 View IconOnlyButton::build(Context& context) const {
@@ -131,7 +144,7 @@ View TotalActionBar::build(Context& context) const {
                 isBusy ? "Un instant..." : label,
                 {.size = theme.text.small, .weight = 600, .color = ink, .maxLines = 2, .align = TextAlign::Center}}}};
     const View bar =
-        Tap{.onTap = isEnabled ? onTap : std::function<void()>{},
+        Tap{.onTap = actionIf(isEnabled, onTap),
             .spokenLabel = label + " - " + amount,
             .hidesChildText = true,
             .hoverTint = faded(theme.foreground, 0.12),

@@ -5,6 +5,9 @@
 enum class ButtonLook { Primary, Secondary, Outline, Ghost, Destructive };
 enum class ButtonSize { Small, Medium };
 
+// An action that is there only at times: whatever is tapped is disabled without one.
+std::function<void()> actionIf(bool isPossible, std::function<void()> action);
+
 // Without an action, or while busy, it is disabled.
 struct AppButton {
     QString label;
@@ -17,6 +20,8 @@ struct AppButton {
     std::function<void()> onTap = {};
     View build(Context& context) const;
 };
+
+View buttonRow(std::vector<AppButton> buttons);  // side by side, equally wide
 
 struct IconOnlyButton {
     QString icon;

@@ -54,16 +54,13 @@ class CodeScanDialog::State : public ViewState<CodeScanDialog> {
                                 .takesFocus = true},
                       .leading = Icon{"scan-barcode", 18, themeOf(context).mutedText},
                       .hasFailed = !error_.isEmpty()};
-        const auto button = [](const QString& label, ButtonLook look, std::function<void()> onTap) -> View {
-            return Expanded{AppButton{.label = label, .look = look, .isWide = true, .onTap = std::move(onTap)}};
-        };
         return FormSheet{
             .title = title,
             .subtitle = "Scannez le code-barres avec la douchette, ou tapez le numéro puis Entrée.",
             .fields = {FieldWithError{.field = input, .error = error_}},
-            .actions = Row{.gap = gap8,
-                           .children = {button("Annuler", ButtonLook::Outline, [context] { closeOverlay(context); }),
-                                        button("Valider", ButtonLook::Primary, [this] { check(); })}}};
+            .actions = buttonRow(
+                {{.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { closeOverlay(context); }},
+                 {.label = "Valider", .onTap = [this] { check(); }}})};
     }
 
     static constexpr int imeiLength = 15;

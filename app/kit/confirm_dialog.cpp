@@ -4,6 +4,7 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/layout.h"
 #include "engine/views/tap.h"
@@ -17,18 +18,12 @@ struct ConfirmSheet {
 
 View ConfirmSheet::build(Context& context) const {
     const auto answer = [context](bool isYes) { return [=] { closeOverlay(context, isYes); }; };
-    const auto button = [](const QString& label, ButtonLook look, std::function<void()> onTap) -> View {
-        return Expanded{AppButton{.label = label, .look = look, .isWide = true, .onTap = std::move(onTap)}};
-    };
     const ButtonLook look = question.isDestructive ? ButtonLook::Destructive : ButtonLook::Primary;
-    const View sheet =
-        FormSheet{.title = question.title,
-                  .subtitle = question.message,
-                  .actions = Row{.gap = gap8,
-                                 .children = {button(question.refusalLabel, ButtonLook::Outline, answer(false)),
-                                              button(question.confirmLabel, look, answer(true))}}};
-    if (question.isDestructive) return sheet;
-    return Shortcuts{{{Qt::Key_Return, answer(true)}, {Qt::Key_Enter, answer(true)}}, sheet};
+    const View actions =
+        buttonRow({{.label = question.refusalLabel, .look = ButtonLook::Outline, .onTap = answer(false)},
+                   {.label = question.confirmLabel, .look = look, .onTap = answer(true)}});
+    return doneByEnter(actionIf(!question.isDestructive, answer(true)),
+                       FormSheet{.title = question.title, .subtitle = question.message, .actions = actions});
 }
 
 // The look of those who chose the iOS style.
@@ -67,8 +62,7 @@ View ConfirmAlert::build(Context& context) const {
                            .child = Column{.across = Across::Stretch,
                                            .children = {Box{.padding = gap16, .child = texts},
                                                         Box{.height = 1, .fill = theme.hairline}, actions}}};
-    if (question.isDestructive) return alert;
-    return Shortcuts{{{Qt::Key_Return, answer(true)}, {Qt::Key_Enter, answer(true)}}, alert};
+    return doneByEnter(actionIf(!question.isDestructive, answer(true)), alert);
 }
 
 }  // namespace

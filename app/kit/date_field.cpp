@@ -93,9 +93,8 @@ View MonthGrid::day(const QDate& date, const Theme& theme) const {
                        : !isOffered ? faded(theme.mutedText, 0.5)
                        : isToday    ? theme.accent
                                     : theme.foreground;
-    const std::function<void()> nothing;
     return Tap{
-        .onTap = isOffered ? [onPicked = onPicked, date] { onPicked(date); } : nothing,
+        .onTap = actionIf(isOffered, [onPicked = onPicked, date] { onPicked(date); }),
         .spokenLabel = formatLongDateFr(date),
         .isSelected = isSelected,
         .hidesChildText = true,
@@ -183,11 +182,9 @@ class DateSheet::State : public ViewState<DateSheet> {
     View monthRow() {
         const DateQuestion& question = view().question;
         const auto turn = [this](const QString& icon, const QString& label, int by, bool isOffered) -> View {
-            return IconOnlyButton{.icon = icon,
-                                  .label = label,
-                                  .size = ButtonSize::Small,
-                                  .onTap = isOffered ? [this, by] { month_ = month_.addMonths(by), rebuild(); }
-                                                     : std::function<void()>{}};
+            const auto go = [this, by] { month_ = month_.addMonths(by), rebuild(); };
+            return IconOnlyButton{
+                .icon = icon, .label = label, .size = ButtonSize::Small, .onTap = actionIf(isOffered, go)};
         };
         const QDate start{month_.year(), month_.month(), 1};
         const QString name = QLocale{QLocale::French}.toString(start, "MMMM yyyy");

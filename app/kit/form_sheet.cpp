@@ -10,7 +10,6 @@
 #include "engine/views/layout.h"
 #include "engine/views/motion.h"
 #include "engine/views/scroll.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -19,7 +18,7 @@ constexpr double sheetMargin = 20;
 }  // namespace
 
 View FormSheet::build(Context&) const {
-    const std::function<void()> save = isSaving ? std::function<void()>{} : onSave;
+    const std::function<void()> save = actionIf(!isSaving, onSave);
     const View button = !onSave ? View{}
                                 : AppButton{.label = isSaving ? "Enregistrement..." : saveLabel,
                                             .isBusy = isSaving,
@@ -34,10 +33,9 @@ View FormSheet::build(Context&) const {
         fields.empty() || (!foot && !alert) ? 0 : gap8;  // so that fields scrolled away don't touch the button
     const View below = Box{.padding = {sheetMargin, above, sheetMargin, foot || alert ? sheetMargin : 0},
                            .child = Column{.across = Across::Stretch, .children = {Growing{.child = alert}, foot}}};
-    return Shortcuts{
-        {{Qt::Key_Return, save}, {Qt::Key_Enter, save}},
-        Column{.across = Across::Stretch,
-               .children = {SheetHeader{title, subtitle}, fields.empty() ? View{} : Shrinking{body}, below}}};
+    return doneByEnter(
+        save, Column{.across = Across::Stretch,
+                     .children = {SheetHeader{title, subtitle}, fields.empty() ? View{} : Shrinking{body}, below}});
 }
 
 View SheetHeader::build(Context& context) const {

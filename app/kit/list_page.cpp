@@ -50,7 +50,7 @@ View widePage(const ListPage& page, const ScrollControl& scroll) {
                       .sections = {searchRow(page.search, page.addButton), page.filters, page.summary, page.extra,
                                    wideRows(page), footer},
                       .control = scroll,
-                      .onNearEnd = canGrow ? paging.onMore : std::function<void()>{}};
+                      .onNearEnd = actionIf(canGrow, paging.onMore)};
 }
 
 constexpr int pageSize = 20;
@@ -126,7 +126,7 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
         const ListPaging& paging = list().paging;
         if (list().rowCount == 0 || (pageCount() < 2 && paging.error.isEmpty())) return {};
         const auto turn = [this](int by, bool isThere) {
-            return isThere ? [this, by] { turnTo(page() + by); } : std::function<void()>{};
+            return actionIf(isThere, [this, by] { turnTo(page() + by); });
         };
         return PagerBar{page(),       pageCount(), paging.error, turn(-1, page() > 1), turn(1, page() < pageCount()),
                         paging.onMore};

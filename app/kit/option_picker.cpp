@@ -184,19 +184,16 @@ class PickerSheet::State : public ViewState<PickerSheet> {
 
     View ways(double side) {
         const AnyPicker& picker = *view().picker;
-        const auto button = [this](const QString& label, const QString& icon, Task<void> (State::*run)()) -> View {
-            return Expanded{
-                AppButton{.label = label,
-                          .look = ButtonLook::Outline,
-                          .icon = icon,
-                          .isWide = true,
-                          .onTap = isBusy_ ? std::function<void()>{} : [this, run] { start((this->*run)()); }}};
+        std::vector<AppButton> buttons;
+        const auto offer = [&](const QString& label, const QString& icon, Task<void> (State::*run)()) {
+            const auto take = [this, run] { start((this->*run)()); };
+            buttons.push_back(
+                {.label = label, .look = ButtonLook::Outline, .icon = icon, .onTap = actionIf(!isBusy_, take)});
         };
-        const View contacts = picker.contacts ? button("Mes contacts", "book-user", &State::takeContact) : View{};
-        const View fresh =
-            picker.add && !picker.addLabel.isEmpty() ? button(picker.addLabel, "plus", &State::add) : View{};
-        if (!contacts && !fresh) return {};
-        return Box{.padding = {side, 0, side, gap12}, .child = Row{.gap = gap8, .children = {contacts, fresh}}};
+        if (picker.contacts) offer("Mes contacts", "book-user", &State::takeContact);
+        if (picker.add && !picker.addLabel.isEmpty()) offer(picker.addLabel, "plus", &State::add);
+        if (buttons.empty()) return {};
+        return Box{.padding = {side, 0, side, gap12}, .child = buttonRow(buttons)};
     }
 
     View list(Context& context) {
@@ -264,12 +261,9 @@ View SelectField::build(Context& context) const {
         .children = {Text{shownText, {.color = ink, .maxLines = 1}},
                      hasFailed && onRetry ? View{Text{"Toucher pour reessayer", second}} : View{},
                      selected && !selected->subtitle.isEmpty() ? View{Text{selected->subtitle, second}} : View{}}};
-    const std::function<void()> nothing;
     const View field = InputFrame{
         .hasFailed = hasFailed || !error.isEmpty(),
-        .child = Tap{.onTap = hasFailed              ? onRetry
-                              : isLoading || isEmpty ? nothing
-                                                     : onOpen,
+        .child = Tap{.onTap = hasFailed ? onRetry : actionIf(!isLoading && !isEmpty, onOpen),
                      .spokenLabel = label + " : " + shownText,
                      .role = Role::Choice,
                      .hidesChildText = true,

@@ -59,8 +59,6 @@ View ActionsMenuButton::build(Context& context) const {
     const double side = themeOf(context).controlHeight - 8;
     if (entries.empty() && !isShownWhenEmpty) return Box{.width = side, .height = side};
     const auto open = [context, entries = entries] { showAnchoredPopover(context, MenuList{entries}); };
-    return IconOnlyButton{.icon = "ellipsis",
-                          .label = "Actions",
-                          .size = ButtonSize::Small,
-                          .onTap = entries.empty() ? std::function<void()>{} : open};
+    return IconOnlyButton{
+        .icon = "ellipsis", .label = "Actions", .size = ButtonSize::Small, .onTap = actionIf(!entries.empty(), open)};
 }

@@ -91,6 +91,10 @@ View lockedWhile(bool isSaving, View form) {
     return Provide<FormLock>{{isSaving}, Layer{.takesInput = !isSaving, .child = std::move(form)}};
 }
 
+View doneByEnter(std::function<void()> action, View form) {
+    return Shortcuts{{{Qt::Key_Return, action}, {Qt::Key_Enter, action}}, std::move(form)};
+}
+
 View focusHalo(const QColor& color, double radius) {
     constexpr double width = 3;
     return Pinned{-width, -width, -width, -width, Box{.border = {faded(color, 0.18), width}, .radius = radius + width}};

@@ -50,6 +50,9 @@ struct FormLock {
 
 View lockedWhile(bool isSaving, View form);
 
+// Enter does it too, wherever in the form the keyboard is.
+View doneByEnter(std::function<void()> action, View form);
+
 // Around whatever has the keyboard: the lowest of its Layers.
 View focusHalo(const QColor& color, double radius);
 

@@ -93,14 +93,13 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
     }
 
     View direction() {
-        const auto choice = [this](const QString& label, bool isReceivable) -> View {
+        const auto choice = [this](const QString& label, bool isReceivable) {
             const bool isChosen = debt_.isReceivable == isReceivable;
-            return Expanded{AppButton{.label = label,
-                                      .look = isChosen ? ButtonLook::Primary : ButtonLook::Outline,
-                                      .isWide = true,
-                                      .onTap = [this, isReceivable] { setReceivable(isReceivable); }}};
+            return AppButton{.label = label,
+                             .look = isChosen ? ButtonLook::Primary : ButtonLook::Outline,
+                             .onTap = [this, isReceivable] { setReceivable(isReceivable); }};
         };
-        return Row{.gap = gap8, .children = {choice("On me doit", true), choice("Je dois", false)}};
+        return buttonRow({choice("On me doit", true), choice("Je dois", false)});
     }
 
     View party() {
