@@ -5,6 +5,7 @@
 #include "app/frame/navigation.h"
 #include "app/frame/session.h"
 #include "app/kit/avatars.h"
+#include "app/kit/brand_marks.h"
 #include "app/kit/theme.h"
 #include "engine/views/drag.h"
 #include "engine/views/icon.h"
@@ -15,7 +16,7 @@
 
 namespace {
 
-const QColor green{0x00, 0x88, 0x58}, white{0xFC, 0xFC, 0xFC};
+const QColor &green = brandGreen, &white = brandWhite;
 
 const Provider<bool> isMenuOpen{[](Ref&) { return false; }};
 

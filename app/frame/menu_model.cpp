@@ -42,8 +42,6 @@ const std::vector<MenuSection> allSections{
 const std::vector<MenuDestination> hiddenEntries{{"Paiements", "/paiements", "wallet", Audience::Shops, "caisse"},
                                                  {"Achats", "/achats", "truck", Audience::Shops, "stock"}};
 
-bool isWithin(const QString& path, const QString& place) { return path == place || path.startsWith(place + '/'); }
-
 const MenuDestination* entryAt(const std::vector<MenuDestination>& entries, const QString& path) {
     const auto found = std::ranges::find_if(entries, [&](const auto& entry) { return isWithin(path, entry.path); });
     return found == entries.end() ? nullptr : &*found;
@@ -75,6 +73,8 @@ QString sectionLabel(const QString& path) {
     const MenuDestination* entry = destinationAt(path);
     return entry ? entry->label : QString{};
 }
+
+bool isWithin(const QString& path, const QString& place) { return path == place || path.startsWith(place + '/'); }
 
 bool isEntryVisible(const MenuDestination& entry, const std::optional<SessionModel>& session) {
     if (session && session->utilisateur.isAdministrator())

@@ -20,7 +20,8 @@ const std::vector<MenuSection>& menuSections();
 
 // The first one that a path equals or lies below: "/stock" for "/stock/42". Null for other paths.
 const MenuDestination* destinationAt(const QString& path);
-QString sectionLabel(const QString& path);  // what its part of the program is called, or empty
+QString sectionLabel(const QString& path);                 // what its part of the program is called, or empty
+bool isWithin(const QString& path, const QString& place);  // equals it or lies below it
 
 bool isEntryVisible(const MenuDestination& entry, const std::optional<SessionModel>& session);
 bool canAccess(const QString& path, const std::optional<SessionModel>& session);

@@ -18,8 +18,6 @@ namespace {
 
 constexpr auto counterPath = "/comptoir", stockPath = "/stock";
 
-bool isWithin(const QString& path, const QString& place) { return path == place || path.startsWith(place + '/'); }
-
 struct SidebarEntry {
     QString label, icon = {};
     bool isSelected = false;

@@ -17,8 +17,6 @@ namespace {
 
 using std::numbers::pi;
 
-const QColor green{0x00, 0x88, 0x58}, white{0xFC, 0xFC, 0xFC};
-
 constexpr Millis introTime = 1500ms, floatTime = 2800ms, exitTime = 650ms, exitStart = 1770ms;
 
 // Has data once the screen is to close.
@@ -111,9 +109,9 @@ void paintLogoBlock(QPainter& painter, QSizeF window, const Moment& now) {
     painter.scale(scale, scale);
     painter.translate(0, -height / 2);
     paintBrandLogo3D(painter, {0, brandLogo3DSize / 2}, (1 - Curve::easeOutQuart.at(seen)) * 2 * pi);
-    paintCentered(painter, "Tolvi", {.size = nameSize, .weight = 600, .color = white, .letterSpacing = -0.6},
+    paintCentered(painter, "Tolvi", {.size = nameSize, .weight = 600, .color = brandWhite, .letterSpacing = -0.6},
                   brandLogo3DSize + 16);
-    paintCentered(painter, "Le réseau des professionnels", {.size = lineSize, .color = faded(white, 0.72)},
+    paintCentered(painter, "Le réseau des professionnels", {.size = lineSize, .color = faded(brandWhite, 0.72)},
                   height - lineSize);
     painter.restore();
 }
@@ -130,7 +128,7 @@ void zoom(QPainter& painter, QSizeF window, const Moment& now) {
 QImage ground(QSizeF window, double ratio, const Moment& now) {
     QImage image{(window * ratio).toSize(), QImage::Format_RGB32};
     image.setDevicePixelRatio(ratio);
-    image.fill(green);
+    image.fill(brandGreen);
     QPainter painter{&image};
     painter.setRenderHint(QPainter::Antialiasing);
     zoom(painter, window, now);

@@ -7,11 +7,10 @@
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
-const QColor green{0x00, 0x88, 0x58}, deepGreen{0x00, 0x45, 0x2C}, white{0xFC, 0xFC, 0xFC};
+const QColor deepGreen{0x00, 0x45, 0x2C};
 
 void paintBadge(QPainter& painter, const QRectF& bounds, const QColor& fill, const QColor& ink) {
     const double size = bounds.width(), inset = size * 3 / 16;
@@ -61,9 +60,9 @@ void paintBrandLogo3D(QPainter& painter, QPointF center, double angle) {
     for (int layer = layers; layer >= 1; --layer) {
         const double far = double(layer) / layers;
         paintBox(painter, face.translated(-std::sin(angle) * depth * far, std::sin(tilt) * depth * far),
-                 mixed(green, deepGreen, far), {}, size / 4);
+                 mixed(brandGreen, deepGreen, far), {}, size / 4);
     }
-    paintBadge(painter, face, white, green);
+    paintBadge(painter, face, brandWhite, brandGreen);
     painter.restore();
 }
 

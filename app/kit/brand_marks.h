@@ -1,8 +1,12 @@
 #pragma once
 
+#include <QColor>
+
 #include "engine/views/view.h"
 
 class QPainter;
+
+inline const QColor brandGreen{0x00, 0x88, 0x58}, brandWhite{0xFC, 0xFC, 0xFC};
 
 // The product's sign: two overlapping phones.
 struct BrandMark {
