@@ -24,7 +24,7 @@ class SecretField::State final : public ViewState<SecretField> {
         isPassword_ = !isPassword_;
         hasChanged_ = true;
         view().control.setText({});
-        if (view().onChanged) view().onChanged();
+        view().onChanged();
         rebuild();
     }
 

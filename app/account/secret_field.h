@@ -8,7 +8,7 @@ struct SecretField {
     TextControl control;
     QString error = {};
     bool takesFocus = false;
-    std::function<void()> onChanged = {};
+    std::function<void()> onChanged;
     std::function<void()> onFinished;  // after the fourth digit, or by Enter
     class State;
     static OpenedPart open();
