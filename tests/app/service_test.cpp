@@ -27,7 +27,7 @@ public:
         request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
         request.setRawHeader("Authorization", "Bearer " + token_.toUtf8());
         if (shop) request.setRawHeader("X-Boutique", QByteArray::number(shop));
-        request.setTransferTimeout(300);
+        request.setTransferTimeout(int(patience.count()));
         const QByteArray text = body.is_null() ? QByteArray() : writeJson(body);
         const std::unique_ptr<QNetworkReply> reply{
             network_.sendCustomRequest(request, line.section(' ', 0, 0).toUtf8(), text)};
@@ -39,6 +39,7 @@ public:
     }
 
     int shop = 0;
+    Millis patience = 20s;
 
 private:
     LocalService& service_;
@@ -98,8 +99,10 @@ TEST(LocalService, MisbehavesAsAskedAndAsLongAsAsked) {
         return error;
     };
     EXPECT_EQ(errorOf([&] { service.answerSlowly(50ms); }), QNetworkReply::NoError);
+    ask.patience = 100ms;
     EXPECT_EQ(errorOf([&] { service.answerSlowly(5s); }), QNetworkReply::OperationCanceledError);
     EXPECT_EQ(errorOf([&] { service.neverAnswer(); }), QNetworkReply::OperationCanceledError);
+    ask.patience = 20s;
     EXPECT_EQ(errorOf([&] { service.dropConnection(); }), QNetworkReply::RemoteHostClosedError);
     EXPECT_EQ(errorOf([&] { service.cutAnswer(); }), QNetworkReply::RemoteHostClosedError);
     EXPECT_EQ(errorOf([&] { service.refuseToken(); }), QNetworkReply::AuthenticationRequiredError);

@@ -20,6 +20,7 @@ public:
     void open(const QString& location);
     QString location() const;
 
+    using Surroundings::isAllAnswered;
     using Surroundings::keyStore;
     using Surroundings::service;
     using TestApp::providers;

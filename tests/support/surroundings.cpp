@@ -37,6 +37,8 @@ Surroundings::~Surroundings() {
     qunsetenv("TOLVI_API_BASE_URL");
 }
 
+bool Surroundings::isAllAnswered() { return networkManager().findChildren<QNetworkReply*>().isEmpty(); }
+
 SessionModel Surroundings::newSession(const Login& login) { return readRecord<SessionModel>(service.signIn(login)); }
 
 void Surroundings::storeInAdvance(const SessionModel& session) {

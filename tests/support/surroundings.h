@@ -27,6 +27,7 @@ struct Surroundings {
     Surroundings();
     ~Surroundings();
 
+    static bool isAllAnswered();  // nothing is on its way from the service
     SessionModel newSession(const Login& login = logins::owner);
     void storeInAdvance(const SessionModel& session);  // as the last run left it
 

@@ -66,7 +66,7 @@ struct TestApp::Target {
 };
 
 TestApp::TestApp(View view, Providers providers, QSize size) : stage_{std::make_unique<Stage>(std::move(providers))} {
-    if (!nextHandler) nextHandler = qInstallMessageHandler(noteMessage);
+    if (const auto before = qInstallMessageHandler(noteMessage); before != noteMessage) nextHandler = before;
     stage_->resize(size);
     stage_->show(std::move(view));
     stage_->QWidget::show();

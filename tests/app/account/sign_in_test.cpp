@@ -1,9 +1,6 @@
 #include <ZXing/ReadBarcode.h>
-#include <QNetworkAccessManager>
-#include <QNetworkReply>
 
 #include "app/account/session_actions.h"
-#include "app/frame/http_transport.h"
 #include "app/frame/navigation.h"
 #include "app/frame/session.h"
 #include "tests/result_of.h"
@@ -158,10 +155,7 @@ struct QrSignIn : Test {
     bool pollsAgain() {
         const int before = polls();
         clock.advance(2s);
-        const auto isAnswered = [&] {
-            return polls() > before && networkManager().findChildren<QNetworkReply*>().isEmpty();
-        };
-        return app.waitUntil(isAnswered);
+        return app.waitUntil([&] { return polls() > before && app.isAllAnswered(); });
     }
 };
 
