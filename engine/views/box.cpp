@@ -79,6 +79,11 @@ QBrush placedOn(const QRectF& bounds, const QBrush& fill) {
     return placed;
 }
 
+Corners inset(const Corners& corners, double by) {
+    const auto within = [by](double corner) { return std::max(0.0, corner - by); };
+    return {within(corners.topLeft), within(corners.topRight), within(corners.bottomRight), within(corners.bottomLeft)};
+}
+
 }  // namespace
 
 void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const Border& border,
@@ -88,12 +93,9 @@ void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const
     const bool isFramed = hasBorder && border.edges == allEdges;
     if (isFramed) {
         const double half = border.width / 2;
-        const auto inner = [half](double corner) { return std::max(0.0, corner - half); };
-        const Corners path{inner(radius.topLeft), inner(radius.topRight), inner(radius.bottomRight),
-                           inner(radius.bottomLeft)};
         painter.setPen(QPen{border.color, border.width});
         painter.setBrush(placedOn(bounds, fill));
-        painter.drawPath(path.path(bounds.adjusted(half, half, -half, -half)));
+        painter.drawPath(inset(radius, half).path(bounds.adjusted(half, half, -half, -half)));
         return;
     }
     if (fill.style() != Qt::NoBrush) {
@@ -105,15 +107,11 @@ void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const
             painter.drawPath(radius.path(bounds));
     }
     if (!hasBorder) return;
-    const double width = border.width;
-    const auto inset = [&](Qt::Edge edge) { return border.edges & edge ? width : 0; };
+    const auto line = [&](Qt::Edge edge) { return border.edges & edge ? border.width : 0; };
     const QRectF inner =
-        bounds.adjusted(inset(Qt::LeftEdge), inset(Qt::TopEdge), -inset(Qt::RightEdge), -inset(Qt::BottomEdge));
-    const auto within = [width](double corner) { return std::max(0.0, corner - width); };
+        bounds.adjusted(line(Qt::LeftEdge), line(Qt::TopEdge), -line(Qt::RightEdge), -line(Qt::BottomEdge));
     QPainterPath lines = radius.path(bounds);
-    lines.addPath(
-        Corners{within(radius.topLeft), within(radius.topRight), within(radius.bottomRight), within(radius.bottomLeft)}
-            .path(inner));
+    lines.addPath(inset(radius, border.width).path(inner));
     lines.setFillRule(Qt::OddEvenFill);
     painter.fillPath(lines, border.color);
 }

@@ -75,6 +75,11 @@ protected:
     }
     bool paintsItself() const override { return true; }
     QColor color() const { return this->view().color.isValid() ? this->view().color : surrounding_; }
+    QColor track() const {  // of what turns or fills
+        QColor faint = color();
+        faint.setAlphaF(faint.alphaF() * 0.2f);
+        return faint;
+    }
 
 private:
     QColor surrounding_;
@@ -99,10 +104,8 @@ class SpinnerPart final : public TintedPart<Spinner> {
         const double line = view().size / 9, start = -std::fmod(uptime() / turn, 1) * 360;
         const QRectF ring{bounds.center() - QPointF{view().size - line, view().size - line} / 2,
                           QSizeF{view().size - line, view().size - line}};
-        QColor track = color();
-        track.setAlphaF(track.alphaF() * 0.2f);
         painter.setBrush(Qt::NoBrush);
-        painter.setPen(QPen{track, line});
+        painter.setPen(QPen{track(), line});
         painter.drawEllipse(ring);
         painter.setPen(QPen{color(), line, Qt::SolidLine, Qt::RoundCap});
         painter.drawArc(ring, int(start * 16), 90 * 16);
@@ -117,9 +120,7 @@ class ProgressBarPart final : public TintedPart<ProgressBar> {
     }
     void paint(QPainter& painter, const QRectF& bounds) const override {
         const double corner = bounds.height() / 2;
-        QColor track = color();
-        track.setAlphaF(track.alphaF() * 0.2f);
-        paintBox(painter, bounds, track, {}, corner);
+        paintBox(painter, bounds, track(), {}, corner);
         QRectF done = bounds;
         done.setWidth(bounds.width() * std::clamp(view().value, 0.0, 1.0));
         if (done.width() > 0) paintBox(painter, done, color(), {}, corner);

@@ -44,38 +44,33 @@ std::vector<QString> breakLines(const QString& text, const QFont& font, double w
     return lines;
 }
 
+constexpr double tolerance = 0.6;  // widths are rounded up on the way
+
+// As much of a text as there is room for.
+std::vector<QString> linesOf(const QString& text, const TextStyle& style, const FontFace& face, double width) {
+    const auto fits = [&](const QString& line) {
+        return shapedLine(line, face, style.equalFigures)->width() <= width + tolerance;
+    };
+    const bool isOneLine = !text.contains('\n');
+    if (isOneLine && (style.shrinks || fits(text))) return {text};
+    std::vector<QString> lines{text};
+    if (!isOneLine || style.maxLines != 1) lines = breakLines(text, face.font, std::max(1.0, width), style.maxLines);
+    if (!fits(lines.back())) lines.back() = face.metrics.elidedText(lines.back(), Qt::ElideRight, width);
+    return lines;
+}
+
 LaidOutText layOut(const QString& text, const TextStyle& style, const TextDefaults& defaults, double width) {
     const FontFace& face = fontFace(style, defaults);
     LaidOutText result;
     result.lineHeight = face.size * (style.lineHeight > 0 ? style.lineHeight : defaults.lineHeight);
-    const auto add = [&](const QString& line) {
+    for (const QString& line : linesOf(text, style, face, width)) {
         result.lines.push_back(shapedLine(line, face, style.equalFigures));
         result.width = std::max(result.width, result.lines.back()->width());
-    };
-    constexpr double tolerance = 0.6;  // widths are rounded up on the way
-    const bool isOneLine = !text.contains('\n');
-    if (isOneLine) {
-        add(text);
-        if (result.width <= width + tolerance) return result;
-        if (style.shrinks) {
-            result.scale = std::max(0.1, width / result.width);
-            result.width = width;
-            return result;
-        }
-        result.lines.clear();
-        result.width = 0;
     }
-    const auto fitting = [&](const QString& line) {
-        return shapedLine(line, face, style.equalFigures)->width() <= width + tolerance
-                   ? line
-                   : face.metrics.elidedText(line, Qt::ElideRight, width);
-    };
-    if (isOneLine && style.maxLines == 1) {
-        add(fitting(text));
-        return result;
+    if (style.shrinks && result.width > width + tolerance) {
+        result.scale = std::max(0.1, width / result.width);
+        result.width = width;
     }
-    const auto lines = breakLines(text, face.font, std::max(1.0, width), style.maxLines);
-    for (const QString& line : lines) add(&line == &lines.back() ? fitting(line) : line);
     return result;
 }
 
