@@ -45,11 +45,12 @@ std::shared_ptr<TestApp> openSample(const QString& name, QSize size, bool isDark
     return std::make_shared<TestApp>(withTheme(theme, page), Providers{}, size);
 }
 
+const std::map<QString, std::optional<Login>> users{{"gerant", logins::owner},
+                                                    {"employe", logins::employee},
+                                                    {"administrateur", logins::administrator},
+                                                    {"personne", ShopApp::nobody}};
+
 std::shared_ptr<TestApp> openRoute(const QString& location, QSize size, bool isDark, const QString& user) {
-    const std::map<QString, std::optional<Login>> users{{"gerant", logins::owner},
-                                                        {"employe", logins::employee},
-                                                        {"administrateur", logins::administrator},
-                                                        {"personne", ShopApp::nobody}};
     auto app = std::make_shared<ShopApp>(users.at(user), size);
     setThemeMode(app->providers(), isDark ? ModeTheme::sombre : ModeTheme::clair);
     app->open(location);
@@ -70,6 +71,8 @@ int main(int count, char** arguments) {
     options.process(application);
     const QStringList wanted = options.positionalArguments(), size = options.value("size").split('x');
     if (wanted.size() != 2 || size.size() != 2) return fail("See the first lines of ./look.\nNames: " + names());
+
+    if (!users.contains(options.value("user"))) return fail("“" + options.value("user") + "” is no user. See ./look.");
 
     const QSize window{size[0].toInt(), size[1].toInt()};
     const bool isDark = options.value("theme") == "sombre";
