@@ -24,8 +24,9 @@ constexpr auto currentKey = "ancien_mot_de_passe", newKey = "mot_de_passe", conf
 // The three secrets and their way to the service.
 class CodeChange {
 public:
-    explicit CodeChange(std::function<void()> onChange)
-        : form_{std::move(onChange), {{currentKey, current_}, {newKey, new_}, {confirmationKey, confirmation_}}} {}
+    explicit CodeChange(std::function<void()> onChange, bool mayKeepCode = false)
+        : mayKeepCode_{mayKeepCode},
+          form_{std::move(onChange), {{currentKey, current_}, {newKey, new_}, {confirmationKey, confirmation_}}} {}
 
     bool isSaving() const { return form_.isSaving(); }
     const QString& error() const { return form_.error(); }
@@ -57,7 +58,8 @@ private:
     std::vector<std::pair<QString, QString>> refusals() const {
         const QString &current = current_.text(), &code = new_.text();
         const QString rule = codeRuleMessage(code);
-        const bool isSame = rule.isEmpty() && code == current, differs = rule.isEmpty() && code != confirmation_.text();
+        const bool isSame = !mayKeepCode_ && rule.isEmpty() && code == current,
+                   differs = rule.isEmpty() && code != confirmation_.text();
         return {{currentKey, current.isEmpty() ? "Saisissez votre code actuel." : ""},
                 {newKey, isSame ? "Le nouveau code est identique à l’ancien." : rule},
                 {confirmationKey, differs ? "Les deux codes ne sont pas identiques." : ""}};
@@ -85,6 +87,7 @@ private:
                          .onCompleted = [onCompleted = std::move(onCompleted)](const QString&) { onCompleted(); }};
     }
 
+    const bool mayKeepCode_;
     TextControl current_, new_, confirmation_;
     FormState form_;
 };
@@ -150,6 +153,6 @@ class ChangeCodeSheet::State final : public ViewState<ChangeCodeSheet> {
                                         AppButton{.label = "Modifier", .isBusy = isSaving, .onTap = submit}}}};
     }
 
-    CodeChange change_{[this] { rebuild(); }};
+    CodeChange change_{[this] { rebuild(); }, true};  // the same code again signs out a lost phone, too
 };
 OpenedPart ChangeCodeSheet::open() { return openState<ChangeCodeSheet>(); }

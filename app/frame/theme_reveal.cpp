@@ -44,8 +44,6 @@ class ThemeReveal::State final : public ViewState<ThemeReveal> {
     View oldLook() const {
         const double step = motion_.position();
         const auto paint = [before = before_, center = center_, step](QPainter& painter, const QRectF& bounds) {
-            QBrush old{before};
-            old.setTransform(QTransform::fromScale(1 / before.devicePixelRatio(), 1 / before.devicePixelRatio()));
             painter.setOpacity(center ? 1 : 1 - step);
             QPainterPath left;
             left.addRect(bounds);
@@ -53,7 +51,7 @@ class ThemeReveal::State final : public ViewState<ThemeReveal> {
                 const double radius = farthestCorner(bounds, *center) * Curve::easeInOut.at(step);
                 left.addEllipse(*center, radius, radius);
             }
-            painter.fillPath(left, old);
+            painter.fillPath(left, before);
         };
         return Layer{.takesInput = false, .child = Painted{.paint = paint}};
     }

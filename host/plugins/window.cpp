@@ -1,4 +1,5 @@
 #include <QGuiApplication>
+#include <QScreen>
 #include <QWindow>
 
 #include "engine/channels/channel_names.h"
@@ -35,7 +36,9 @@ void answerWindow(MainWindow& window) {
          {"restore", change(Qt::WindowMinimized, false)},
          {"setMinimumSize",
           [&window](const Json& arguments) {
-              window.setMinimumSize(arguments.at("width").get<int>(), arguments.at("height").get<int>());
+              const QSize smallest{arguments.at("width").get<int>(), arguments.at("height").get<int>()};
+              // Small laptops that enlarge everything have less room.
+              window.setMinimumSize(smallest.boundedTo(window.screen()->availableSize()));
           }},
          {"setTitle",
           [&window](const Json& arguments) { window.setWindowTitle(arguments.at("title").get<QString>()); }},

@@ -70,6 +70,11 @@ struct PluginsTest : testing::Test {
 
 }  // namespace
 
+TEST_F(PluginsTest, TheSmallestWindowFitsTheScreen) {
+    ask(windowChannel, "setMinimumSize", {{"width", 100'000}, {"height", 600}});
+    EXPECT_EQ(window.minimumSize(), QSize(window.screen()->availableSize().width(), 600));
+}
+
 TEST_F(PluginsTest, KeepsSecretsInMemoryWhenThereIsNoKeyStore) {
     EXPECT_EQ(ask(keyStoreChannel, "read", {{"key", "tolvi_session"}}), nullptr);
     listenTo(keyStoreEventsChannel);

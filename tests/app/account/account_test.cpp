@@ -57,6 +57,14 @@ TEST(ChangeCode, ReplacesAnOldPasswordFromADialog) {
     EXPECT_NO_THROW(app.service.signIn({logins::oldPassword.phone, "7391"}));
 }
 
+TEST(ChangeCode, MayKeepTheCodeWhenOnlyALostPhoneIsToBeSignedOut) {
+    ShopApp app{logins::owner};
+    const Context from = app.stage().root().children().front()->context();
+    start([](Context from) -> Task<void> { co_await showAdaptiveSheet<Nothing>(from, ChangeCodeSheet{}); }(from));
+    app.type("Code secret actuel", "258025802580");
+    EXPECT_TRUE(app.shows("Code secret modifié."));
+}
+
 TEST(TermsAcceptance, IsNotChangedByReadingTheTerms) {
     ShopApp app{ShopApp::nobody};
     std::optional<bool> answer;
