@@ -56,6 +56,7 @@ enum class SuggestionAssistant {
 };
 enum class PhaseAssistant { repos, enregistrement, envoi };
 enum class TonChiffre { neutre, positif, negatif, alerte };
+enum class TonSite { neutre, positif, negatif, alerte };
 
 template <class T>
 concept Enumeration = std::is_enum_v<T>;
