@@ -11,7 +11,7 @@
 View InitialsAvatar::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const TextStyle style{.size = letters == 1 ? 0.45 * size : 0.36 * size,
-                          .weight = 600,
+                          .weight = letters == 1 ? 700 : 600,
                           .color = ink.isValid() ? ink : theme.mutedText,
                           .maxLines = 1,
                           .lineHeight = 1};

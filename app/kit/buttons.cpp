@@ -107,7 +107,7 @@ View buttonRow(std::vector<AppButton> buttons) {
 
 View IconOnlyButton::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const double side = heightOf(size, theme);
+    const double side = IconOnlyButton::side(size, theme);
     const auto content = [icon = icon, isBusy = isBusy, side](const QColor& ink) -> View {
         return Box{.width = side,
                    .height = side,
@@ -120,6 +120,10 @@ View IconOnlyButton::build(Context& context) const {
                                       .isBusy = isBusy,
                                       .onTap = onTap,
                                       .content = content}}};
+}
+
+double IconOnlyButton::side(ButtonSize size, const Theme& theme) {
+    return size == ButtonSize::Medium ? theme.controlHeight : theme.controlHeight - 4;
 }
 
 View BottomActionButton::build(Context&) const {

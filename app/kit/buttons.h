@@ -2,6 +2,8 @@
 
 #include "engine/views/view.h"
 
+struct Theme;
+
 enum class ButtonLook { Primary, Secondary, Outline, Ghost, Destructive };
 enum class ButtonSize { Small, Medium };
 
@@ -32,6 +34,7 @@ struct IconOnlyButton {
     bool isBusy = false;
     std::function<void()> onTap = {};
     View build(Context& context) const;
+    static double side(ButtonSize size, const Theme& theme);
 };
 
 // At the foot of a form shown as a page.
@@ -52,7 +55,8 @@ struct TotalActionBar {
     View build(Context& context) const;
 };
 
-// The foot of a form shown as a dialog: the total, if any, "Annuler" and the main action.
+// The actions of a large form, which is a TitledSection: its total, if any, "Annuler" and the main action. Small forms
+// are a FormSheet and need none of these.
 struct FormActions {
     QString label;
     QString total = {};

@@ -42,7 +42,9 @@ View ChoicePill::build(Context& context) const {
         .child = Row{
             .gap = gap4,
             .children = {
-                mark, Shrinking{Text{label, {.size = theme.text.small, .weight = 500, .color = ink, .maxLines = 1}}}}}};
+                mark,
+                Shrinking{Text{
+                    label, {.size = isPill ? theme.text.small : 12.8, .weight = 500, .color = ink, .maxLines = 1}}}}}};
     const bool isFilled = isPill && isSelected;
     const View surface = Tap{.onTap = onTap,
                              .spokenLabel = label,
@@ -102,7 +104,7 @@ View SegmentTabs::build(Context& context) const {
                              .hoverTint = isSelected ? QColor{} : theme.hoverTint,
                              .pressTint = isSelected ? QColor{} : theme.pressTint,
                              .radius = 6,
-                             .child = Box{.height = 26, .padding = {gap12, 0}, .child = Row{.children = {text}}}}});
+                             .child = Box{.height = 26, .padding = {gap8, 0}, .child = Row{.children = {text}}}}});
     }
     return Row{.children = {Box{
                    .height = 32, .padding = 3, .fill = theme.muted, .radius = theme.controlRadius, .child = segments}}};

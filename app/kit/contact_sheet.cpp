@@ -23,11 +23,6 @@ Task<void> call(Context sheet, QString phone) {
     if (co_await callPhoneNumber(phone) && sheet.isShown()) closeOverlay(sheet);
 }
 
-Task<void> copy(Context sheet, QString phone) {
-    co_await copyWithConfirmation(sheet, phone, "Numéro copié.");
-    if (sheet.isShown()) closeOverlay(sheet);
-}
-
 struct ContactSheet {
     QString name, phone, message;
 
@@ -49,8 +44,10 @@ struct ContactSheet {
                                 [context, sheet = *this] { start(writeTo(context, sheet.phone, sheet.message)); }),
                          button("Appeler", "phone", ButtonLook::Outline,
                                 [context, phone = phone] { start(call(context, phone)); }),
-                         button("Copier le numéro", "copy", ButtonLook::Ghost,
-                                [context, phone = phone] { start(copy(context, phone)); })}};
+                         button("Copier le numéro", "copy", ButtonLook::Ghost, [context, phone = phone] {
+                             copyWithConfirmation(context, phone, "Numéro copié.");
+                             closeOverlay(context);
+                         })}};
         return Column{
             .across = Across::Stretch,
             .children = {SheetHeader{name},

@@ -18,9 +18,9 @@ QColor toneColor(FigureTone tone, const Theme& theme) {
     return theme.foreground;
 }
 
-View noteView(const QString& text, const Theme& theme) {
+View noteView(const QString& text, double size, const Theme& theme) {
     if (text.isEmpty()) return {};
-    return Text{text, {.size = theme.text.extraSmall, .color = theme.mutedText}};
+    return Text{text, {.size = size, .color = theme.mutedText}};
 }
 
 // The card colour, with a breath of the accent towards the foot.
@@ -36,29 +36,32 @@ QBrush prominentFill(const Theme& theme) {
 
 View FigureTile::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const View heading =
-        Row{.gap = 6,
-            .children = {icon.isEmpty() ? View{} : Icon{icon, 14, theme.mutedText},
-                         Expanded{Text{label, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 1}}},
-                         trailing}};
+    const double smallSize = isProminent ? theme.text.small : theme.text.extraSmall;
+    const View heading = Row{
+        .gap = 6,
+        .children = {icon.isEmpty() ? View{} : Icon{icon, 14, theme.mutedText},
+                     Expanded{Text{label, {.size = smallSize, .color = theme.mutedText, .maxLines = 1}}}, trailing}};
     const View figure = Text{value,
                              {.size = isProminent ? theme.text.huge : theme.text.extraLarge,
-                              .weight = 700,
+                              .weight = isProminent ? 600 : 700,
                               .color = toneColor(tone, theme),
                               .lineHeight = 1.3,
                               .shrinks = true}};
-    return BorderedCard{
-        .padding = isProminent ? gap16 : gap12,
-        .fill = isProminent ? prominentFill(theme) : QBrush{},
-        .onTap = onTap,
-        .spokenLabel = onTap ? label + " : " + value : QString{},
-        .child = Column{.gap = 2, .across = Across::Stretch, .children = {heading, figure, noteView(caption, theme)}}};
+    const View note = noteView(caption, smallSize, theme);
+    const View below = isProminent && note ? View{Box{.padding = {0, gap12, 0, 0}, .child = note}} : note;
+    return BorderedCard{.padding = isProminent ? gap16 : gap12,
+                        .fill = isProminent ? prominentFill(theme) : QBrush{},
+                        .onTap = onTap,
+                        .spokenLabel = onTap ? label + " : " + value : QString{},
+                        .child = Column{.gap = 2, .across = Across::Stretch, .children = {heading, figure, below}}};
 }
 
 View FigureTilesRow::build(Context& context) const {
     Row row{.gap = isWideLayout(context) ? gap16 : gap12, .across = Across::Stretch};
     for (const FigureTile& tile : tiles) row.children.push_back(Expanded{tile, tile.share});
-    return Column{.gap = gap4, .across = Across::Stretch, .children = {row, noteView(note, themeOf(context))}};
+    return Column{.gap = gap4,
+                  .across = Across::Stretch,
+                  .children = {row, noteView(note, themeOf(context).text.small, themeOf(context))}};
 }
 
 View FigureStrip::build(Context& context) const {
@@ -67,8 +70,11 @@ View FigureStrip::build(Context& context) const {
     for (const StripFigure& figure : figures) {
         if (!row.children.empty()) row.children.push_back(Box{.width = 1, .fill = theme.hairline});
         const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
-        const TextStyle value{
-            .size = theme.text.extraLarge, .weight = 600, .color = toneColor(figure.tone, theme), .shrinks = true};
+        const TextStyle value{.size = theme.text.extraLarge,
+                              .weight = 600,
+                              .color = toneColor(figure.tone, theme),
+                              .lineHeight = 1.4,
+                              .shrinks = true};
         row.children.push_back(Expanded{
             Box{.padding = {gap16, gap12},
                 .child = Column{.across = Across::Stretch,
@@ -76,5 +82,5 @@ View FigureStrip::build(Context& context) const {
                                              figure.caption.isEmpty() ? View{} : Text{figure.caption, secondary}}}}});
     }
     const View band = Box{.fill = theme.card, .border = {theme.hairline}, .radius = theme.controlRadius, .child = row};
-    return Column{.gap = gap4, .across = Across::Stretch, .children = {band, noteView(note, theme)}};
+    return Column{.gap = gap4, .across = Across::Stretch, .children = {band, noteView(note, theme.text.small, theme)}};
 }

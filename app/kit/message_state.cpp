@@ -33,30 +33,31 @@ View tintedNote(const QString& icon, const QColor& color, std::vector<View> text
 
 View MessageState::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const View mark = icon.isEmpty() ? View{}
-                                     : Box{.padding = {0, 0, 0, gap8},
-                                           .child = Box{.width = 40,
-                                                        .height = 40,
-                                                        .fill = faded(theme.foreground, 0.06),
-                                                        .radius = theme.cardRadius,
-                                                        .child = Placed{.child = Icon{icon, 20, theme.mutedText}}}};
-    const View heading =
-        title.isEmpty() ? View{} : Text{title, {.size = theme.text.large, .weight = 600, .align = TextAlign::Center}};
-    const View text = Text{message,
-                           {.size = theme.text.small,
-                            .color = title.isEmpty() ? theme.foreground : theme.mutedText,
-                            .align = TextAlign::Center,
-                            .lineHeight = 1.45}};
-    const View offered =
-        actions.empty() ? View{}
-                        : Box{.padding = {0, gap12, 0, 0},
-                              .child = Wrap{.gap = gap8, .rowGap = gap8, .along = Along::Center, .children = actions}};
-    const View content =
-        Box{.maxWidth = 384,
-            .child = Column{.gap = gap4, .across = Across::Center, .children = {mark, heading, text, offered}}};
     const bool isFramed = frame != Frame::None, isTinted = frame == Frame::Tinted;
+    const View plate = Box{.width = 32,
+                           .height = 32,
+                           .fill = faded(theme.foreground, 0.06),
+                           .radius = theme.controlRadius,
+                           .child = Placed{.child = Icon{icon}}};
+    const View mark = icon.isEmpty() ? View{} : isFramed ? plate : Icon{icon, 44, theme.mutedText};
+    const TextStyle titleStyle{.size = isFramed ? theme.text.base : theme.text.large,
+                               .weight = isFramed ? 500 : 600,
+                               .align = TextAlign::Center};
+    const TextStyle messageStyle{.size = isFramed ? theme.text.base : theme.text.small,
+                                 .color = title.isEmpty() ? theme.foreground : theme.mutedText,
+                                 .align = TextAlign::Center,
+                                 .lineHeight = 1.45};
+    const View heading = title.isEmpty() ? View{} : Text{title, titleStyle};
+    const View texts =
+        Column{.gap = gap8, .across = Across::Center, .children = {heading, Text{message, messageStyle}}};
+    const View offered =
+        actions.empty() ? View{} : Wrap{.gap = gap8, .rowGap = gap8, .along = Along::Center, .children = actions};
+    const View content = Box{
+        .maxWidth = 384, .child = Column{.gap = gap16, .across = Across::Center, .children = {mark, texts, offered}}};
     return Box{.minHeight = minHeight,
-               .padding = {gap24, isFramed ? 40.0 : 32.0},
+               .padding = {gap24, isTinted   ? 40.0
+                                  : isFramed ? gap24
+                                             : 32.0},
                .fill = isTinted ? QBrush{mixed(theme.accent, theme.card, 0.06)} : QBrush{},
                .border = {isFramed ? theme.hairline : QColor{}},
                .radius = theme.cardRadius,

@@ -56,7 +56,7 @@ void showAnchoredPopover(const Context& button, View content, QPointF corner, QP
 }
 
 View ActionsMenuButton::build(Context& context) const {
-    const double side = themeOf(context).controlHeight - 8;
+    const double side = IconOnlyButton::side(ButtonSize::Small, themeOf(context));
     if (entries.empty() && !isShownWhenEmpty) return Box{.width = side, .height = side};
     const auto open = [context, entries = entries] { showAnchoredPopover(context, MenuList{entries}); };
     return IconOnlyButton{

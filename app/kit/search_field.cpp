@@ -50,7 +50,7 @@ class SearchField::State : public ViewState<SearchField> {
                                                .onChanged = [this](const QString&) { typed(); },
                                                .onSubmitted = [this] { view().onSubmitted ? submit() : tell(); },
                                                .takesFocus = view().takesFocus},
-                                     .leading = Icon{"search", 16, themeOf(context).mutedText},
+                                     .leading = Icon{"search", 18, themeOf(context).mutedText},
                                      .trailing = cross};
         return Row{.gap = gap8, .children = {Expanded{input}, view().action}};
     }

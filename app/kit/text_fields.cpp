@@ -81,8 +81,8 @@ View FieldWithError::build(Context& context) const {
     const bool hasNote = !help.isEmpty() || !error.isEmpty();
     const View heading = label.isEmpty()
                              ? View{}
-                             : Box{.padding = {0, 0, 0, 6},
-                                   .child = Text{label, {.size = theme.text.small, .weight = 500, .lineHeight = 1.3}}};
+                             : Box{.padding = {0, 0, 0, gap8},
+                                   .child = Text{label, {.size = theme.text.small, .weight = 600, .lineHeight = 1.3}}};
     return Column{.across = Across::Stretch,
                   .children = {heading, field, hasNote ? View{FieldNote{help, error}} : View{}}};
 }
@@ -113,7 +113,7 @@ View InputFrame::build(Context& context) const {
 }
 
 View FieldButton::build(Context& context) const {
-    const double besideIcon = (themeOf(context).controlHeight - 8 - 16) / 2;
+    const double besideIcon = (IconOnlyButton::side(ButtonSize::Small, themeOf(context)) - 16) / 2;
     return Box{.padding = {0, 0, -besideIcon, 0},
                .child = IconOnlyButton{.icon = icon, .label = label, .size = ButtonSize::Small, .onTap = onTap}};
 }

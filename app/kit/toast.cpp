@@ -60,8 +60,7 @@ void showToast(const Context& from, Toast toast) {
     showNotice(from, {ToastCard{std::move(toast)}, time});
 }
 
-Task<void> copyWithConfirmation(Context from, QString text, QString message) {
+void copyWithConfirmation(const Context& from, const QString& text, const QString& message) {
     QGuiApplication::clipboard()->setText(text);
     showToast(from, {message});
-    co_return;
 }

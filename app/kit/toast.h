@@ -13,4 +13,4 @@ struct Toast {
 };
 void showToast(const Context& from, Toast toast);
 
-Task<void> copyWithConfirmation(Context from, QString text, QString message);
+void copyWithConfirmation(const Context& from, const QString& text, const QString& message);
