@@ -45,11 +45,12 @@ struct Pressable {
         const bool isDimmed = !onTap && !isBusy;
         if (isDimmed && fill.isValid() && look != ButtonLook::Outline) fill = faded(fill, 0.5);
         if (isDimmed && look != ButtonLook::Primary) ink = faded(ink, 0.5);
+        const double tint = look == ButtonLook::Primary ? 0.12 : 0.09;  // to be seen on a row that has its own
         const View surface = Tap{.onTap = actionIf(!isBusy, onTap),
                                  .spokenLabel = spokenLabel,
                                  .tooltip = tooltip,
-                                 .hoverTint = faded(theme.foreground, look == ButtonLook::Primary ? 0.12 : 0.05),
-                                 .pressTint = faded(theme.foreground, look == ButtonLook::Primary ? 0.22 : 0.1),
+                                 .hoverTint = faded(theme.foreground, tint),
+                                 .pressTint = faded(theme.foreground, 1.8 * tint),
                                  .radius = radius,
                                  .child = content(ink)};
         const FocusLine line{look == ButtonLook::Primary ? theme.foreground : theme.accent, 2};

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <QPainter>
 
+#include "app/kit/avatars.h"
 #include "app/kit/theme.h"
 #include "engine/clock.h"
 #include "engine/views/layout.h"
@@ -44,6 +45,30 @@ View StaggeredEntrance::build(Context&) const {
 }
 
 OpenedPart PulsingPlaceholder::open() { return std::make_unique<PulsingPlaceholderPart>(); }
+
+// Three dots that light up in turn.
+class AssistantTypingIndicator::State : public ViewState<AssistantTypingIndicator> {
+    void opened() override {
+        next_ = every(400ms, [this] { lit_ = (lit_ + 1) % 3, rebuild(); });
+    }
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        Row dots;
+        for (int i = 0; i < 3; ++i) {
+            const QColor ink = faded(theme.mutedText, i == lit_ ? 1 : 0.35);
+            dots.children.push_back(
+                Box{.padding = {2, 0}, .child = Box{.width = 7, .height = 7, .fill = ink, .radius = 3.5}});
+        }
+        const TextStyle style{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
+        return Row{.gap = gap8,
+                   .children = {InitialsAvatar{.name = "Yova", .size = 28, .letters = 1},
+                                Box{.padding = gap12, .fill = theme.muted, .radius = 12, .child = dots},
+                                Shrinking{Text{"Yova écrit…", style}}}};
+    }
+    Timer next_;
+    int lit_ = 0;
+};
+OpenedPart AssistantTypingIndicator::open() { return openState<AssistantTypingIndicator>(); }
 
 View ListSkeleton::build(Context& context) const {
     const Theme& theme = themeOf(context);

@@ -19,6 +19,13 @@ struct PulsingPlaceholder {
     static OpenedPart open();
 };
 
+// While the assistant prepares its answer.
+struct AssistantTypingIndicator {
+    bool operator==(const AssistantTypingIndicator&) const = default;
+    class State;
+    static OpenedPart open();
+};
+
 struct ListSkeleton {
     int rows = 6;
     bool operator==(const ListSkeleton&) const = default;

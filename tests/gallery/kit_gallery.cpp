@@ -331,7 +331,7 @@ struct States {
                                                ItemPill{{Text{"Kalyo K15"}, Text{"95 000 F"}}, nothing}}},
                 ResponsiveColumns{.children = {loadFailure("Le serveur ne répond pas.", nothing),
                                                noMatchInList(nothing), LoadingView{}}},
-                DestructiveAlert{"Le reste à payer est de 45 000 F."},
+                DestructiveAlert{"Le reste à payer est de 45 000 F."}, AssistantTypingIndicator{},
                 LoadMoreFooter{.error = "La suite n’a pas pu être chargée.", .onRetry = nothing},
                 LoadMoreFooter{.endText = "128 ventes au total"}}};
     }
