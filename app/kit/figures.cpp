@@ -37,10 +37,12 @@ QBrush prominentFill(const Theme& theme) {
 View FigureTile::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const double smallSize = isProminent ? theme.text.small : theme.text.extraSmall;
-    const View heading = Row{
-        .gap = 6,
-        .children = {icon.isEmpty() ? View{} : Icon{icon, 14, theme.mutedText},
-                     Expanded{Text{label, {.size = smallSize, .color = theme.mutedText, .maxLines = 1}}}, trailing}};
+    const View heading =
+        Row{.gap = 6,
+            .children = {
+                icon.isEmpty() ? View{} : Icon{icon, 14, theme.mutedText},
+                Expanded{Text{label, {.size = smallSize, .color = theme.mutedText, .maxLines = isProminent ? 2 : 1}}},
+                trailing}};
     const View figure = Text{value,
                              {.size = isProminent ? theme.text.huge : theme.text.extraLarge,
                               .weight = isProminent ? 600 : 700,

@@ -19,6 +19,7 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/paging_footer.h"
 #include "app/kit/pictograms.h"
+#include "app/kit/summary_tiles.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -246,25 +247,16 @@ struct Lists {
                 FigureTilesRow{{{"Total acheté", formatMoneyCompact(1'250'000), "", FigureTone::Accent},
                                 {"Vous doit", formatMoneyCompact(75'000), "2 dette(s)", FigureTone::Negatif},
                                 {.label = "Dernière visite", .value = "il y a 3 j", .icon = "clock"}}},
-                ResponsiveColumns{.haveEqualHeights = true,
-                                  .children = {FigureTile{.label = "Ventes",
-                                                          .value = formatMoney(12'350'000),
-                                                          .caption = "Bénéfice 1 250 000 F",
-                                                          .trailing = AppBadge{.label = "42 ventes",
-                                                                               .variant = BadgeVariant::Contour,
-                                                                               .icon = "shopping-bag"},
-                                                          .isProminent = true,
-                                                          .onTap = nothing},
-                                               FigureTile{.label = "Argent reçu",
-                                                          .value = formatMoney(9'150'000),
-                                                          .caption = "Espèces, Wave, Orange Money…",
-                                                          .isProminent = true,
-                                                          .onTap = nothing},
-                                               FigureTile{.label = "Valeur totale",
-                                                          .value = formatMoney(12'345'678'900),
-                                                          .caption = "Stock + on vous doit − vous devez",
-                                                          .isProminent = true,
-                                                          .onTap = nothing}}},
+                SummaryTiles{{.chiffreAffaires = 12'350'000,
+                              .benefice = 1'250'000,
+                              .nombreVentes = 42,
+                              .montantEncaisse = 9'150'000,
+                              .creances = 12'345'678'900,
+                              .dettes = 450'000,
+                              .nombreCreances = 12,
+                              .nombreDettes = 2,
+                              .unitesEnStock = 1'250,
+                              .valeurStock = 86'400'000}},
                 ResponsiveColumns{.children = {Section{"Cartes", rows()},
                                                Section{"Liste",
                                                        {TileGroup{.tiles = rows()},

@@ -7,6 +7,7 @@
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/paging_footer.h"
+#include "app/kit/summary_tiles.h"
 #include "app/kit/tables.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
@@ -70,6 +71,12 @@ TEST(Parts, SayWhatTheyShow) {
         TestApp app{view};
         EXPECT_EQ(said(app), spoken);
     }
+}
+
+TEST(Parts, TheShopIsWorthItsStockAndWhatItIsOwedLessWhatItOwes) {
+    TestApp app{SummaryTiles{{.nombreVentes = 1, .creances = 5'000, .dettes = 20'000, .valeurStock = 10'000}}};
+    for (const char* text : {"-5 000 F", "1 vente", "On vous doit 5 000 F · vous devez 20 000 F"})
+        EXPECT_TRUE(app.shows(text)) << text;
 }
 
 TEST(Parts, ActOnlyWhileTheyCan) {

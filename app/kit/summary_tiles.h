@@ -1,0 +1,10 @@
+#pragma once
+
+#include "app/records/statistics.h"
+#include "engine/views/view.h"
+
+// What the shop sold, received, is owed and is worth. Each tile opens the page that tells more.
+struct SummaryTiles {
+    TableauDeBord figures;
+    View build(Context& context) const;
+};
