@@ -130,8 +130,7 @@ TEST_F(ShopServicesTest, ADebtWhoseAnswerWasLostIsNotedOnce) {
     service.cutAnswer("POST", 1);
     EXPECT_NE(note(5'000, "Grossiste"), "");
     signIn(logins::memberOfTwoShops);
-    server::Shop& other = service.world().shops.back();
-    other.debts.push_back({other.newId(), false, 5'000, now().date(), {}, "Grossiste"});
+    service.world().shops.back().debts.push_back({77'000, false, 5'000, now().date(), {}, "Grossiste"});
     const qint64 there = count();
     EXPECT_EQ(note(5'000, "Grossiste"), "");
     EXPECT_EQ(count(), there + 1) << "another shop's debts are no answer";
