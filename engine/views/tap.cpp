@@ -131,8 +131,9 @@ public:
             case Role::MenuItem: return QAccessible::MenuItem;
             case Role::ListItem: return QAccessible::ListItem;
             case Role::Choice: return QAccessible::ButtonDropDown;
+            case Role::None: break;
         }
-        return QAccessible::Button;
+        return QAccessible::NoRole;
     }
     QAccessible::State spokenState() const override {
         QAccessible::State state;

@@ -4,7 +4,8 @@
 
 #include "engine/views/box.h"
 
-enum class Role { Button, Link, Tab, CheckBox, Switch, Radio, MenuItem, ListItem, Choice };  // Choice: a form's field
+// Choice: a field of a form. None: another part speaks for it.
+enum class Role { Button, Link, Tab, CheckBox, Switch, Radio, MenuItem, ListItem, Choice, None };
 
 // How a tappable part looks at this moment.
 struct TapState {

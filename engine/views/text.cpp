@@ -166,9 +166,11 @@ private:
         if (previous) layoutChanged();
         lookChanged();
         std::vector<View> links;
-        for (const TextRun& run : view().runs)
-            if (run.onTap)
-                links.push_back(Tap{.onTap = run.onTap, .spokenLabel = run.text, .role = Role::Link, .radius = 4});
+        for (const TextRun& run : view().runs) {
+            if (!run.onTap) continue;
+            links.push_back(Tap{.onTap = run.onTap, .spokenLabel = run.text, .role = Role::Link, .radius = 4});
+            links.push_back(Tap{.onTap = run.onTap, .role = Role::None, .takesFocus = false});  // on the next line
+        }
         show(links);
     }
     void inheritedChanged() override {
@@ -178,30 +180,14 @@ private:
     }
 
     QSizeF arrange(const Room& room) override {
-        QString text;
-        QList<QTextLayout::FormatRange> formats;
-        std::vector<std::pair<int, int>> links;
-        for (const TextRun& run : view().runs) {
-            const TextStyle style = resolved(run.style);
-            QTextCharFormat format;
-            format.setFont(fontFace(style, defaults_).font);
-            format.setForeground(style.color.isValid() ? style.color : defaults_.color);
-            format.setFontUnderline(style.isUnderlined);
-            format.setFontStrikeOut(style.isStruck);
-            formats.push_back({int(text.size()), int(run.text.size()), format});
-            if (run.onTap) links.emplace_back(text.size(), run.text.size());
-            text += run.text;
-        }
-        const FontFace& face = fontFace(view().style, defaults_);
-        layout_ = std::make_unique<QTextLayout>(text, face.font);
-        layout_->setFormats(formats);
-        layout_->setCacheEnabled(true);
-        const bool fills = view().style.align != TextAlign::Start && room.maxWidth != unbounded;
-        layout_->setTextOption(QTextOption{!fills                                    ? Qt::AlignLeft
-                                           : view().style.align == TextAlign::Center ? Qt::AlignHCenter
-                                                                                     : Qt::AlignRight});
+        const auto links = writeRuns();
+        const TextStyle& style = view().style;
+        const bool fills = style.align != TextAlign::Start && room.maxWidth != unbounded;
+        layout_->setTextOption(QTextOption{!fills                             ? Qt::AlignLeft
+                                           : style.align == TextAlign::Center ? Qt::AlignHCenter
+                                                                              : Qt::AlignRight});
         const double lineHeight =
-            face.size * (view().style.lineHeight > 0 ? view().style.lineHeight : defaults_.lineHeight);
+            fontFace(style, defaults_).size * (style.lineHeight > 0 ? style.lineHeight : defaults_.lineHeight);
         const double width = room.maxWidth == unbounded ? 1e6 : room.maxWidth;
         double top = 0, widest = 0;
         layout_->beginLayout();
@@ -212,20 +198,49 @@ private:
             top += lineHeight;
         }
         layout_->endLayout();
-        placeLinks(links, lineHeight);
+        for (size_t i = 0; i < links.size(); ++i) {
+            const auto [start, end] = links[i];
+            const int lineEnd = cover(*children()[2 * i], start, end, lineHeight);
+            cover(*children()[2 * i + 1], lineEnd, end, lineHeight);
+        }
         return {fills ? width : std::ceil(widest), std::ceil(top)};
     }
 
-    void placeLinks(const std::vector<std::pair<int, int>>& links, double lineHeight) {
-        for (size_t i = 0; i < links.size(); ++i) {
-            const auto [start, length] = links[i];
-            const QTextLine line = layout_->lineForTextPosition(start);
-            const double from = line.cursorToX(start);
-            const double to = line.cursorToX(std::min(start + length, line.textStart() + line.textLength()));
-            Part* link = children()[i];
-            link->fit(Room::exactly({to - from, lineHeight}));
-            link->moveTo({from, line.y() + (line.height() - lineHeight) / 2});
+    // Gives where in the whole text the links begin and end.
+    std::vector<std::pair<int, int>> writeRuns() {
+        QString text;
+        QList<QTextLayout::FormatRange> formats;
+        std::vector<std::pair<int, int>> links;
+        for (const TextRun& run : view().runs) {
+            const auto start = int(text.size());
+            text += run.text;
+            formats.push_back({start, int(run.text.size()), formatOf(run)});
+            if (run.onTap) links.emplace_back(start, text.size());
         }
+        layout_ = std::make_unique<QTextLayout>(text, fontFace(view().style, defaults_).font);
+        layout_->setFormats(formats);
+        layout_->setCacheEnabled(true);
+        return links;
+    }
+
+    QTextCharFormat formatOf(const TextRun& run) const {
+        const TextStyle style = resolved(run.style);
+        QTextCharFormat format;
+        format.setFont(fontFace(style, defaults_).font);
+        format.setForeground(style.color.isValid() ? style.color : defaults_.color);
+        format.setFontUnderline(style.isUnderlined);
+        format.setFontStrikeOut(style.isStruck);
+        return format;
+    }
+
+    // Lays a link over its words from `start` on, as far as their line goes, and gives where that ends.
+    int cover(Part& link, int start, int end, double lineHeight) {
+        const QTextLine line = layout_->lineForTextPosition(start);
+        end = std::min(end, line.textStart() + line.textLength());
+        const double from = line.cursorToX(start);
+        link.fit(Room::exactly({line.cursorToX(end) - from, lineHeight}));
+        link.moveTo({from, line.y() + (line.height() - lineHeight) / 2});
+        return end;
     }
 
     TextStyle resolved(TextStyle style) const {

@@ -1,5 +1,8 @@
 #include "engine/views/tap.h"
 
+#include <QAbstractButton>
+#include <QTest>
+
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/text.h"
@@ -60,4 +63,17 @@ TEST(Tap, ALongPressIsNoTapHoweverThePointerMoves) {
     clock.advance(600ms);
     app.letGo();
     EXPECT_EQ(done, QStringList{"long"}) << "the pointer had left";
+}
+
+TEST(Tap, ALinkThatGoesOnInTheNextLineIsTappedOnBoth) {
+    int taps = 0;
+    TestApp app{
+        Paragraph{{{"Vous acceptez nos "}, {"conditions d'utilisation", {}, [&] { ++taps; }}, {"."}}}, {}, {200, 100}};
+    std::set<int> lines;
+    for (const QWidget* link : app.stage().findChildren<QAbstractButton*>()) {
+        lines.insert(link->y());
+        QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {}, link->geometry().center());
+    }
+    EXPECT_EQ(lines.size(), 2);
+    EXPECT_EQ(taps, 2);
 }
