@@ -1,5 +1,6 @@
 #include "app/frame/app_root.h"
 
+#include "app/frame/bottom_bar.h"
 #include "app/frame/my_shops.h"
 #include "app/frame/navigation.h"
 #include "app/frame/notice_bars.h"
@@ -63,9 +64,10 @@ struct Content {
 
     View build(Context& context) const {
         const Column below{.across = Across::Stretch, .children = {OfflineBanner{}, Expanded{Shell{isWide, isFramed}}}};
+        const double bottomBar = isWide ? 0 : BottomBar::height(context) + gap8;  // its round button stands out
+        const OverlayHost content{SessionWatch{below}, bottomBar + gap16};
         return Box{.fill = themeOf(context).background,
-                   .child = Column{.across = Across::Stretch,
-                                   .children = {WindowTitleBar{}, Expanded{OverlayHost{SessionWatch{below}}}}}};
+                   .child = Column{.across = Across::Stretch, .children = {WindowTitleBar{}, Expanded{content}}}};
     }
 };
 

@@ -461,8 +461,9 @@ private:
         Column notices{.gap = 8 - 2 * noticeMargin, .across = Across::End};
         for (const ShownNotice& each : notices_) notices.children.push_back(keyed(each.id, shown(each)));
         if (!notices_.empty())
-            layers.children.push_back(
-                keyed("notices", Pinned{.right = 16 - noticeMargin, .bottom = 16 - noticeMargin, .child = notices}));
+            layers.children.push_back(keyed(
+                "notices",
+                Pinned{.right = 16 - noticeMargin, .bottom = view().belowNotices - noticeMargin, .child = notices}));
         if (tooltip_) layers.children.push_back(keyed("tooltip", shown(*tooltip_)));
         return Provide<OverlayLink>{{this, outermost_}, layers};
     }

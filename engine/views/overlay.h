@@ -14,6 +14,7 @@
 // opened beside it, from a title bar say, shows there too.
 struct OverlayHost {
     View child;
+    double belowNotices = 16;  // kept free
     class State;
     static OpenedPart open();
 };
