@@ -49,11 +49,11 @@ QString orDash(const std::optional<QString>& text) { return text.value_or("").is
 View clientsTable(const Context& page, const Clients& clients) {
     const auto name = [](const ClientModel& client) { return TableName{client.nom, client.ville.value_or("")}; };
     const auto phone = [](const ClientModel& client) {
-        return Text{orDash(client.telephone), {.maxLines = 1, .equalFigures = true}};
+        return Text{orDash(client.telephone), {.maxLines = 1, .equalFigures = true, .shrinks = true}};
     };
     return DataTableView<ClientModel>{
         .columns = {{.title = "Client", .cell = name, .share = 2},
-                    {.title = "Téléphone", .cell = phone},
+                    {.title = "Téléphone", .cell = phone, .width = 112},
                     {.title = "Adresse",
                      .text = [](const ClientModel& client) { return orDash(client.adresse); },
                      .share = 2},
