@@ -59,7 +59,8 @@ struct DebtDetailSheet {
             .subtitle = (debt.isReceivable() ? "On vous doit " : "Vous devez ") + formatMoney(debt.resteAPayer),
             .fields = {Column{.gap = gap16,
                               .across = Across::Stretch,
-                              .children = {beginning(themeOf(context)), DebtPaymentsHistory{debt.id}, ways(context)}}},
+                              .children = {beginning(themeOf(context)), dueDate(context), DebtPaymentsHistory{debt.id},
+                                           ways(context)}}},
             .saveLabel = settlingLabel(debt),
             .onSave = debt.isOpen() ? closeWith(context, DebtAction::Settle) : nullptr};
     }
@@ -75,12 +76,17 @@ struct DebtDetailSheet {
                     {.size = theme.text.small, .color = theme.mutedText}};
     }
 
-    View ways(const Context& context) const {
-        const ActionTile dueDate{.icon = "calendar",
+    View dueDate(const Context& context) const {
+        if (!debt.isOpen()) return {};
+        return TileGroup{
+            .tiles = {ActionTile{.icon = "calendar",
                                  .title = "Échéance",
                                  .value = debt.dueDate() ? formatDateDayMonthYear(debt.dueDate()) : "Aucune",
                                  .hasChevron = true,
-                                 .onTap = closeWith(context, DebtAction::ChangeDueDate)};
+                                 .onTap = closeWith(context, DebtAction::ChangeDueDate)}}};
+    }
+
+    View ways(const Context& context) const {
         const ActionTile client{.icon = "user-round",
                                 .title = "Voir le client",
                                 .hasChevron = true,
@@ -90,7 +96,6 @@ struct DebtDetailSheet {
                                 .isDestructive = true,
                                 .onTap = closeWith(context, DebtAction::Cancel)};
         TileGroup group;
-        if (debt.isOpen()) group.tiles.push_back(dueDate);
         if (debt.isOpen() && debt.isReceivable()) group.tiles.push_back(reminder(context));
         if (debt.clientId) group.tiles.push_back(client);
         if (debt.isOpen()) group.tiles.push_back(cancel);
