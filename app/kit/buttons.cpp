@@ -124,7 +124,7 @@ View IconOnlyButton::build(Context& context) const {
 }
 
 double IconOnlyButton::side(ButtonSize size, const Theme& theme) {
-    return size == ButtonSize::Medium ? theme.controlHeight : theme.controlHeight - 4;
+    return size == ButtonSize::Medium ? theme.controlHeight : theme.isTouch ? 40 : 32;
 }
 
 View BottomActionButton::build(Context&) const {
