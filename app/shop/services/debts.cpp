@@ -169,9 +169,8 @@ struct UnansweredPayment {
     qint64 amount, paidBefore;
     bool operator==(const UnansweredPayment&) const = default;
 };
-const Provider<std::map<qint64, UnansweredPayment>> unansweredPaymentsProvider{
-    // by debt
-    [](Ref&) { return std::map<qint64, UnansweredPayment>{}; }};
+using PaymentsByDebt = std::map<qint64, UnansweredPayment>;
+const Provider<PaymentsByDebt> unansweredPaymentsProvider{[](Ref&) { return PaymentsByDebt{}; }};
 
 Task<DetteModel> currentDebt(Providers providers, qint64 id) {
     const Json answer = co_await client(providers).getJson(pathOf(id));
