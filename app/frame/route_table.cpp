@@ -122,6 +122,12 @@ struct PageToCome {
     }
 };
 
+// Of the bottom bar.
+int tabOf(const QString& path) {
+    if (path == u"/ventes") return 2;
+    return path == u"/stock" || path == u"/admin/comptes" ? 1 : -1;
+}
+
 }  // namespace
 
 View screenAt(const QString& location, const std::any& extra) {
@@ -129,7 +135,8 @@ View screenAt(const QString& location, const std::any& extra) {
     for (const Route& route : routes) {
         const auto id = match(route, path);
         if (!id) continue;
-        if (!route.screen) return path == dashboardPath ? View{PageToCome{path}} : PageFrame{PageToCome{path}};
+        if (!route.screen)
+            return path == dashboardPath ? View{PageToCome{path}} : PageFrame{PageToCome{path}, tabOf(path)};
         return route.screen({*id, QUrlQuery{location.section('?', 1)}, extra});
     }
     return UnknownPage{};

@@ -19,6 +19,7 @@ size_t pagesAbove(const TestApp& app) { return app.providers().read(openPagesPro
 TEST(NarrowFrame, TheBarLeavesNoPileOfPages) {
     ShopApp app{logins::owner, narrow};
     for (const char* tab : {"Stock", "Ventes", "Stock"}) app.tap(tab);
+    EXPECT_TRUE(app.isSelected("Stock"));
     EXPECT_EQ(app.location(), "/stock");
     EXPECT_EQ(pagesAbove(app), 1);
     app.tap("Tableau");
