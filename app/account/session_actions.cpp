@@ -56,7 +56,7 @@ Task<void> changeCode(Providers providers, QString current, QString newCode, QSt
     if (!session) throw ApiException{"Session introuvable. Reconnectez-vous."};
     if (token) session->token = *token;
     session->utilisateur.motDePasseProvisoire = false;
-    co_await storeSession(providers, *session);
+    storeSession(providers, *session);
     bumpSessionRevision(providers);
 }
 

@@ -54,7 +54,7 @@ Task<std::optional<SessionModel>> reloadSession(Providers providers) {
     const auto after = co_await loadStoredSession(providers);
     const bool isSameSession = after && after->token == before->token;
     if (!told || !isSameSession) co_return after;  // ended or replaced meanwhile
-    if (*told != *after) co_await storeSession(providers, *told);
+    if (*told != *after) storeSession(providers, *told);
     co_return told;
 }
 

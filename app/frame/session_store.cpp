@@ -19,9 +19,7 @@ Task<std::optional<SessionModel>> readStoredSession() {
     }
 }
 
-Task<void> write(SessionModel session) {
-    return writeStoredText(sessionKey, QString::fromUtf8(writeJson(writeRecord(session))));
-}
+QString storedText(const SessionModel& session) { return QString::fromUtf8(writeJson(writeRecord(session))); }
 
 // None as well when the key store fails or takes its time.
 Task<std::optional<SessionModel>> sessionInStoreNow() {
@@ -53,16 +51,17 @@ Task<std::optional<SessionModel>> loadStoredSession(Providers providers) {
 }
 
 Task<void> openSession(Providers providers, SessionModel session) {
-    co_await write(session);  // first: whoever is signed in now is so after a restart, too
+    // Stored first: whoever is signed in now is so after a restart, too.
+    co_await writeStoredText(sessionKey, storedText(session));
     setActiveSpace(providers, std::nullopt);
     providers.setData(storedSessionProvider, session);
     bumpSessionRevision(providers);
 }
 
-Task<void> storeSession(Providers providers, SessionModel session) {
+void storeSession(const Providers& providers, const SessionModel& session) {
     // Remembered first: a request that is refused with the old token must not end the session.
     providers.setData(storedSessionProvider, session);
-    co_await write(session);
+    keepText(sessionKey, storedText(session));
 }
 
 void endSession(const Providers& providers) {

@@ -10,9 +10,10 @@
 extern const Loader<std::optional<SessionModel>> storedSessionProvider;
 Task<std::optional<SessionModel>> loadStoredSession(Providers providers);  // tries again after a failure
 
-Task<void> openSession(Providers providers, SessionModel session);   // somebody signs in
-Task<void> storeSession(Providers providers, SessionModel session);  // the same person's, with other details
-void endSession(const Providers& providers);                         // somebody signs out, or the account is gone
+// Somebody signs in; the same person's details are others; somebody signs out, or the account is gone.
+Task<void> openSession(Providers providers, SessionModel session);
+void storeSession(const Providers& providers, const SessionModel& session);
+void endSession(const Providers& providers);
 
 // Counts how often another session took the place of the last.
 extern const Provider<int> sessionRevisionProvider;

@@ -39,6 +39,7 @@ TEST(ChangeCode, IsAllThatANewMemberCanDoFirst) {
     app.type("Code secret actuel", "1111");
     app.type("Confirmez le code", "7391");
     EXPECT_TRUE(app.shows("Ce n'est pas votre code actuel."));
+    app.keyStore.isBroken = true;  // the new code holds all the same
     app.type("2468");
     app.press("Return, Return");
     EXPECT_TRUE(app.shows("Code secret modifié."));
