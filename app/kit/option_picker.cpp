@@ -261,9 +261,10 @@ View SelectField::build(Context& context) const {
         .children = {Text{shownText, {.color = ink, .maxLines = 1}},
                      hasFailed && onRetry ? View{Text{"Toucher pour reessayer", second}} : View{},
                      selected && !selected->subtitle.isEmpty() ? View{Text{selected->subtitle, second}} : View{}}};
+    const auto wait = [] {};  // the keyboard may already come here while it loads
     const View field = InputFrame{
         .hasFailed = hasFailed || !error.isEmpty(),
-        .child = Tap{.onTap = hasFailed ? onRetry : actionIf(!isLoading && !isEmpty, onOpen),
+        .child = Tap{.onTap = hasFailed ? onRetry : isLoading ? wait : actionIf(!isEmpty, onOpen),
                      .spokenLabel = label + " : " + shownText,
                      .role = Role::Choice,
                      .hidesChildText = true,

@@ -118,7 +118,8 @@ TEST(OptionPicker, SaysWhyItsFieldCannotBeUsed) {
     TestApp app{field({})};
     EXPECT_FALSE(app.isEnabled("Client : Aucun client dans votre carnet."));
     app.show(field({.isLoading = true}));
-    EXPECT_FALSE(app.isEnabled("Client : Chargement..."));
+    app.tap("Client : Chargement...");
+    EXPECT_TRUE(app.hides("Fermer"));
     app.show(field({.loadError = "Pas de réseau."}));
     app.tap("Client : Pas de réseau.");
     EXPECT_EQ(retries, 1);

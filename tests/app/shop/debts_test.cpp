@@ -144,7 +144,8 @@ TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {
     app.tap("Nouvelle dette");
     app.type("Montant (FCFA)", "40000");
     app.press("Return");
-    EXPECT_TRUE(app.keyboardIsAt("Client : "));
+    EXPECT_TRUE(app.keyboardIsAt("Client : ")) << "though the clients may still be loading";
+    EXPECT_TRUE(app.shows("Client : Choisir un client"));
     app.press("Space");
     app.type("Nom ou téléphone...", "Penda Gueye");
     app.tap("Ajouter « Penda Gueye »");
