@@ -264,7 +264,9 @@ View SelectField::build(Context& context) const {
     const auto wait = [] {};  // the keyboard may already come here while it loads
     const View field = InputFrame{
         .hasFailed = hasFailed || !error.isEmpty(),
-        .child = Tap{.onTap = hasFailed ? onRetry : isLoading ? wait : actionIf(!isEmpty, onOpen),
+        .child = Tap{.onTap = hasFailed   ? onRetry
+                              : isLoading ? wait
+                                          : actionIf(!isEmpty, onOpen),
                      .spokenLabel = label + " : " + shownText,
                      .role = Role::Choice,
                      .hidesChildText = true,

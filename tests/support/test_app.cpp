@@ -230,6 +230,12 @@ QPoint TestApp::reach(const QString& name, int number, Caller caller) {
     return target.at;
 }
 
+// Follows what is still on its way.
+void TestApp::pointTo(const QString& name, int number, Caller caller) {
+    do point(reach(name, number, caller));
+    while (reach(name, number, caller) != pointer_);
+}
+
 void TestApp::point(QPoint at) {
     pointer_ = at;
     QTest::mouseMove(stage_->windowHandle(), at);
@@ -239,7 +245,7 @@ void TestApp::point(QPoint at) {
 void TestApp::tap(const QString& control, Caller caller) { tapNth(1, control, caller); }
 
 void TestApp::tapNth(int number, const QString& control, Caller caller) {
-    point(reach(control, number, caller));
+    pointTo(control, number, caller);
     tapAgain();
 }
 
@@ -249,13 +255,13 @@ void TestApp::tapAgain() {
 }
 
 void TestApp::doubleTap(const QString& control, Caller caller) {
-    point(reach(control, 1, caller));
+    pointTo(control, 1, caller);
     QTest::mouseDClick(stage_->windowHandle(), Qt::LeftButton, {}, pointer_);
     settle();
 }
 
 void TestApp::hold(const QString& control, Caller caller) {
-    point(reach(control, 1, caller));
+    pointTo(control, 1, caller);
     QTest::mousePress(stage_->windowHandle(), Qt::LeftButton, {}, pointer_);
     settle();
 }

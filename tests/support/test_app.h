@@ -67,6 +67,7 @@ private:
     std::vector<Context> controlsCalled(const QString& name) const;
     Target aim(const QString& name, int number) const;
     QPoint reach(const QString& name, int number, Caller caller);
+    void pointTo(const QString& name, int number, Caller caller);
     void point(QPoint at);
     void settle();
     [[noreturn]] void fail(const QString& message, Caller caller) const;
