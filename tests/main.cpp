@@ -3,6 +3,9 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
+// Qt's network thread may leave a request behind when the program ends in its midst.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libQt6Network\n"; }
+
 int main(int count, char** arguments) {
     const QTemporaryDir home;  // leaves this computer's own files alone, and those of other tests
     qputenv("HOME", home.path().toLocal8Bit());
