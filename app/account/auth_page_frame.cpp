@@ -63,6 +63,7 @@ struct WelcomePanel {
                                     .spokenLabel = "Accueil Tolvi",
                                     .hidesChildText = true,
                                     .takesFocus = false,  // the first Tab is for the form
+                                    .tints = TapTints{},
                                     .radius = theme.controlRadius,
                                     .child = Row{.gap = gap8, .children = {mark, name}}}}};
     }

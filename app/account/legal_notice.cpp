@@ -51,6 +51,7 @@ View TermsAcceptanceCard::build(Context& context) const {
     const TextStyle linkStyle{.size = theme.text.small, .weight = 600, .color = theme.accent, .isUnderlined = true};
     const View link = Tap{.onTap = showTerms(context),
                           .role = Role::Link,
+                          .tints = TapTints{},
                           .radius = 4,
                           .child = Text{"Lire les conditions complètes", linkStyle}};
     const View texts = Expanded{Column{.gap = gap4, .children = {sentence, link}}};
@@ -70,6 +71,8 @@ View TermsAcceptanceCard::build(Context& context) const {
 View PrivacyLink::build(Context& context) const {
     return Row{.children = {Tap{.onTap = showPrivacy(context),
                                 .role = Role::Link,
+                                .tints = TapTints{},
+                                .tints = TapTints{},
                                 .radius = 4,
                                 .child = Text{privacy, {.isUnderlined = true}}}}};
 }

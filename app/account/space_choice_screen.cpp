@@ -44,8 +44,6 @@ struct SpaceTile {
         const View surface = Tap{.onTap = onTap,
                                  .spokenLabel = space.nom + ", " + role,
                                  .hidesChildText = true,
-                                 .hoverTint = theme.hoverTint,
-                                 .pressTint = theme.pressTint,
                                  .radius = theme.cardRadius,
                                  .child = Box{.padding = gap12, .child = content}};
         const FocusLine line{theme.foreground};  // differs from the chosen one's border

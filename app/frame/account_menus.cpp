@@ -107,8 +107,6 @@ View UserMenu::build(Context& context) const {
     };
     return Tap{.onTap = open,
                .spokenLabel = "Mon compte",
-               .hoverTint = theme.hoverTint,
-               .pressTint = theme.pressTint,
                .radius = theme.controlRadius,
                .child = Box{
                    .padding = 8,

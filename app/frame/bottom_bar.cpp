@@ -56,7 +56,6 @@ struct ItemButton {
         return Tap{.onTap = onTap,
                    .role = Role::Tab,
                    .isSelected = isSelected,
-                   .pressTint = theme.pressTint,
                    .radius = isFloating ? 999.0 : 0.0,
                    .child = Placed{.child = stack}};
     }
@@ -120,8 +119,7 @@ struct MenuButton {
         const View button = Tap{.onTap = open,
                                 .onLongPress = [context] { openNetworkSheet(context); },
                                 .spokenLabel = "Ouvrir le menu",
-                                .hoverTint = faded(ink, 0.12),
-                                .pressTint = faded(ink, 0.22),
+                                .tints = strongTints(ink),
                                 .radius = size / 2,
                                 .child = Placed{.child = Icon{"menu", iconSize, ink}}};
         const View round = Box{.width = size,

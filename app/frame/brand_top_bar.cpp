@@ -12,8 +12,6 @@ View BrandMarkButton::build(Context& context) const {
     return Tap{.onTap = [context] { openSideMenu(context); },
                .spokenLabel = "Tolvi — ouvrir la gestion",
                .hidesChildText = true,
-               .hoverTint = theme.hoverTint,
-               .pressTint = theme.pressTint,
                .radius = theme.controlRadius,
                .child = Box{.padding = gap4, .child = hasName ? View{BrandLogo{size}} : View{BrandMark{size}}}};
 }

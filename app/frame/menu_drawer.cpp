@@ -42,11 +42,7 @@ View row(const QString& label, View leading, double gap, int weight, std::functi
     const View line =
         Row{.gap = gap,
             .children = {std::move(leading), Expanded{Text{label, {.weight = weight, .color = white, .maxLines = 1}}}}};
-    return Tap{.onTap = std::move(onTap),
-               .hoverTint = faded(white, 0.1),
-               .pressTint = faded(white, 0.2),
-               .radius = 8,
-               .child = Box{.height = 48, .child = line}};
+    return Tap{.onTap = std::move(onTap), .radius = 8, .child = Box{.height = 48, .child = line}};
 }
 
 struct MenuDrawerPanel {
@@ -80,8 +76,6 @@ struct MenuDrawerPanel {
         const View closeButton =
             Tap{.onTap = close,
                 .spokenLabel = "Fermer le menu",
-                .hoverTint = faded(white, 0.1),
-                .pressTint = faded(white, 0.2),
                 .radius = 24,
                 .child = Box{.width = 48, .height = 48, .child = Placed{.child = Icon{"x", 24, white}}}};
         const View header =
@@ -89,7 +83,8 @@ struct MenuDrawerPanel {
         const View entries = Scroll{.child = Box{.padding = {20, 8, 16, 24}, .child = list}};
         const View menu = Box{.padding = {0, 0, margin, 0},
                               .child = Column{.across = Across::Stretch, .children = {header, Expanded{entries}}}};
-        return Provide<ScrollBarLook>{{faded(white, 0.3)}, Provide<FocusLine>{{white, 2}, menu}};
+        return Provide<ScrollBarLook>{{faded(white, 0.3)},
+                                      Provide<FocusLine>{{white, 2}, Provide<TapTints>{strongTints(white), menu}}};
     }
 
     static View title(const QString& text, bool isFirst) {

@@ -17,8 +17,7 @@ View RoundButton::build(Context& context) const {
                .child = Tap{.onTap = onTap,
                             .spokenLabel = label,
                             .tooltip = label,
-                            .hoverTint = faded(theme.onAccent, 0.12),
-                            .pressTint = faded(theme.onAccent, 0.22),
+                            .tints = strongTints(theme.onAccent),
                             .radius = size / 2,
                             .child = Placed{.child = Icon{icon, 26, theme.onAccent}}}};
 }

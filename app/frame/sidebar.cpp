@@ -35,8 +35,6 @@ struct SidebarEntry {
                    .radius = theme.controlRadius,
                    .child = Tap{.onTap = onTap,
                                 .isSelected = isSelected,
-                                .hoverTint = theme.hoverTint,
-                                .pressTint = theme.pressTint,
                                 .radius = theme.controlRadius,
                                 .child = Box{.height = isSubEntry ? 28.0 : 32.0,
                                              .padding = {10, 0},

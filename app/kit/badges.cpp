@@ -122,11 +122,7 @@ View ItemPill::build(Context& context) const {
         Box{.padding = {gap12, 6}, .child = Row{.gap = 6, .across = Across::Baseline, .children = texts}};
     return Row{.children = {Box{.border = {theme.border},
                                 .radius = theme.controlRadius,
-                                .child = Tap{.onTap = onTap,
-                                             .hoverTint = theme.hoverTint,
-                                             .pressTint = theme.pressTint,
-                                             .radius = theme.controlRadius,
-                                             .child = content}}}};
+                                .child = Tap{.onTap = onTap, .radius = theme.controlRadius, .child = content}}}};
 }
 
 View PageDots::build(Context& context) const {

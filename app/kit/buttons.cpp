@@ -45,12 +45,10 @@ struct Pressable {
         const bool isDimmed = !onTap && !isBusy;
         if (isDimmed && fill.isValid() && look != ButtonLook::Outline) fill = faded(fill, 0.5);
         if (isDimmed && look != ButtonLook::Primary) ink = faded(ink, 0.5);
-        const double tint = look == ButtonLook::Primary ? 0.12 : 0.09;  // to be seen on a row that has its own
         const View surface = Tap{.onTap = actionIf(!isBusy, onTap),
                                  .spokenLabel = spokenLabel,
                                  .tooltip = tooltip,
-                                 .hoverTint = faded(theme.foreground, tint),
-                                 .pressTint = faded(theme.foreground, 1.8 * tint),
+                                 .tints = strongTints(theme.foreground),
                                  .radius = radius,
                                  .child = content(ink)};
         const FocusLine line{look == ButtonLook::Primary ? theme.foreground : theme.accent, 2};
@@ -152,8 +150,7 @@ View TotalActionBar::build(Context& context) const {
         Tap{.onTap = actionIf(isEnabled, onTap),
             .spokenLabel = label + " - " + amount,
             .hidesChildText = true,
-            .hoverTint = faded(theme.foreground, 0.12),
-            .pressTint = faded(theme.foreground, 0.22),
+            .tints = strongTints(theme.foreground),
             .radius = theme.cardRadius,
             .child = Row{.across = Across::Stretch,
                          .children = {Expanded{Box{.padding = {gap16, 0}, .child = total}, 4}, Expanded{action, 3}}}};

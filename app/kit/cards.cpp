@@ -56,8 +56,6 @@ View asLine(const RecordListRow& row, const Theme& theme, const RowPlace& place)
     return Tap{.onTap = row.onTap,
                .spokenLabel = spokenForm(row),
                .hidesChildText = !row.trailing,
-               .hoverTint = theme.hoverTint,
-               .pressTint = theme.pressTint,
                .radius = place.radius,
                .child = line};
 }
@@ -108,8 +106,6 @@ View BorderedCard::build(Context& context) const {
                       .onLongPress = onLongPress,
                       .spokenLabel = spokenLabel,
                       .hidesChildText = hidesChildText && !spokenLabel.isEmpty(),
-                      .hoverTint = theme.hoverTint,
-                      .pressTint = theme.pressTint,
                       .radius = theme.cardRadius,
                       .child = content};
     const QColor usualFill = isHighlighted ? mixed(theme.accent, theme.card, 0.06) : theme.card;

@@ -50,8 +50,7 @@ View ChoicePill::build(Context& context) const {
                              .spokenLabel = label,
                              .isSelected = isSelected,
                              .hidesChildText = true,
-                             .hoverTint = isFilled ? faded(theme.foreground, 0.12) : theme.hoverTint,
-                             .pressTint = isFilled ? faded(theme.foreground, 0.22) : theme.pressTint,
+                             .tints = isFilled ? strongTints(theme.foreground) : theme.tapTints,
                              .radius = radius,
                              .child = content};
     const FocusLine line{isFilled ? theme.foreground : theme.accent};
@@ -66,8 +65,6 @@ View RemovableChip::build(Context& context) const {
         Tap{.onTap = onRemove,
             .spokenLabel = "Retirer " + label,
             .tooltip = "Retirer",
-            .hoverTint = theme.hoverTint,
-            .pressTint = theme.pressTint,
             .radius = height / 2,
             .child = Box{.width = height, .height = height, .child = Placed{.child = Icon{"x", 14, theme.mutedText}}}};
     const TextStyle style{.size = theme.text.small, .maxLines = 1};
@@ -101,8 +98,7 @@ View SegmentTabs::build(Context& context) const {
                 .child = Tap{.onTap = [onChanged = onChanged, i] { onChanged(i); },
                              .role = Role::Tab,
                              .isSelected = isSelected,
-                             .hoverTint = isSelected ? QColor{} : theme.hoverTint,
-                             .pressTint = isSelected ? QColor{} : theme.pressTint,
+                             .tints = isSelected ? TapTints{} : theme.tapTints,
                              .radius = 6,
                              .child = Box{.height = 26, .padding = {gap8, 0}, .child = Row{.children = {text}}}}});
     }

@@ -30,6 +30,7 @@ class ExpandableText::State : public ViewState<ExpandableText> {
             .children = {Tap{.onTap = [this] { isExpanded_ = !isExpanded_, rebuild(); },
                              .spokenLabel = isExpanded_ ? "Réduire la présentation" : "Voir la présentation en entier",
                              .hidesChildText = true,
+                             .tints = TapTints{},
                              .radius = 4,
                              .child = Text{isExpanded_ ? "Voir moins" : "Voir plus", style}}}};
     }
@@ -69,8 +70,6 @@ class DetailsSection::State : public ViewState<DetailsSection> {
         const View text = Text{label(), {.weight = 600, .color = theme.accent, .maxLines = 2}};
         return Row{.children = {Tap{
                        .onTap = toggle(),
-                       .hoverTint = theme.hoverTint,
-                       .pressTint = theme.pressTint,
                        .radius = theme.controlRadius,
                        .child = Box{.minHeight = theme.controlHeight,
                                     .child = Row{.gap = gap8,

@@ -35,11 +35,9 @@ struct ConfirmAlert {
 View ConfirmAlert::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const auto answer = [context](bool isYes) { return [=] { closeOverlay(context, isYes); }; };
-    const auto action = [&theme](const QString& label, const TextStyle& style, std::function<void()> onTap) -> View {
+    const auto action = [](const QString& label, const TextStyle& style, std::function<void()> onTap) -> View {
         return Expanded{
             Tap{.onTap = std::move(onTap),
-                .hoverTint = theme.hoverTint,
-                .pressTint = theme.pressTint,
                 .child = Box{.height = 44, .padding = {gap8, 0}, .child = Placed{.child = Text{label, style}}}}};
     };
     const TextStyle plain{.size = 16, .color = theme.accent, .shrinks = true};

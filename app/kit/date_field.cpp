@@ -48,8 +48,6 @@ View DateBox::build(Context& context) const {
                                              .spokenLabel = spokenLabel,
                                              .role = Role::Choice,
                                              .hidesChildText = true,
-                                             .hoverTint = theme.hoverTint,
-                                             .pressTint = theme.pressTint,
                                              .radius = theme.controlRadius,
                                              .child = content}};
     return FieldWithError{label, box, {}, error};
@@ -99,8 +97,6 @@ View MonthGrid::day(const QDate& date, const Theme& theme) const {
         .isSelected = isSelected,
         .hidesChildText = true,
         .takesFocus = false,  // the keyboard types the date
-        .hoverTint = theme.hoverTint,
-        .pressTint = theme.pressTint,
         .radius = theme.controlRadius,
         .child = Box{.fill = isSelected ? QBrush{theme.accent} : QBrush{},
                      .border = {isToday && !isSelected ? faded(theme.accent, 0.4) : QColor{}},

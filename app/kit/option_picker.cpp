@@ -42,12 +42,10 @@ class OptionRow::State : public ViewState<OptionRow> {
         return Tap{.onTap = view().onTap,
                    .role = Role::ListItem,
                    .isSelected = view().isReached,
-                   .hoverTint = theme.hoverTint,
-                   .pressTint = theme.pressTint,
                    .radius = theme.controlRadius,
                    .child = Box{.minHeight = theme.controlHeight + 4,
                                 .padding = {gap12, gap8},
-                                .fill = view().isReached ? QBrush{theme.hoverTint} : QBrush{},
+                                .fill = view().isReached ? QBrush{theme.tapTints.hovered} : QBrush{},
                                 .radius = theme.controlRadius,
                                 .child = Row{.children = {Expanded{texts}}}}};
     }
@@ -270,8 +268,6 @@ View SelectField::build(Context& context) const {
                      .spokenLabel = label + " : " + shownText,
                      .role = Role::Choice,
                      .hidesChildText = true,
-                     .hoverTint = theme.hoverTint,
-                     .pressTint = theme.pressTint,
                      .radius = theme.controlRadius,
                      .child = Box{.minHeight = theme.controlHeight,
                                   .padding = {gap12, gap4},

@@ -108,8 +108,6 @@ View SectionTitleRow::build(Context& context) const {
                           : Tap{.onTap = onLink,
                                 .spokenLabel = linkLabel + " : " + title,
                                 .hidesChildText = true,
-                                .hoverTint = theme.hoverTint,
-                                .pressTint = theme.pressTint,
                                 .radius = theme.controlRadius,
                                 .child = Box{.padding = {gap8, gap4},
                                              .child = Row{.gap = gap4,

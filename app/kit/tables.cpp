@@ -59,8 +59,6 @@ View TableFrame::build(Context& context) const {
         const double round = index == table.rowCount - 1 ? theme.cardRadius - 1 : 0;
         const View content = !table.onRowTap ? cells
                                              : Tap{.onTap = [tapped = table.onRowTap, index] { tapped(index); },
-                                                   .hoverTint = theme.hoverTint,
-                                                   .pressTint = theme.pressTint,
                                                    .radius = {0, 0, round, round},
                                                    .child = cells};
         const View row =

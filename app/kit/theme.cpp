@@ -53,8 +53,7 @@ Theme productTheme(bool isDark) {
         theme.hairline = faded("#171717", 0.1);
         theme.accents = lightAccents();
     }
-    theme.hoverTint = faded(theme.foreground, 0.05);
-    theme.pressTint = faded(theme.foreground, 0.1);
+    theme.tapTints = {faded(theme.foreground, 0.05), faded(theme.foreground, 0.1)};
     return theme;
 }
 
@@ -112,6 +111,7 @@ View withTheme(const Theme& theme, View child) {
     child = Provide<ScrollBarLook>{{faded(theme.foreground, 0.14)}, std::move(child)};
     child = Provide<FieldLook>{{theme.mutedText, theme.accent, faded(theme.accent, 0.25)}, child};
     child = Provide<TooltipLook>{{{.size = theme.text.extraSmall, .color = theme.background}, theme.foreground}, child};
+    child = Provide<TapTints>{theme.tapTints, child};
     return Provide<Theme>{theme, Provide<TextDefaults>{text, Provide<FocusLine>{{theme.accent, 2}, child}}};
 }
 
@@ -165,6 +165,8 @@ QColor faded(QColor color, double opacity) {
     color.setAlphaF(float(color.alphaF() * opacity));
     return color;
 }
+
+TapTints strongTints(const QColor& ink) { return {faded(ink, 0.12), faded(ink, 0.22)}; }
 
 QColor mixed(const QColor& over, const QColor& under, double opacity) {
     const auto part = [opacity](double a, double b) { return float(a * opacity + b * (1 - opacity)); };

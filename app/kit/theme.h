@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/views/tap.h"
 #include "engine/views/text.h"
 #include "engine/views/view.h"
 
@@ -25,9 +26,9 @@ struct Theme {
     QColor muted, mutedText;
     QColor destructive, onDestructive;
     QColor card;
-    QColor border;                // around fields, between areas
-    QColor hairline;              // around cards, between rows
-    QColor hoverTint, pressTint;  // over whatever can be tapped
+    QColor border;    // around fields, between areas
+    QColor hairline;  // around cards, between rows
+    TapTints tapTints;
     AccentPalette accents;
 
     QString family;
@@ -63,6 +64,7 @@ AccessibleAccent pickAccessibleAccent(const QColor& color, const QColor& backgro
 QColor readableOn(const QColor& background, QColor color);  // as much darker or lighter as small texts in it need
 
 QColor faded(QColor color, double opacity);                             // a tint, to lie on any surface
+TapTints strongTints(const QColor& ink);                                // for buttons, on any surface
 QColor mixed(const QColor& over, const QColor& under, double opacity);  // the same tint, opaque
 
 // The spacing steps between parts.

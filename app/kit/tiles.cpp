@@ -31,8 +31,6 @@ View ActionTile::build(Context& context) const {
     return Tap{.onTap = onTap,
                .role = isChosen ? Role::Radio : Role::Button,
                .isSelected = isChosen.value_or(false),
-               .hoverTint = theme.hoverTint,
-               .pressTint = theme.pressTint,
                .radius = place.isGrouped ? place.radius : Corners{theme.controlRadius},
                .child = padded};
 }

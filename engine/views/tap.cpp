@@ -16,7 +16,7 @@ constexpr Millis longPressTime = 500ms;
 class TapButton final : public Surface<QAbstractButton> {
 public:
     struct Look {
-        QColor hoverTint, pressTint;
+        TapTints tints;
         Corners radius;
         FocusLine focusLine;
     };
@@ -32,7 +32,7 @@ protected:
         QPainter painter{this};
         painter.setRenderHint(QPainter::Antialiasing);
         const TapState now = state();
-        const QColor& tint = now.isPressed && look.pressTint.isValid() ? look.pressTint : look.hoverTint;
+        const QColor& tint = now.isPressed ? look.tints.pressed : look.tints.hovered;
         if ((now.isHovered || now.isPressed) && now.isEnabled && tint.isValid())
             paintBox(painter, rect(), tint, {}, look.radius);
         paintContent(painter, event->rect());
@@ -163,7 +163,7 @@ private:
         if (button.toolTip() != now.tooltip) button.setToolTip(now.tooltip);
         button.onRest = nullptr;
         if (!now.tooltip.isEmpty()) button.onRest = [this] { showTooltip(context(), view().tooltip); };
-        button.look = {now.hoverTint, now.pressTint, now.radius, inherited<FocusLine>()};
+        button.look = currentLook();
         button.onLongPress = now.onLongPress;
         button.onDoubleTap = now.onDoubleTap;
         if (now.look) button.onStateChange = [this] { stateChanged(); };
@@ -171,8 +171,13 @@ private:
         showContent();
     }
     void inheritedChanged() override {
-        own()->look.focusLine = inherited<FocusLine>();
+        own()->look = currentLook();
         own()->update();
+    }
+
+    TapButton::Look currentLook() {
+        const TapTints tints = view().look ? TapTints{} : view().tints.value_or(inherited<TapTints>());
+        return {tints, view().radius, inherited<FocusLine>()};
     }
 
     void stateChanged() {

@@ -13,6 +13,12 @@ struct TapState {
     bool operator==(const TapState&) const = default;
 };
 
+// Laid under what is tapped, unless it has a look of its own. Provided from above.
+struct TapTints {
+    QColor hovered = {}, pressed = {};
+    bool operator==(const TapTints&) const = default;
+};
+
 // Anything that can be tapped: with the mouse, or with Enter or Space when it has the keyboard. Without an action it
 // is shown as disabled.
 struct Tap {
@@ -26,8 +32,8 @@ struct Tap {
     std::vector<SpokenAction> spokenActions = {};  // what else can be done with it, for screen readers
     bool takesFocus = true;
     QString tooltip = {};
-    QColor hoverTint = {}, pressTint = {};  // laid under the child
-    Corners radius = {};                    // of the tints and of the focus line
+    std::optional<TapTints> tints = {};  // instead of the provided ones
+    Corners radius = {};                 // of the tints and of the focus line
     View child = {};
     std::function<View(const TapState&)> look = {};  // instead of a child, when the look depends on more
     static OpenedPart open();

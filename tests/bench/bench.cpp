@@ -41,7 +41,7 @@ class DebtRow::State : public ViewState<DebtRow> {
 public:
     View build(Context&) override {
         return Tap{.onTap = [this] { isSettled_ = !isSettled_, rebuild(); },
-                   .hoverTint = QColor{0, 0, 0, 10},
+                   .tints = TapTints{QColor{0, 0, 0, 10}, {}},
                    .child = Box{.height = 44,
                                 .padding = {12, 0},
                                 .border = {QColor{"#dfdfdf"}, 1, Qt::BottomEdge},
