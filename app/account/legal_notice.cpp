@@ -72,7 +72,6 @@ View PrivacyLink::build(Context& context) const {
     return Row{.children = {Tap{.onTap = showPrivacy(context),
                                 .role = Role::Link,
                                 .tints = TapTints{},
-                                .tints = TapTints{},
                                 .radius = 4,
                                 .child = Text{privacy, {.isUnderlined = true}}}}};
 }
