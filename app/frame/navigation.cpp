@@ -2,7 +2,6 @@
 
 #include "app/frame/redirect_guard.h"
 #include "app/frame/route_table.h"
-#include "engine/views/overlay.h"
 
 namespace {
 
@@ -74,6 +73,18 @@ bool isOpen(const Providers& providers, const QString& location) {
     return false;
 }
 
+// Asks the pages above, the latest first. One that refuses comes up, so that the user sees what it is about.
+bool mayLeavePages(const Providers& providers, const std::function<void()>& again) {
+    OpenPages pages = providers.read(openPagesProvider);
+    for (auto page = pages.above.rbegin(); page != pages.above.rend(); ++page) {
+        if (page->guards.mayClose(CloseBy::Back, again)) continue;
+        std::rotate(page.base() - 1, page.base(), pages.above.end());
+        change(providers, std::move(pages));
+        return false;
+    }
+    return true;
+}
+
 quint64 pageAround(const Context& within) {
     if (!within.isShown()) return 0;
     const quint64 id = within.find<PageId>().id;
@@ -111,11 +122,16 @@ void navigateTo(const Providers& providers, const QString& location) {
 }
 
 void goOrPush(const Providers& providers, const QString& location) {
+    const auto again = [providers, location] { goOrPush(providers, location); };
+    if (branchOf(location) && !mayLeavePages(providers, again)) return;
     if (!isOpen(providers, location)) return;
     OpenPages pages = providers.read(openPagesProvider);
     if (pages.shown().back().location == location) return;
-    std::erase_if(pages.above, [&](const OpenPage& page) { return pathOf(page.location) == pathOf(location); });
-    pages.above.push_back(newPage(location));
+    OpenPage page = newPage(location);
+    const auto older = std::ranges::find(pages.above, location, &OpenPage::location);
+    if (older != pages.above.end() && !older->guards.all->empty()) page = *older;
+    std::erase_if(pages.above, [&](const OpenPage& each) { return pathOf(each.location) == pathOf(location); });
+    pages.above.push_back(std::move(page));
     change(providers, std::move(pages));
 }
 
@@ -169,7 +185,7 @@ bool canPop(const Context& within) {
 }
 
 void popOrGoDashboard(const Context& within) {
-    if (!within.isShown() || !mayClose(within, CloseBy::Back)) return;
+    if (!within.isShown() || !mayClose(within, CloseBy::Back, [within] { popOrGoDashboard(within); })) return;
     if (canPop(within))
         popPage(within);
     else

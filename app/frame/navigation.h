@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engine/views/motion.h"
+#include "engine/views/overlay.h"
 #include "engine/views/view.h"
 
 // The pages that are open, and the ways between them. A location names a page, as in "/imei?numero=356938035643809";
@@ -12,8 +13,8 @@
 // In place of everything that is open.
 void navigateTo(const Providers& providers, const QString& location);
 
-// Above everything. A page opened again by its menu entry takes the place of its older self, so that a long day leaves
-// no pile of pages.
+// Above everything, for menus. A page that is opened again takes the place of its older self, so that a long day leaves
+// no pile of pages; a form comes up with what it holds. The dashboard takes the place of all pages, if they agree.
 void goOrPush(const Providers& providers, const QString& location);
 
 // Above the page that is shown. It gives what the new page closes with, or nothing when it is left otherwise:
@@ -45,6 +46,7 @@ struct OpenPage {
     View view;
     Transition transition = Transition::page;
     Answer<std::any> closed;  // with what it closes
+    CloseGuards guards = CloseGuards::none();
 
     bool operator==(const OpenPage& other) const { return id == other.id; }
 };

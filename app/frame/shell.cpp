@@ -26,7 +26,7 @@ const QStringList barePaths{"/demarrage",   "/bienvenue",  "/connexion",
 PageStack stackOf(const std::vector<OpenPage>& pages, const Theme& theme) {
     PageStack stack{.background = theme.background};
     for (const OpenPage& page : pages)
-        stack.pages.push_back({page.id, Provide<PageId>{{page.id}, page.view}, page.transition});
+        stack.pages.push_back({page.id, Provide<PageId>{{page.id}, page.view}, page.transition, page.guards});
     return stack;
 }
 
@@ -55,7 +55,7 @@ struct BranchPages {
         const BottomBar bar{.selected = pages.branch == 0 ? 0 : -1, .onTap = [context](int position) {
                                 const QString path = pathOfTab(context, position);
                                 if (position == 0)
-                                    navigateTo(context, path);
+                                    goOrPush(context, path);
                                 else
                                     pushLocation(context, path, {}, Transition::none);
                             }};
@@ -134,7 +134,7 @@ View PageFrame::build(Context& context) const {
         if (position == selected) return;
         const QString path = pathOfTab(context, position);
         if (position == 0)
-            navigateTo(context, path);
+            goOrPush(context, path);
         else
             replaceTop(context, path);
     };

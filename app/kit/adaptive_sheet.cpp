@@ -53,7 +53,7 @@ Overlay adaptiveSheet(const Context& from, View content, const SheetOptions& opt
 Overlay kitSheet(const Context& from, View content) { return sheet(themeOf(from), std::move(content), 0.5625); }
 
 void leaveSheet(const Context& within) {
-    if (mayClose(within, CloseBy::Back)) closeOverlay(within);
+    if (mayClose(within, CloseBy::Back, [within] { leaveSheet(within); })) closeOverlay(within);
 }
 
 // The focus that a field has from the start is not a touch: nothing was typed yet.
@@ -74,14 +74,14 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
         watcher_.onTyping = [this] { isTouched_ = true; };
     }
 
-    bool mayLeave(CloseBy how) {
+    bool mayLeave(CloseBy how, const std::function<void()>& again) {
         if (!isTouched_) return true;
         const bool isIgnored = how == CloseBy::ClickOutside && view().ignoresClicksOutside;
-        if (!isIgnored && !isAsking_) start(ask());
+        if (!isIgnored && !isAsking_) start(ask(again));
         return false;
     }
 
-    Task<void> ask() {
+    Task<void> ask(std::function<void()> leave) {
         isAsking_ = true;
         const bool isGivenUp =
             co_await showConfirmDialog(context(), {.title = "Abandonner la saisie ?",
@@ -91,14 +91,11 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
         isAsking_ = false;
         if (!isGivenUp || !isShown()) co_return;
         isTouched_ = false;
-        if (view().onGivenUp)
-            view().onGivenUp();
-        else
-            closeOverlay(context());
+        leave();
     }
 
     View build(Context&) override {
-        return CloseGuard{[this](CloseBy how) { return mayLeave(how); }, view().child};
+        return CloseGuard{[this](CloseBy how, const auto& again) { return mayLeave(how, again); }, view().child};
     }
 
     class InputWatcher final : public QObject {

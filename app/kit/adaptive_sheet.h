@@ -25,8 +25,7 @@ void leaveSheet(const Context& within);
 // Asks "Abandonner la saisie ?" before the user leaves a sheet or page whose fields were touched.
 struct UnsavedInputGuard {
     View child;
-    bool ignoresClicksOutside = false;     // once touched
-    std::function<void()> onGivenUp = {};  // leaves the page; a sheet closes by itself
+    bool ignoresClicksOutside = false;  // once touched
     class State;
     static OpenedPart open();
 };

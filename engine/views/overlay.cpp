@@ -240,7 +240,9 @@ OpenedPart HoverWatch::open() { return std::make_unique<HoverWatchPart>(); }
 
 class CloseGuard::State final : public ViewState<CloseGuard> {
 public:
-    bool mayClose(CloseBy how) const { return !view().mayClose || view().mayClose(how); }
+    bool mayClose(CloseBy how, const std::function<void()>& again) const {
+        return !view().mayClose || view().mayClose(how, again);
+    }
 
 private:
     void opened() override {
@@ -255,14 +257,15 @@ private:
     CloseGuards guards_;
 };
 
-bool CloseGuards::mayClose(CloseBy how) const {
-    return std::ranges::all_of(std::vector{*all},
-                               [how](const CloseGuard::State* guard) { return guard->mayClose(how); });
+CloseGuards CloseGuards::none() { return {std::make_shared<std::vector<CloseGuard::State*>>()}; }
+
+bool CloseGuards::mayClose(CloseBy how, const std::function<void()>& again) const {
+    return !all || std::ranges::all_of(std::vector{*all},
+                                       [&](const CloseGuard::State* guard) { return guard->mayClose(how, again); });
 }
 
-bool mayClose(const Context& within, CloseBy how) {
-    const CloseGuards guards = within.find<CloseGuards>();
-    return !guards.all || guards.mayClose(how);
+bool mayClose(const Context& within, CloseBy how, const std::function<void()>& again) {
+    return CloseGuards{within.find<CloseGuards>()}.mayClose(how, again);
 }
 
 // --- the host
@@ -351,7 +354,7 @@ private:
     struct Open {
         quint64 id;
         Overlay overlay;
-        CloseGuards guards{std::make_shared<std::vector<CloseGuard::State*>>()};
+        CloseGuards guards = CloseGuards::none();
         Answer<std::any> answer = {};
         bool isLeaving = false;
     };
@@ -425,7 +428,7 @@ private:
         if (open == open_.end() || open->isLeaving) return;
         if (how == CloseBy::ClickOutside && !open->overlay.closesOutside) return;
         const CloseGuards guards = open->guards;  // one may open a question, which moves what is open already
-        if (guards.mayClose(how)) close(id, {});
+        if (guards.mayClose(how, [this, id, how] { ask(id, how); })) close(id, {});
     }
 
     void noticeHovered(quint64 id, bool isHovered) {

@@ -59,17 +59,17 @@ void closeAllOverlays(const Context& from);  // and notices, in the host above, 
 
 enum class CloseBy { ClickOutside, Escape, Back };
 
-// Within an overlay or a page: is asked before the user closes it, and may refuse. A close from the content isn't
-// asked.
+// Within an overlay or a page: is asked before the user closes it, and may refuse. Once the user agrees it may still
+// call `again`, which tries anew what was refused. A close from the content isn't asked.
 struct CloseGuard {
-    std::function<bool(CloseBy)> mayClose;
+    std::function<bool(CloseBy how, std::function<void()> again)> mayClose;
     View child;
     class State;
     static OpenedPart open();
 };
 
 // Asks the guards of the overlay or page around.
-bool mayClose(const Context& within, CloseBy how);
+bool mayClose(const Context& within, CloseBy how, const std::function<void()>& again);
 
 // --- notices and tooltips
 
@@ -92,10 +92,11 @@ void showTooltip(const Context& part, const QString& text);
 
 // --- for what closes
 
-// Handed down in whatever the user can close. See PageStack.
+// Those of one overlay or page, to which they are handed down.
 struct CloseGuards {
     std::shared_ptr<std::vector<CloseGuard::State*>> all;
-    bool mayClose(CloseBy how) const;
+    static CloseGuards none();  // so far
+    bool mayClose(CloseBy how, const std::function<void()>& again) const;
     bool operator==(const CloseGuards&) const = default;
 };
 

@@ -1,20 +1,9 @@
 #include "engine/views/pages.h"
 
 #include "engine/views/layout.h"
-#include "engine/views/overlay.h"
 #include "engine/views/stage.h"
 
 namespace {
-
-struct GuardedPage {
-    View child;
-    class State;
-};
-
-class GuardedPage::State final : public ViewState<GuardedPage> {
-    View build(Context&) override { return Provide<CloseGuards>{guards_, view().child}; }
-    const CloseGuards guards_{std::make_shared<std::vector<CloseGuard::State*>>()};
-};
 
 bool holds(const std::vector<Page>& pages, quint64 key) {
     return std::ranges::find(pages, key, &Page::key) != pages.end();
@@ -57,7 +46,8 @@ class PageStack::State final : public ViewState<PageStack> {
                                         .startsThere = !comes,
                                         .isLeaving = isLeaving,
                                         .onRest = [this, key = page.key] { rested(key); },
-                                        .child = GuardedPage{Box{.fill = view().background, .child = page.content}}}};
+                                        .child = Provide<CloseGuards>{
+                                            page.guards, Box{.fill = view().background, .child = page.content}}}};
     }
     // Either the page that came has covered the other, or the one that left is gone.
     void rested(quint64 key) {

@@ -3,12 +3,14 @@
 #include <QBrush>
 
 #include "engine/views/motion.h"
+#include "engine/views/overlay.h"
 
 // One of the pages of a stack. Its content keeps its state as long as its key stays in the stack.
 struct Page {
     quint64 key;
     View content;
     Transition transition = Transition::page;
+    CloseGuards guards = {};  // gathers those within
 };
 
 // Shows the last of its pages. Those below sleep: they keep their widgets, texts, scroll places and the keyboard's, but

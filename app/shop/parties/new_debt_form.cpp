@@ -74,7 +74,7 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
                                .busyLabel = "Enregistrement...",
                                .isBusy = form_.isSaving(),
                                .onTap = submit};
-        return UnsavedInputGuard{.child = pageOf(context, fields, saveButton, leave), .onGivenUp = leave};
+        return UnsavedInputGuard{pageOf(context, fields, saveButton, leave)};
     }
 
     static View pageOf(const Context& context, const View& fields, const View& saveButton,

@@ -180,6 +180,24 @@ TEST(Debts, ADebtHalfTypedIsGivenUpAfterAQuestion) {
     EXPECT_TRUE(app.shows("Position nette"));
 }
 
+TEST(Debts, ADebtHalfTypedOutlivesALookElsewhere) {
+    DebtsApp app;
+    app.open("/dettes");
+    app.tap("Nouvelle dette");
+    app.type("Montant (FCFA)", "40000");
+    app.tap("Dettes et créances");
+    app.tap("Nouvelle dette");
+    EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000");
+    app.tap("Clients");
+    EXPECT_TRUE(app.hides("Montant (FCFA)"));
+    app.tap("Tableau de bord");
+    app.tap("Annuler");
+    EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000");
+    app.tap("Tableau de bord");
+    app.tap("Abandonner");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+}
+
 TEST(Debts, TheSearchReachesDebtsThatAreNotLoadedYet) {
     DebtsApp app;
     server::Debt& oldest = app.service.world().shops.front().debts.front();
