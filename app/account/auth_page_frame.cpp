@@ -5,7 +5,7 @@
 #include "app/frame/navigation.h"
 #include "app/frame/route_table.h"
 #include "app/kit/brand_marks.h"
-#include "app/kit/buttons.h"
+#include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
@@ -108,15 +108,11 @@ WelcomePanel welcomePanel(const Theme& theme) {
 View headingOf(const CentredPage& page, const Theme& theme) {
     if (page.title.isEmpty()) return nullptr;
     const View subtitle = page.subtitle.isEmpty() ? View{} : Text{page.subtitle, {.color = theme.mutedText}};
-    const View texts =
-        Column{.gap = gap4,
-               .children = {Text{page.title, {.size = theme.text.huge, .weight = 600, .lineHeight = 1.25}}, subtitle}};
-    if (!page.onBack) return texts;
-    const View back = IconOnlyButton{.icon = "arrow-left", .label = "Retour", .onTap = page.onBack};
-    const double overTitle = (theme.controlHeight - 1.25 * theme.text.huge) / 2;
-    return Row{.gap = gap4,
-               .across = Across::Start,
-               .children = {Box{.padding = {-10, -overTitle, 0, 0}, .child = back}, Expanded{texts}}};
+    constexpr double lineHeight = 1.25;
+    const TextStyle titleStyle{.size = theme.text.huge, .weight = 600, .lineHeight = lineHeight};
+    const View texts = Column{.gap = gap4, .children = {Text{page.title, titleStyle}, subtitle}};
+    const View back = backBesideTitle(page.onBack, lineHeight * theme.text.huge, theme);
+    return Row{.gap = gap4, .across = Across::Start, .children = {back, Expanded{texts}}};
 }
 
 }  // namespace

@@ -73,7 +73,10 @@ std::function<void()> actionIf(bool isPossible, std::function<void()> action) {
 View AppButton::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const bool isSmall = size == ButtonSize::Small;
-    const auto content = [button = *this, height = heightOf(size, theme), isSmall](const QColor& ink) -> View {
+    const auto content = [button = *this, height = heightOf(size, theme), isSmall,
+                          accent = theme.accent](const QColor& usualInk) -> View {
+        // Where there is no surface, the colour tells that a text can be tapped.
+        const QColor ink = button.look == ButtonLook::Ghost ? faded(accent, usualInk.alphaF()) : usualInk;
         const View text =
             button.label.isEmpty()
                 ? View{}

@@ -83,6 +83,7 @@ View FigureStrip::build(Context& context) const {
                                 .children = {Text{figure.label, secondary}, Text{figure.value, value},
                                              figure.caption.isEmpty() ? View{} : Text{figure.caption, secondary}}}}});
     }
-    const View band = Box{.fill = theme.card, .border = {theme.hairline}, .radius = theme.controlRadius, .child = row};
+    const View band =
+        Box{.padding = 1, .fill = theme.card, .border = {theme.hairline}, .radius = theme.controlRadius, .child = row};
     return Column{.gap = gap4, .across = Across::Stretch, .children = {band, noteView(note, theme.text.small, theme)}};
 }

@@ -16,7 +16,6 @@ namespace {
 View backButton(const std::function<void()>& onBack) {
     return IconOnlyButton{.icon = "arrow-left", .label = "Retour", .onTap = onBack};
 }
-constexpr double backArrowInset = 10;  // the arrow, not its button's edge, lines up with what is below
 
 View secondary(const QString& text, const Theme& theme) {
     if (text.isEmpty()) return {};
@@ -25,15 +24,22 @@ View secondary(const QString& text, const Theme& theme) {
 
 }  // namespace
 
+View backBesideTitle(const std::function<void()>& onBack, double lineHeight, const Theme& theme) {
+    if (!onBack) return {};
+    const double side = IconOnlyButton::side(ButtonSize::Medium, theme), besideArrow = theme.isTouch ? 14 : 10;
+    return Box{.padding = {-besideArrow, (lineHeight - side) / 2, 0, 0}, .child = backButton(onBack)};
+}
+
 View PageHeader::build(Context& context) const {
     const Theme& theme = themeOf(context);
+    constexpr double lineHeight = 1.2;
     const View heading = Text{title,
                               {.size = theme.text.gigantic,
                                .weight = 700,
                                .maxLines = onBack ? 2 : 1,
-                               .lineHeight = 1.2,
+                               .lineHeight = lineHeight,
                                .letterSpacing = -0.75}};
-    const View back = onBack ? View{Box{.padding = {-backArrowInset, 0, 0, 0}, .child = backButton(onBack)}} : View{};
+    const View back = backBesideTitle(onBack, lineHeight * theme.text.gigantic, theme);
     const View texts = Expanded{Column{.gap = 2, .children = {heading, secondary(subtitle, theme)}}};
     const bool isWide = isWideLayout(context);
     const View shownActions = actions.empty() ? View{} : Wrap{.gap = gap8, .rowGap = gap8, .children = actions};
@@ -103,22 +109,24 @@ View ScreenTopBar::build(Context& context) const {
 View SectionTitleRow::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const TextStyle linkStyle{.size = theme.text.small, .weight = 500, .color = theme.mutedText};
+    constexpr double linkPadding = gap8;
     const View link = !onLink
                           ? View{}
                           : Tap{.onTap = onLink,
                                 .spokenLabel = linkLabel + " : " + title,
                                 .hidesChildText = true,
                                 .radius = theme.controlRadius,
-                                .child = Box{.padding = {gap8, gap4},
+                                .child = Box{.padding = {linkPadding, gap4},
                                              .child = Row{.gap = gap4,
                                                           .children = {Text{linkLabel, linkStyle},
                                                                        Icon{"chevron-right", 16, theme.mutedText}}}}};
+    const View linkAtEdge = Box{.padding = {0, 0, -linkPadding, 0}, .child = link};  // in line with what is below
     return Box{
         .minHeight = 40,  // the same with and without a link
         .padding = {0, 0, 0, gap12},
-        .child =
-            Row{.gap = gap12,
-                .children = {Expanded{Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}}}, link}}};
+        .child = Row{.gap = gap12,
+                     .children = {Expanded{Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}}},
+                                  link ? linkAtEdge : View{}}}};
 }
 
 View SheetSectionCaption::build(Context& context) const {

@@ -3,6 +3,8 @@
 #include "engine/views/scroll.h"
 #include "engine/views/view.h"
 
+struct Theme;
+
 // The frame of a screen: what stands at its top, how its content is placed, and how that content is divided.
 
 struct PageHeader {
@@ -11,6 +13,9 @@ struct PageHeader {
     std::vector<View> actions = {};
     View build(Context& context) const;
 };
+
+// The arrow stands in the middle of the title's first line, above the left edge of what is below.
+View backBesideTitle(const std::function<void()>& onBack, double lineHeight, const Theme& theme);
 
 // Scrolls as a whole.
 struct ScrollPage {

@@ -41,6 +41,9 @@ View ToastCard::build(Context& context) const {
                             action}};
     const View close = IconOnlyButton{
         .icon = "x", .label = "Fermer", .size = ButtonSize::Small, .onTap = [context] { closeOverlay(context); }};
+    // The first line stands beside the cross.
+    const double side = IconOnlyButton::side(ButtonSize::Small, theme);
+    const double aroundLine = (side - TextDefaults{}.lineHeight * theme.text.small) / 2;
     return Box{.width = std::min(360, context.part()->stage().width() - 32),
                .padding = {gap16, gap8, gap8, gap8},
                .fill = theme.card,
@@ -49,8 +52,8 @@ View ToastCard::build(Context& context) const {
                .shadow = {faded(Qt::black, theme.isDark ? 0.4 : 0.12), 16, 4},
                .child = Row{.gap = gap12,
                             .across = Across::Start,
-                            .children = {Box{.padding = {0, 5, 0, 0}, .child = mark},
-                                         Expanded{Box{.padding = {0, 4}, .child = texts}}, close}}};
+                            .children = {Box{.width = 18, .height = side, .child = Placed{.child = mark}},
+                                         Expanded{Box{.padding = {0, aroundLine}, .child = texts}}, close}}};
 }
 
 }  // namespace
