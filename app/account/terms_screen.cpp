@@ -5,7 +5,6 @@
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/layout.h"
-#include "engine/views/scroll.h"
 
 namespace {
 
@@ -67,10 +66,6 @@ View TermsScreen::build(Context& context) const {
                .children = {Text{"Version 1.2 — écrites pour être lues.",
                                  {.size = theme.text.small, .color = theme.mutedText}}}};
     for (const TermsSection& section : terms) all.children.push_back(sectionView(section, theme));
-    const auto centred = [](const View& view) -> View {
-        return Row{.along = Along::Center, .children = {Box{.width = 672, .child = view}}};
-    };
     const PageHeader header{.title = "Conditions d'utilisation", .onBack = [context] { popOrGoDashboard(context); }};
-    return HeaderPage{.header = centred(header),
-                      .body = Scroll{.child = Box{.padding = {0, 0, pageMargin, gap24}, .child = centred(all)}}};
+    return HeaderPage{.header = header, .body = PageBody{all}, .maxWidth = 672, .isCentered = true};
 }

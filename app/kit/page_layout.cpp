@@ -17,6 +17,19 @@ View backButton(const std::function<void()>& onBack) {
     return IconOnlyButton{.icon = "arrow-left", .label = "Retour", .onTap = onBack};
 }
 
+// Where the frame of a page has its content.
+struct ContentPlace {
+    double margin = gap16, maxWidth = 0;
+    bool isCentered = false;
+    bool operator==(const ContentPlace&) const = default;
+};
+constexpr double aboveContent = gap4;  // the halo of a first field isn't cut
+
+View capped(const View& content, const ContentPlace& place) {
+    return Row{.along = place.isCentered ? Along::Center : Along::Start,
+               .children = {Box{.width = place.maxWidth > 0 ? place.maxWidth : 1e9, .child = content}}};
+}
+
 View secondary(const QString& text, const Theme& theme) {
     if (text.isEmpty()) return {};
     return Text{text, {.color = theme.mutedText, .maxLines = 2}};
@@ -59,21 +72,22 @@ View ScrollPage::build(Context& context) const {
 
 View HeaderPage::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const auto capped = [&](const View& view, double marginWithin = 0) {
-        return Row{.along = isCentered ? Along::Center : Along::Start,
-                   .across = Across::Stretch,
-                   .children = {Box{.width = maxWidth > 0 ? maxWidth + marginWithin : 1e9, .child = view}}};
-    };
-    const View foot =
-        !footer
-            ? View{}
-            : Box{.padding = {pageMargin, gap12}, .border = {theme.hairline, 1, Qt::TopEdge}, .child = capped(footer)};
-    return Box{
-        .fill = theme.background,
-        .child = Column{
-            .across = Across::Stretch,
-            .children = {Box{.padding = {pageMargin, gap16}, .child = capped(header)},
-                         Expanded{Box{.padding = {pageMargin, 0, 0, 0}, .child = capped(body, pageMargin)}}, foot}}};
+    const ContentPlace place{pageMargin, maxWidth, isCentered};
+    const View foot = !footer ? View{}
+                              : Box{.padding = {pageMargin, gap12},
+                                    .border = {theme.hairline, 1, Qt::TopEdge},
+                                    .child = capped(footer, place)};
+    return Box{.fill = theme.background,
+               .child = Column{.across = Across::Stretch,
+                               .children = {Box{.padding = {pageMargin, gap16, pageMargin, gap16 - aboveContent},
+                                                .child = capped(header, place)},
+                                            Expanded{Provide<ContentPlace>{place, body}}, foot}}};
+}
+
+View PageBody::build(Context& context) const {
+    const auto& place = context.find<ContentPlace>();
+    return Scroll{.child =
+                      Box{.padding = {place.margin, aboveContent, place.margin, gap24}, .child = capped(child, place)}};
 }
 
 View TitledSection::build(Context& context) const {
@@ -89,7 +103,9 @@ View TitledSection::build(Context& context) const {
                           : Box{.padding = {20, gap12},
                                 .border = {themeOf(context).hairline, 1, Qt::TopEdge},
                                 .child = Wrap{.gap = gap8, .rowGap = gap8, .along = Along::End, .children = actions}};
-    return Column{.across = Across::Stretch, .children = {SheetHeader{title, subtitle}, Shrinking{body}, foot}};
+    return Column{
+        .across = Across::Stretch,
+        .children = {SheetHeader{title, subtitle}, Shrinking{Provide<ContentPlace>{{.margin = 20}, body}}, foot}};
 }
 
 View ScreenTopBar::build(Context& context) const {

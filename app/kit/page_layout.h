@@ -32,10 +32,16 @@ inline constexpr double pageMargin = 24;
 // The header stays; the body has the height that is left.
 struct HeaderPage {
     View header;
-    View body;            // with its own margin at the end, where the scroll bar stands
+    View body;            // a PageBody, or what stands in the middle while there is none
     View footer = {};     // under a line
     double maxWidth = 0;  // as wide as the page when 0
     bool isCentered = false;
+    View build(Context& context) const;
+};
+
+// The content of a page with a header, as wide as that. It scrolls wherever the pointer is, with the bar at the edge.
+struct PageBody {
+    View child;
     View build(Context& context) const;
 };
 

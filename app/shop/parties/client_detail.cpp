@@ -19,7 +19,6 @@
 #include "app/shop/parties/new_debt_form.h"
 #include "app/shop/services/clients.h"
 #include "engine/views/layout.h"
-#include "engine/views/scroll.h"
 
 namespace {
 
@@ -109,17 +108,13 @@ struct ClientFile {
 
     View build(Context& context) const {
         const bool isNarrow = !isWideLayout(context);
-        return Scroll{
-            .child =
-                Box{.padding = isNarrow ? Insets{gap16, 0, gap16, gap24} : Insets{0, 0, pageMargin, gap24},
-                    .child = Column{.gap = gap16,
-                                    .across = Across::Stretch,
-                                    .children = {ClientIdentityCard{file->client},
-                                                 isNarrow ? editButton(context, file->client, true) : View{}, figures(),
-                                                 Grid{.tileWidth = 380,
-                                                      .gap = gap16,
-                                                      .rowGap = gap16,
-                                                      .children = {debts(context), sales(context)}}}}}};
+        return PageBody{Column{
+            .gap = gap16,
+            .across = Across::Stretch,
+            .children = {
+                ClientIdentityCard{file->client}, isNarrow ? editButton(context, file->client, true) : View{},
+                figures(),
+                Grid{.tileWidth = 380, .gap = gap16, .rowGap = gap16, .children = {debts(context), sales(context)}}}}};
     }
 
     View debts(Context& context) const {

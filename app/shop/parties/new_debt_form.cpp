@@ -14,7 +14,6 @@
 #include "app/shop/parties/party_fields.h"
 #include "app/shop/services/debts.h"
 #include "engine/views/layout.h"
-#include "engine/views/scroll.h"
 
 class NewDebtForm::State : public ViewState<NewDebtForm> {
     void opened() override {
@@ -82,13 +81,13 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
         const char* title = "Nouvelle dette";
         if (isWideLayout(context))
             return HeaderPage{.header = PageHeader{.title = title, .onBack = leave},
-                              .body = Scroll{.child = Box{.padding = {0, gap4, pageMargin, gap24}, .child = fields}},
+                              .body = PageBody{fields},
                               .footer = saveButton,
                               .maxWidth = 560};
         const Border line{themeOf(context).hairline, 1, Qt::TopEdge};
         return TitledSection{.title = title,
                              .onBack = leave,
-                             .body = Scroll{.child = Box{.padding = {gap16, gap4, gap16, gap24}, .child = fields}},
+                             .body = PageBody{fields},
                              .bottom = Box{.padding = {gap16, gap12}, .border = line, .child = saveButton}};
     }
 
