@@ -67,7 +67,14 @@ public:
 
     void scrollTo(double offset) {
         glide_.stop();
+        awaited_ = 0;
         moveTo(offset);
+    }
+    // Goes on when what is revealed stands in a block that is still growing.
+    void reveal(const QRectF& area) {
+        const double offset = offsetToShow(area);
+        scrollTo(offset);
+        awaited_ = offset;
     }
 
     void glideTo(double offset, Millis time) {
@@ -92,6 +99,9 @@ public:
         return part.host()->mapTo(content_, QPointF{part.boundsOnHost().topLeft()}).y();
     }
     const QWidget* content() const { return content_; }
+    bool startsAtEnd() const { return view().startsAtEnd; }
+    // What stands above the window takes so much more room now; what is in sight stays where it is.
+    void grownAbove(double length) { offset_ += length, knownEnd_ += length; }
     void sightChanged() override {}  // what is scrolled around it moves all of this
 
     bool takesKey(QKeyCombination key) override {
@@ -151,7 +161,7 @@ private:
         if (content_->isHidden()) content_->show();
         const bool followsEnd = view().startsAtEnd && wasAtEnd;
         knownEnd_ = end();
-        moveTo(followsEnd ? knownEnd_ : offset_);
+        moveTo(followsEnd ? knownEnd_ : std::max(offset_, awaited_));
         Part::sightChanged();  // the window may be longer, or what stood above gone
     }
 
@@ -159,6 +169,7 @@ private:
 
     void moveTo(double offset) {
         const double before = std::exchange(offset_, std::clamp(offset, 0.0, end()));
+        if (offset_ >= awaited_) awaited_ = 0;
         const int shift = -qRound(offset_);
         content_->move(isVertical() ? QPoint{0, shift} : QPoint{shift, 0});
         placeBar();
@@ -166,13 +177,12 @@ private:
             callSafely(view().onScroll, offset_);
             Part::sightChanged();
         }
-        callNearEnd();
+        const bool isLengthNew = std::exchange(knownLength_, contentLength()) != contentLength();
+        if (before != offset_ || isLengthNew) callNearEnd();
     }
 
     void callNearEnd() {
-        if (calledAtLength_ != contentLength()) calledAtLength_ = -1;
-        if (!view().onNearEnd || end() - offset_ >= view().nearEnd || calledAtLength_ >= 0) return;
-        calledAtLength_ = contentLength();
+        if (!view().onNearEnd || end() - offset_ >= view().nearEnd) return;
         stage().afterFrame([context = context()] {
             if (context.isShown()) callSafely(static_cast<ScrollPart*>(context.part())->view().onNearEnd);
         });
@@ -181,7 +191,7 @@ private:
     QPointer<Surface<QWidget>> content_;
     QPointer<ScrollBar> bar_;
     Timer glide_;
-    double offset_ = 0, knownEnd_ = 0, calledAtLength_ = -1;
+    double offset_ = 0, awaited_ = 0, knownEnd_ = 0, knownLength_ = -1;
 };
 
 namespace {
@@ -214,9 +224,9 @@ void Viewport::wheelEvent(QWheelEvent* event) {
     event->setAccepted(scroll.offset() != before);  // at its end, what lies around it scrolls
 }
 
-const ScrollPart* scrollAround(const Part& part) {
-    for (const Part* above = part.parent(); above; above = above->parent())
-        if (const auto* scroll = dynamic_cast<const ScrollPart*>(above)) return scroll;
+ScrollPart* scrollAround(const Part& part) {
+    for (Part* above = part.parent(); above; above = above->parent())
+        if (auto* scroll = dynamic_cast<ScrollPart*>(above)) return scroll;
     return nullptr;
 }
 
@@ -233,10 +243,28 @@ public:
 private:
     void shown(const Rows* previous) override {
         if (previous && previous->gap != view().gap) layoutChanged();
+        if (previous && !rows_.empty()) followRows(view().count - previous->count);
         heights_.resize(view().count, 0);
         rows_.clear();
         showRange(std::min(first_, view().count), std::min(end_, view().count));
         if (previous && previous->count != view().count) layoutChanged();
+    }
+
+    View rowAt(int index) const {
+        View row;
+        attempt([&] { row = view().row(index); });
+        return row.isKeyed() ? row : keyed(index, row);
+    }
+
+    // Of the rows that were added, some may stand before those shown.
+    void followRows(int added) {
+        int before = 0;
+        while (before < added && !rowAt(first_ + before).isSameKind(rows_.front())) ++before;
+        if (before <= 0 || !rowAt(first_ + before).isSameKind(rows_.front())) return;
+        heights_.insert(heights_.begin(), before, 0);
+        first_ += before, end_ += before;
+        ScrollPart* scroll = scrollAround(*this);
+        if (scroll && (scroll->startsAtEnd() || areaInSight().top() > 0)) scroll->grownAbove(topOf(before));
     }
 
     // Rows that were there before are shown as they are.
@@ -245,9 +273,7 @@ private:
         rows.reserve(end - first);
         for (int i = first; i < end; ++i) {
             const bool isKnown = i >= first_ && i - first_ < int(rows_.size());
-            View row;
-            attempt([&] { row = isKnown ? rows_[i - first_] : view().row(i); });
-            rows.push_back(row.isKeyed() ? row : keyed(i, row));
+            rows.push_back(isKnown ? rows_[i - first_] : rowAt(i));
         }
         first_ = first, end_ = end;
         rows_ = std::move(rows);
@@ -255,8 +281,10 @@ private:
     }
 
     QSizeF arrange(const Room& room) override {
-        if (arrangedWidth_ != room.maxWidth) std::ranges::fill(heights_, 0);
-        arrangedWidth_ = room.maxWidth;
+        // What is measured above the first row in sight that has been built must not move it.
+        const auto [firstInSight, endInSight] = rangeInSight(0);
+        const int still = firstInSight < first_ && first_ < endInSight ? first_ : firstInSight;
+        double top = topOf(still);
         // Measured rows may turn out shorter than expected, so that more of them are in sight.
         for (int round = 0; round < 4; ++round) {
             const auto [first, end] = rangeInSight(ahead);
@@ -265,8 +293,11 @@ private:
             if (isOther) whileArranging([&, first = first, end = end] { showRange(first, end); });
             for (int i = 0; i < int(children().size()); ++i)
                 heights_[first_ + i] = children()[i]->fit({room.minWidth, room.maxWidth, 0, unbounded}).height();
+            const double before = std::exchange(top, topOf(still));
+            if (ScrollPart* scroll = scrollAround(*this)) scroll->grownAbove(top - before);
         }
-        double top = topOf(first_), widest = 0;
+        double widest = 0;
+        top = topOf(first_);
         for (int i = 0; i < int(children().size()); ++i) {
             children()[i]->moveTo({0, top});
             top += heights_[first_ + i] + view().gap;
@@ -280,7 +311,7 @@ private:
         int known = 0;
         for (const double height : heights_)
             if (height > 0) sum += height, ++known;
-        return known ? sum / known : view().usualHeight;
+        return known ? std::round(sum / known) : view().usualHeight;
     }
     double topOf(int index) const {
         const double usual = usualHeight();
@@ -313,7 +344,6 @@ private:
     std::vector<double> heights_;         // 0: not measured yet
     std::vector<View> rows_;              // those built, from `first_`
     int first_ = 0, end_ = 0;
-    double arrangedWidth_ = -1;
 };
 
 class HeadedPart final : public PartOf<Headed> {
@@ -370,7 +400,7 @@ void revealArea(QWidget* host, const QRectF& area) {
         if (!viewport) continue;
         ScrollPart& scroll = viewport->scroll;
         const QPoint shift = host->mapTo(scroll.content(), QPoint{});
-        scroll.scrollTo(scroll.offsetToShow(area.translated(shift)));
+        scroll.reveal(area.translated(shift));
     }
 }
 

@@ -23,7 +23,7 @@ private:
 struct Scroll {
     Qt::Orientation direction = Qt::Vertical;
     std::optional<ScrollControl> control = {};
-    std::function<void()> onNearEnd = {};  // less than `nearEnd` is left to scroll; again after the content has grown
+    std::function<void()> onNearEnd = {};  // at each step, and when the length changes, with less than `nearEnd` left
     double nearEnd = 600;
     std::function<void(double offset)> onScroll = {};
     bool startsAtEnd = false;  // and stays there while it is at the end
@@ -31,8 +31,8 @@ struct Scroll {
     static OpenedPart open();
 };
 
-// A column of many rows, within a Scroll: only those in sight are built. Rows keep their state by index, or by their
-// own key.
+// A column of many rows, within a Scroll: only those in sight are built, and their state goes when they are scrolled
+// away. It is kept by index, or by a row's own key; what is in sight then stays there when rows are added before it.
 struct Rows {
     int count = 0;
     double gap = 0;

@@ -127,7 +127,7 @@ TEST(ListPage, GrowsWhileAWideWindowIsScrolled) {
     TestApp app{list.view(true)};
     EXPECT_EQ(list.asked, 0);
     app.scrollTo("Vente 100");
-    EXPECT_EQ(list.asked, 1);
+    EXPECT_GE(list.asked, 1);
 }
 
 TEST(ListPage, StaysWhereItWasScrolledToWhileItBeginsAgain) {

@@ -9,6 +9,7 @@
 #include <QTest>
 
 #include "engine/views/layout.h"
+#include "engine/views/motion.h"
 #include "engine/views/scroll.h"
 #include "engine/views/tap.h"
 #include "tests/support/test_app.h"
@@ -279,6 +280,21 @@ TEST_F(FieldTest, GrowsWithItsTextAndScrollsIntoSightWhenFocused) {
     EXPECT_GT(line, 10);
     EXPECT_EQ(heights, (std::vector<int>{line + 1, 2 * line + 1, 3 * line + 1, 3 * line + 1}));
     EXPECT_EQ(control.text(), "a\na\na\na\n");
+}
+
+TEST_F(FieldTest, StaysInSightInABlockThatGrowsForIt) {
+    const TextControl added;
+    const auto form = [&added](bool isAdded) -> View {
+        const View row = isAdded ? View{Box{.padding = {0, 200, 0, 0}, .child = Field{.control = added}}} : View{};
+        return Scroll{.child = Growing{.child = Column{.children = {Box{.height = 1000}, row}}}};
+    };
+    show(form(false));
+    added.focus();
+    show(form(true));
+    EXPECT_TRUE(app.waitUntil([&] {
+        const QWidget* edit = field(0);
+        return edit->hasFocus() && edit->visibleRegion().boundingRect().height() == edit->height();
+    }));
 }
 
 TEST_F(FieldTest, SaysItsLabelAndValueButNoSecret) {

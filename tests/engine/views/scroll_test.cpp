@@ -33,10 +33,56 @@ TEST(Scroll, RowsAreThereHoweverTheyComeIntoSight) {
     EXPECT_TRUE(app.shows("Ligne 3")) << "they stand on a layer, far down";
 }
 
+namespace {
+
+// Messages of different heights, as in a long conversation.
+View thread(int first, int end, const ScrollControl& control) {
+    const auto message = [first](int i) -> View {
+        const int id = first + i;
+        return keyed(id, Box{.height = 20.0 + id * 37 % 90, .child = Text{QString{"Message %1"}.arg(id)}});
+    };
+    return Scroll{.control = control, .startsAtEnd = true, .child = Rows{.count = end - first, .row = message}};
+}
+
+// The first that is whole, and where it stands.
+std::pair<QString, double> firstInSight(TestApp& app) {
+    std::pair<QString, double> first{{}, 1e9};
+    const std::function<void(const Part&)> look = [&](const Part& part) {
+        const double top = part.boundsInWindow().top();
+        if (!part.spokenText().isEmpty() && top >= 0 && top < first.second) first = {part.spokenText(), top};
+        for (const Part* child : part.children()) look(*child);
+    };
+    app.texts();
+    look(app.stage().root());
+    return first;
+}
+
+}  // namespace
+
+TEST(Scroll, RowsInSightStayWhereTheyAreWhateverIsAboveThem) {
+    const ScrollControl control;
+    TestApp app{thread(1000, 6000, control), {}, {300, 400}};
+    app.patience = 0ms;
+    EXPECT_TRUE(app.shows("Message 5999"));
+    for (int step = 0; step < 50; ++step) {
+        auto expected = firstInSight(app);
+        control.jumpTo(control.offset() - 10);
+        expected.second += 10;
+        if (const auto now = firstInSight(app); now.first == expected.first) EXPECT_EQ(now, expected);
+    }
+    const auto before = firstInSight(app);
+    app.show(thread(950, 6001, control));
+    EXPECT_EQ(firstInSight(app), before) << "there are older ones and a new one";
+    control.jumpTo(control.end());
+    app.show(thread(950, 6002, control));
+    EXPECT_TRUE(app.shows("Message 6001")) << "whoever is at the end follows it";
+}
+
 TEST(Scroll, AsksForMoreAgainWhenTheListHasBegunAnew) {
     int asked = 0;
-    const auto list = [&asked](int count) -> View {
-        return Scroll{.onNearEnd = [&asked] { ++asked; }, .nearEnd = 100, .child = lines(count)};
+    const ScrollControl control;
+    const auto list = [&](int count) -> View {
+        return Scroll{.control = control, .onNearEnd = [&asked] { ++asked; }, .nearEnd = 100, .child = lines(count)};
     };
     TestApp app{list(20), {}, {300, 400}};
     EXPECT_EQ(asked, 1);
@@ -44,6 +90,12 @@ TEST(Scroll, AsksForMoreAgainWhenTheListHasBegunAnew) {
     EXPECT_EQ(asked, 1) << "there is enough for now";
     app.show(list(20));
     EXPECT_EQ(asked, 2);
+    app.show(list(40));
+    for (const double offset : {350, 360}) {
+        control.jumpTo(offset);
+        app.texts();
+    }
+    EXPECT_EQ(asked, 4) << "the first time may have come to nothing";
 }
 
 TEST(Scroll, CardsBesideEachOtherAreAsTallAsTheTallest) {
