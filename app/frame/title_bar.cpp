@@ -82,7 +82,7 @@ QColor chromeBackground(const Theme& theme) {
 
 View WindowTitleBar::build(Context& context) const {
     const View grip = Drag{.onStart = [] { start(startWindowDrag()); },
-                           .onDoubleTap = [] { start(toggleMaximised()); },
+                           .onDoubleTap = [](QPointF) { start(toggleMaximised()); },
                            .child = Box{.height = barHeight,
                                         .padding = {14, 0, 0, 0},
                                         .child = Placed{.x = 0, .child = Row{.children = {BrandLogo{20}}}}}};

@@ -1,9 +1,9 @@
 #include "engine/views/drag.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QMouseEvent>
 
-#include "engine/clock.h"
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
 
@@ -11,37 +11,74 @@ namespace {
 
 class DragSurface final : public Surface<QWidget> {
 public:
-    using Surface::Surface;
+    DragSurface(const Part& part, QWidget* parent) : Surface{part, parent} { qApp->installEventFilter(this); }
     std::function<const Drag&()> view;
 
 protected:
-    void mousePressEvent(QMouseEvent* event) override {
-        const auto& mayStart = view().mayStart;
-        if (event->button() != Qt::LeftButton || (mayStart && !mayStart(event->position()))) return event->ignore();
-        pressedAt_ = event->globalPosition();
-        isDragging_ = false;
-        moves_ = {{uptime(), {}}};
+    // A button within takes the press, and loses it when the drag starts.
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        auto* button = qobject_cast<QAbstractButton*>(receiver);
+        if (!button || !isAncestorOf(button)) return false;
+        if (event->type() == QEvent::MouseButtonPress && press(*static_cast<QMouseEvent*>(event))) pressed_ = button;
+        if (event->type() == QEvent::MouseButtonRelease) hold_.stop();
+        return event->type() == QEvent::MouseMove && move(*static_cast<QMouseEvent*>(event));
     }
-    void mouseMoveEvent(QMouseEvent* event) override {
-        if (!pressedAt_) return;
-        const QPointF offset = event->globalPosition() - *pressedAt_;
-        const bool hasLeft = offset.manhattanLength() >= QApplication::startDragDistance();
-        if (!isDragging_ && !hasLeft) return;
-        if (!std::exchange(isDragging_, true)) callSafely(view().onStart);
-        moves_.push_back({uptime(), offset});
-        std::erase_if(moves_, [this](const Move& move) { return move.at < moves_.back().at - speedTime; });
-        callSafely(view().onMove, offset);
-    }
+    void mousePressEvent(QMouseEvent* event) override { event->setAccepted(press(*event)); }
+    void mouseMoveEvent(QMouseEvent* event) override { move(*event); }
     void mouseReleaseEvent(QMouseEvent* event) override {
+        hold_.stop();
         if (!std::exchange(pressedAt_, std::nullopt)) return event->ignore();
         if (isDragging_)
             callSafely(view().onEnd, moves_.back().offset, speed());
         else
             callSafely(view().onTap);
     }
-    void mouseDoubleClickEvent(QMouseEvent*) override { callSafely(view().onDoubleTap); }
+    void mouseDoubleClickEvent(QMouseEvent* event) override { callSafely(view().onDoubleTap, event->position()); }
+    void wheelEvent(QWheelEvent* event) override {
+        event->setAccepted(bool(view().onZoom));
+        callSafely(view().onZoom, event->position(), std::pow(1.2, event->angleDelta().y() / 120.0));
+    }
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::NativeGesture || !view().onZoom) return Surface::event(event);
+        const auto& gesture = *static_cast<QNativeGestureEvent*>(event);
+        if (gesture.gestureType() == Qt::ZoomNativeGesture)
+            callSafely(view().onZoom, gesture.position(), 1 + gesture.value());
+        return true;
+    }
 
 private:
+    bool press(const QMouseEvent& event) {
+        const Drag& drag = view();
+        const QPointF at = mapFromGlobal(event.globalPosition());
+        pressedAt_.reset();
+        pressed_ = nullptr;
+        isDragging_ = false;
+        if (event.button() != Qt::LeftButton || (drag.mayStart && !drag.mayStart(at))) return false;
+        pressedAt_ = event.globalPosition();
+        moves_ = {{uptime(), {}}};
+        if (drag.holdTime > 0ms) hold_ = after(drag.holdTime, [this] { begin(); });
+        return true;
+    }
+    bool move(const QMouseEvent& event) {
+        if (!pressedAt_ || !(event.buttons() & Qt::LeftButton)) return false;
+        const QPointF offset = event.globalPosition() - *pressedAt_;
+        if (!isDragging_) {
+            if (offset.manhattanLength() < QApplication::startDragDistance()) return false;
+            hold_.stop();
+            if (view().holdTime > 0ms) return false;
+            begin();
+        }
+        moves_.push_back({uptime(), offset});
+        std::erase_if(moves_, [this](const Move& move) { return move.at < moves_.back().at - speedTime; });
+        callSafely(view().onMove, offset);
+        return true;
+    }
+    void begin() {
+        isDragging_ = true;
+        if (pressed_) pressed_->setDown(false);
+        callSafely(view().onStart);
+    }
+
     struct Move {
         double at;
         QPointF offset;
@@ -54,6 +91,8 @@ private:
     }
 
     std::optional<QPointF> pressedAt_;
+    QPointer<QAbstractButton> pressed_;
+    Timer hold_;
     std::vector<Move> moves_;
     bool isDragging_ = false;
 };

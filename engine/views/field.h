@@ -11,7 +11,8 @@ class FieldPart;
 // Nothing done here calls the field's `onChanged` or its formatters.
 class TextControl {
 public:
-    explicit TextControl(const QString& text = {});
+    TextControl() : TextControl{QString{}} {}
+    explicit TextControl(const QString& text);
 
     const QString& text() const { return value().text; }
     const TextValue& value() const;

@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QTest>
 
+#include "engine/views/drag.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/text.h"
@@ -63,6 +64,28 @@ TEST(Tap, ALongPressIsNoTapHoweverThePointerMoves) {
     clock.advance(600ms);
     app.letGo();
     EXPECT_EQ(done, QStringList{"long"}) << "the pointer had left";
+}
+
+TEST(Tap, ADragThatStartsOnAButtonTakesItsTap) {
+    ManualClock clock;
+    for (const Millis holdTime : {0ms, 180ms}) {
+        QStringList done;
+        TestApp app{Drag{.holdTime = holdTime,
+                         .onStart = [&] { done << "start"; },
+                         .onMove = [&](QPointF offset) { done << QString::number(offset.x()); },
+                         .onEnd = [&](QPointF, QPointF) { done << "end"; },
+                         .child = Tap{.onTap = [&] { done << "tap"; }, .child = Text{"Enregistrer"}}}};
+        app.hold("Enregistrer");
+        clock.advance(100ms);
+        app.letGo();
+        clock.advance(200ms);
+        EXPECT_EQ(done, QStringList{"tap"});
+        app.hold("Enregistrer");
+        clock.advance(holdTime);
+        app.drag({-30, 0});
+        app.letGo();
+        EXPECT_EQ(done, (QStringList{"tap", "start", "-30", "end"}));
+    }
 }
 
 TEST(Tap, ALinkThatGoesOnInTheNextLineIsTappedOnBoth) {
