@@ -24,7 +24,7 @@ protected:
         return event->type() == QEvent::MouseMove && move(*static_cast<QMouseEvent*>(event));
     }
     void mousePressEvent(QMouseEvent* event) override { event->setAccepted(press(*event)); }
-    void mouseMoveEvent(QMouseEvent* event) override { move(*event); }
+    void mouseMoveEvent(QMouseEvent* event) override { event->setAccepted(move(*event)); }
     void mouseReleaseEvent(QMouseEvent* event) override {
         hold_.stop();
         if (!std::exchange(pressedAt_, std::nullopt)) return event->ignore();
