@@ -222,6 +222,11 @@ void Viewport::wheelEvent(QWheelEvent* event) {
     const double before = scroll.offset();
     if (wanted != 0) scroll.scrollTo(before - wanted);
     event->setAccepted(scroll.offset() != before);  // at its end, what lies around it scrolls
+    // Others lie under the pointer now.
+    const QPointF inWindow = event->scenePosition(), onScreen = event->globalPosition();
+    QCoreApplication::postEvent(
+        window()->windowHandle(),
+        new QMouseEvent{QEvent::MouseMove, inWindow, onScreen, Qt::NoButton, event->buttons(), {}});
 }
 
 ScrollPart* scrollAround(const Part& part) {
@@ -352,6 +357,7 @@ public:
         placeHead();
         Part::sightChanged();
     }
+    Part& head() const { return *children().back(); }
 
 private:
     void placeHead() {
@@ -364,7 +370,6 @@ private:
 
     // A layer of its own, so that the body passes below it.
     void shown(const Headed*) override { show(std::array{view().body, View{Layer{.child = view().head}}}); }
-    Part& head() const { return *children().back(); }
 
     QSizeF arrange(const Room& room) override {
         const QSizeF headSize = head().fit({room.maxWidth, room.maxWidth, 0, unbounded});
@@ -378,6 +383,26 @@ private:
     void settled() override { placeHead(); }
 };
 
+namespace {
+
+// Where a part stands in what is scrolled, together with the heads that would lie over it at the top.
+QRectF areaWithin(const ScrollPart& scroll, const Part& part) {
+    QRectF area{part.host()->mapTo(scroll.content(), part.boundsOnHost().topLeft()), part.size()};
+    for (const Part* within = &part; within && within != &scroll; within = within->parent())
+        if (const auto* headed = dynamic_cast<const HeadedPart*>(within->parent()); headed && within != &headed->head())
+            area.setTop(area.top() - headed->head().size().height());
+    return area;
+}
+
+const Part* partShowing(const QWidget& widget, const Part& within) {
+    if (within.widget() == &widget) return &within;
+    for (const Part* child : within.children())
+        if (const Part* found = partShowing(widget, *child)) return found;
+    return nullptr;
+}
+
+}  // namespace
+
 double ScrollControl::offset() const { return *part_ ? (*part_)->offset() : 0; }
 double ScrollControl::end() const { return *part_ ? (*part_)->end() : 0; }
 void ScrollControl::jumpTo(double offset) const {
@@ -388,26 +413,19 @@ void ScrollControl::glideTo(double offset, Millis time) const {
 }
 void ScrollControl::show(const Context& part) const {
     if (!*part_ || !part.isShown()) return;
-    const QPoint inContent = (*part_)->content()->mapFrom(&(*part_)->stage(), part.bounds().topLeft().toPoint());
-    glideTo((*part_)->offsetToShow({inContent, part.bounds().size()}));
+    glideTo((*part_)->offsetToShow(areaWithin(**part_, *part.part())));
 }
 
-namespace {
-
-void revealArea(QWidget* host, const QRectF& area) {
-    for (QWidget* above = host; above; above = above->parentWidget()) {
-        const auto* viewport = dynamic_cast<Viewport*>(above);
-        if (!viewport) continue;
-        ScrollPart& scroll = viewport->scroll;
-        const QPoint shift = host->mapTo(scroll.content(), QPoint{});
-        scroll.reveal(area.translated(shift));
-    }
+void reveal(const Part& part) {
+    for (ScrollPart* scroll = scrollAround(part); scroll; scroll = scrollAround(*scroll))
+        scroll->reveal(areaWithin(*scroll, part));
 }
 
-}  // namespace
-
-void revealWidget(QWidget& widget) { revealArea(widget.parentWidget(), widget.geometry()); }
-void reveal(const Part& part) { revealArea(part.host(), part.boundsOnHost()); }
+void revealWidget(QWidget& widget) {
+    for (QWidget* above = &widget; above; above = above->parentWidget())
+        if (const auto* stage = dynamic_cast<Stage*>(above))
+            if (const Part* part = partShowing(widget, stage->root())) reveal(*part);
+}
 
 OpenedPart Scroll::open() { return std::make_unique<ScrollPart>(); }
 OpenedPart Rows::open() { return std::make_unique<RowsPart>(); }

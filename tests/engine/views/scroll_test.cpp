@@ -1,8 +1,12 @@
 #include "engine/views/scroll.h"
 
+#include <QAbstractButton>
+#include <QWheelEvent>
+
 #include "engine/views/box.h"
 #include "engine/views/layer.h"
 #include "engine/views/layout.h"
+#include "engine/views/tap.h"
 #include "engine/views/text.h"
 #include "tests/support/test_app.h"
 
@@ -96,6 +100,32 @@ TEST(Scroll, AsksForMoreAgainWhenTheListHasBegunAnew) {
         app.texts();
     }
     EXPECT_EQ(asked, 4) << "the first time may have come to nothing";
+}
+
+TEST(Scroll, ByTabOrWheelTheRightRowIsSeen) {
+    Column rows;
+    for (int i = 0; i < 40; ++i)
+        rows.children.push_back(Tap{.onTap = [] {},
+                                    .look = [i](const TapState& state) -> View {
+                                        const QString text = state.isHovered ? "Ligne %1 sous la souris" : "Ligne %1";
+                                        return Box{.width = 300, .height = 30, .child = Text{text.arg(i)}};
+                                    }});
+    const View head = Box{.height = 60, .fill = Qt::white, .child = Text{"Client"}};
+    TestApp app{Scroll{.child = Headed{.head = head, .body = rows}}, {}, {300, 400}};
+    for (int i = 0; i < 20; ++i) app.press("Tab");
+    for (int i = 0; i < 15; ++i) app.press("Shift+Tab");
+    const QWidget* row = app.stage().focusWidget();
+    EXPECT_GE(row->mapTo(&app.stage(), QPoint{}).y(), 60) << "below the head";
+
+    app.hover("Ligne 8");
+    const auto rowWidgets = app.stage().findChildren<QAbstractButton*>();
+    const QWidget* hovered = *std::ranges::find_if(rowWidgets, &QWidget::underMouse);
+    const QPoint at = hovered->mapTo(&app.stage(), hovered->rect().center());
+    QWidget* viewport = app.stage().childAt(at);
+    while (viewport->parentWidget() != &app.stage()) viewport = viewport->parentWidget();
+    QWheelEvent wheel{at, app.stage().mapToGlobal(at), {}, {0, -60}, {}, {}, Qt::NoScrollPhase, false};
+    QCoreApplication::sendEvent(viewport, &wheel);
+    EXPECT_TRUE(app.shows("Ligne 9 sous la souris"));
 }
 
 TEST(Scroll, CardsBesideEachOtherAreAsTallAsTheTallest) {
