@@ -7,7 +7,7 @@
 struct BorderedCard {
     QString title = {}, subtitle = {};  // a heading of its own
     View trailing = {};                 // at the heading's end
-    double padding = 16;
+    Insets padding = 16;
     QBrush fill = {};            // instead of the card colour
     QColor borderColor = {};     // stronger than the usual hairline
     bool isHighlighted = false;  // on a breath of the accent

@@ -51,7 +51,9 @@ View FigureTile::build(Context& context) const {
                               .shrinks = true}};
     const View note = noteView(caption, smallSize, theme);
     const View below = isProminent && note ? View{Box{.padding = {0, gap12, 0, 0}, .child = note}} : note;
-    return BorderedCard{.padding = isProminent ? gap16 : gap12,
+    // In line with the rows below, where there is room.
+    const Insets usualPadding{theme.isTouch ? gap12 : gap16, gap12};
+    return BorderedCard{.padding = isProminent ? Insets{gap16} : usualPadding,
                         .fill = isProminent ? prominentFill(theme) : QBrush{},
                         .onTap = onTap,
                         .spokenLabel = onTap ? label + " : " + value : QString{},

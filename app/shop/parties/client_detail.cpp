@@ -45,7 +45,7 @@ struct ClientIdentityCard {
                                                                            .isRound = true,
                                                                            .onTap = call};
         return BorderedCard{
-            .padding = gap12,
+            .padding = {gap16, gap12},
             .child = Row{.gap = gap12, .children = {InitialsAvatar{.name = client.nom}, Expanded{texts}, callButton}}};
     }
 };
