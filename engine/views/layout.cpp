@@ -1,6 +1,7 @@
 #include "engine/views/layout.h"
 
 #include <cmath>
+#include <QPaintEvent>
 
 #include "engine/views/surface.h"
 
@@ -257,7 +258,32 @@ private:
     }
 };
 
+// What is painted lies on the host, below all its widgets. To stand above those of earlier layers it needs one, too.
+class Pane final : public QWidget {
+public:
+    Pane(QWidget* host, std::function<void(QPainter&, const QRectF& exposed)> paint)
+        : QWidget{host}, paint_{std::move(paint)} {
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        show();
+    }
+
+private:
+    void paintEvent(QPaintEvent* event) override {
+        QPainter painter{this};
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.translate(-pos());
+        paint_(painter, event->rect().translated(pos()));
+    }
+    std::function<void(QPainter&, const QRectF& exposed)> paint_;
+};
+
 class LayersPart final : public PartOf<Layers> {
+public:
+    ~LayersPart() override {
+        for (const auto& pane : panes_) delete pane.data();
+    }
+
+private:
     void shown(const Layers*) override { show(view().children); }
 
     QSizeF arrange(const Room& room) override {
@@ -285,8 +311,14 @@ class LayersPart final : public PartOf<Layers> {
 
     // Later layers stand above the widgets of earlier ones.
     void settled() override {
+        for (size_t i = children().size(); i < panes_.size(); ++i) delete panes_[i].data();
+        panes_.resize(children().size());
         std::vector<QWidget*> wanted;
-        collectWidgets(*this, wanted);
+        for (size_t i = 0; i < children().size(); ++i) {
+            placePane(i, wanted.empty() ? QRectF{} : paintedBy(*children()[i]));
+            if (panes_[i]) wanted.push_back(panes_[i]);
+            collectWidgets(*children()[i], wanted);
+        }
         size_t inOrder = 0;
         if (!wanted.empty())
             for (const QObject* stacked : wanted.front()->parentWidget()->children())
@@ -295,12 +327,31 @@ class LayersPart final : public PartOf<Layers> {
         for (QWidget* widget : wanted) widget->raise();
     }
     static void collectWidgets(const Part& part, std::vector<QWidget*>& found) {
-        for (const Part* child : part.children())
-            if (child->widget())
-                found.push_back(child->widget());
-            else
-                collectWidgets(*child, found);
+        if (part.widget()) return found.push_back(part.widget());
+        for (const Part* child : part.children()) collectWidgets(*child, found);
     }
+    static QRectF paintedBy(const Part& part) {
+        if (part.widget()) return {};
+        const double margin = part.paintMargin();
+        QRectF area = part.paintsItself() ? part.boundsOnHost().adjusted(-margin, -margin, margin, margin) : QRectF{};
+        for (const Part* child : part.children()) area |= paintedBy(*child);
+        return area;
+    }
+    void placePane(size_t index, const QRectF& area) {
+        QPointer<Pane>& pane = panes_[index];
+        if (area.isEmpty()) return delete pane.data();
+        if (!pane)
+            pane = new Pane{host(), [this, index](QPainter& painter, const QRectF& exposed) {
+                                if (index < children().size()) children()[index]->paintTree(painter, exposed);
+                            }};
+        pane->setGeometry(area.toAlignedRect());
+    }
+    void paintChildren(QPainter& painter, const QRectF& exposed) const override {
+        for (size_t i = 0; i < children().size(); ++i)
+            if (i >= panes_.size() || !panes_[i]) children()[i]->paintTree(painter, exposed);
+    }
+
+    std::vector<QPointer<Pane>> panes_;  // one a layer; none where it isn't needed
 };
 
 class PlacedPart final : public WrappingPart<Placed> {

@@ -64,6 +64,7 @@ public:
     // --- look
     void lookChanged();
     void paintTree(QPainter& painter, const QRectF& exposed) const;
+    virtual bool paintsItself() const { return false; }
     virtual double paintMargin() const { return 0; }  // how far it paints beyond its bounds
     QRectF boundsOnHost() const { return QRectF{settledAt_, size_}; }
     QRectF boundsInWindow() const;
@@ -99,7 +100,6 @@ protected:
     virtual QSizeF arrange(const Room& room) = 0;
     virtual void paint(QPainter&, const QRectF& /*bounds*/) const {}
     virtual void paintChildren(QPainter& painter, const QRectF& exposed) const;
-    virtual bool paintsItself() const { return false; }
     virtual bool showsWidget() const { return true; }
     virtual QPointF placeWidget(const QRect& bounds);  // and says where on it the children begin
     virtual void settled() {}                          // its widget and children are in their places

@@ -245,3 +245,21 @@ TEST(Views, ATextBelowAGradientStandsWhereItWouldBelowAColour) {
     gradient.setCoordinateMode(QGradient::ObjectMode);
     EXPECT_EQ(belowFill(gradient), belowFill(Qt::red));
 }
+
+TEST(Views, WhatALaterLayerPaintsIsSeenAboveAButton) {
+    Stage stage;
+    stage.resize(100, 100);
+    int taps = 0;
+    const View photo = Tap{.onTap = [&taps] { ++taps; }, .child = Box{.width = 100, .height = 100, .fill = Qt::gray}};
+    const auto withBadge = [&](const QColor& fill) {
+        stage.show(
+            Layers{{photo, Pinned{.left = 10, .top = 10, .child = Box{.width = 20, .height = 20, .fill = fill}}}});
+        stage.frame();
+        return stage.grab().toImage().pixelColor(20, 20);
+    };
+    EXPECT_EQ(withBadge(Qt::red), QColor{Qt::red});
+    EXPECT_EQ(withBadge(Qt::green), QColor{Qt::green});
+    stage.QWidget::show();
+    QTest::mouseClick(stage.childAt(20, 20), Qt::LeftButton);
+    EXPECT_EQ(taps, 1) << "it lets clicks through";
+}
