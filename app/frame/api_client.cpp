@@ -14,6 +14,7 @@
 namespace {
 
 constexpr auto somethingWentWrong = "Une erreur est survenue.";
+constexpr auto notReached = "Impossible de joindre Tolvi. Vérifiez votre connexion.";
 constexpr auto jsonType = "application/json";
 constexpr int largeBody = 64 * 1024;  // worth a trip to another thread
 
@@ -126,8 +127,7 @@ ApiException failureOf(HttpFailure::Reason reason) {
     using enum HttpFailure::Reason;
     if (reason == Other) return ApiException{somethingWentWrong};
     const bool isSlow = reason == ConnectingTooSlow || reason == AnsweringTooSlow;
-    ApiException failure{isSlow ? "La connexion est trop lente. Réessayez."
-                                : "Impossible de joindre Tolvi. Vérifiez votre connexion."};
+    ApiException failure{isSlow ? "La connexion est trop lente. Réessayez." : notReached};
     failure.isConnectivity = reason == ConnectingTooSlow || reason == NotReached;
     return failure;
 }
@@ -302,6 +302,10 @@ const Provider<int> shopDataRevisionProvider{[](Ref&) { return 0; }};
 
 void noteShopDataChange(const Providers& providers) {
     providers.set(shopDataRevisionProvider, providers.read(shopDataRevisionProvider) + 1);
+}
+
+void expectFreshAnswer(const Providers& providers) {
+    if (providers.read(offlineStateProvider).isOffline) throw ApiException{notReached};
 }
 
 QString pathSegment(const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text)); }

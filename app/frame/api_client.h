@@ -55,5 +55,8 @@ extern const Provider<ApiClient> apiClientProvider;
 extern const Provider<int> shopDataRevisionProvider;
 void noteShopDataChange(const Providers& providers);  // for other writes that those lists show
 
+// Fails when the last answer came from the offline cache, which is too old to tell what has been done.
+void expectFreshAnswer(const Providers& providers);
+
 // A text from outside (a scanned code, an identifier) as one part of a path.
 QString pathSegment(const QString& text);

@@ -2,6 +2,8 @@
 
 #include <QRegularExpression>
 
+#include <set>
+
 #include "app/records/value.h"
 
 namespace {
@@ -29,6 +31,45 @@ Json bodyOf(const ClientEntry& entry, bool isNew) {
         else if (!isNew)
             body[key] = nullptr;
     return body;
+}
+
+// A new client whose answer was lost, and the namesakes that were known before.
+struct UnansweredClient {
+    Json body;
+    std::set<qint64> namesakes;
+    bool operator==(const UnansweredClient&) const = default;
+};
+const Provider<std::optional<UnansweredClient>> unansweredClientProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return std::optional<UnansweredClient>{};
+}};
+
+void rememberUnanswered(const Providers& providers, const Json& body) {
+    UnansweredClient unanswered{body};
+    for (const QString& search : {QString{}, jsonText(body["nom"])}) {
+        const auto& list = providers.read(clientsListProvider, search);
+        if (!list.hasData()) continue;
+        for (const ClientModel& each : list->page.elements)
+            if (each.nom == jsonText(body["nom"])) unanswered.namesakes.insert(each.id);
+    }
+    providers.set(unansweredClientProvider, unanswered);
+}
+
+// The client that an earlier attempt has created, with what has been typed since.
+Task<std::optional<ClientModel>> createdAlready(Providers providers, ClientEntry entry) {
+    const auto earlier = providers.read(unansweredClientProvider);
+    const QString name = entry.name.trimmed();
+    if (!earlier || jsonText(earlier->body["nom"]) != name) co_return std::nullopt;
+    const PageModel<ClientModel> found = co_await fetchClientsPage(providers, name, 1);
+    expectFreshAnswer(providers);
+    providers.set(unansweredClientProvider, {});
+    const auto client = std::ranges::find_if(found.elements, [&](const ClientModel& each) {
+        return each.nom == name && !earlier->namesakes.contains(each.id);
+    });
+    if (client == found.elements.end()) co_return std::nullopt;
+    noteShopDataChange(providers);
+    if (earlier->body == bodyOf(entry, true)) co_return *client;
+    co_return co_await saveClient(providers, entry, client->id);
 }
 
 }  // namespace
@@ -61,10 +102,17 @@ std::vector<std::pair<QString, QString>> refusalsOf(const ClientEntry& entry) {
 }
 
 Task<ClientModel> saveClient(Providers providers, ClientEntry entry, std::optional<qint64> id) {
+    if (!id)
+        if (const auto created = co_await createdAlready(providers, entry)) co_return *created;
     const ApiClient client = providers.read(apiClientProvider);
     const Json body = bodyOf(entry, !id);
-    const Json answer =
-        co_await (id ? client.put(QString{"/clients/%1"}.arg(*id), body) : client.post("/clients", body));
+    Json answer;
+    try {
+        answer = co_await (id ? client.put(QString{"/clients/%1"}.arg(*id), body) : client.post("/clients", body));
+    } catch (const ApiException& failure) {
+        if (!id && failure.isInDoubt()) rememberUnanswered(providers, body);
+        throw;
+    }
     noteShopDataChange(providers);
     co_return readRecord<ClientModel>(jsonAt(answer, "data"));
 }

@@ -19,5 +19,6 @@ struct ClientEntry {
 };
 std::vector<std::pair<QString, QString>> refusalsOf(const ClientEntry& entry);  // by field, for FormState::accepts
 
-// Creates a client, or changes the one with the id. Fails with ApiException.
+// Creates a client, or changes the one with the id. Fails with ApiException. After an answer that was lost on its way,
+// the next attempt first looks whether the client is there.
 Task<ClientModel> saveClient(Providers providers, ClientEntry entry, std::optional<qint64> id = {});

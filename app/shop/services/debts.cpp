@@ -2,7 +2,6 @@
 
 #include <set>
 
-#include "app/frame/offline_cache.h"
 #include "app/kit/text_format.h"
 #include "app/records/value.h"
 #include "app/shop/services/debt_reminders.h"
@@ -84,12 +83,6 @@ DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known) {
 // --- Noting a debt
 
 namespace {
-
-// What the offline cache remembers is too old to tell what has been done.
-void expectFreshAnswer(const Providers& providers) {
-    if (providers.read(offlineStateProvider).isOffline)
-        throw ApiException{"Impossible de joindre Tolvi. Vérifiez votre connexion."};
-}
 
 struct UnansweredDebt {
     NewDebt debt;
@@ -178,13 +171,15 @@ Task<DetteModel> currentDebt(Providers providers, qint64 id) {
     co_return readRecord<DetteModel>(jsonAt(answer, "data"));
 }
 
-// Whether an earlier attempt has recorded this very payment. Fails when the debt has changed in another way.
-Task<bool> isSettledAlready(Providers providers, qint64 id, qint64 amount) {
+// Whether an earlier attempt has recorded this very payment. Fails when the debt has changed in another way. Who has
+// seen that payment on the debt means another one.
+Task<bool> isSettledAlready(Providers providers, DetteModel shown, qint64 amount) {
     auto unanswered = providers.read(unansweredPaymentsProvider);
-    if (!unanswered.contains(id)) co_return false;
-    const DetteModel current = co_await currentDebt(providers, id);
-    const UnansweredPayment earlier = unanswered.extract(id).mapped();
+    if (!unanswered.contains(shown.id)) co_return false;
+    const DetteModel current = co_await currentDebt(providers, shown.id);
+    const UnansweredPayment earlier = unanswered.extract(shown.id).mapped();
     providers.set(unansweredPaymentsProvider, unanswered);
+    if (shown.montantPaye != earlier.paidBefore) co_return false;
     if (current.montantPaye == earlier.paidBefore) co_return false;
     noteShopDataChange(providers);
     if (earlier.amount == amount && current.montantPaye == earlier.paidBefore + amount) co_return true;
@@ -194,7 +189,7 @@ Task<bool> isSettledAlready(Providers providers, qint64 id, qint64 amount) {
 }  // namespace
 
 Task<void> settleDebt(Providers providers, DetteModel debt, SettlementRequest payment) {
-    if (co_await isSettledAlready(providers, debt.id, payment.amount)) co_return;
+    if (co_await isSettledAlready(providers, debt, payment.amount)) co_return;
     Json body = {
         {"montant", payment.amount}, {"mode", codeOf(payment.method)}, {"date_paiement", isoDate(payment.date)}};
     if (payment.isInBudget) body["dans_le_budget"] = *payment.isInBudget;

@@ -49,6 +49,7 @@ struct NewDebt {
     QDate date;
     std::optional<QDate> dueDate;
     QString notes;
+    std::optional<DateTime> begun;  // tells one that is meant twice from one that is tried again
     bool operator==(const NewDebt&) const = default;
 };
 Task<void> createDebt(Providers providers, NewDebt debt);

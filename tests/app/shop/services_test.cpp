@@ -82,13 +82,15 @@ TEST_F(ShopServicesTest, AListGrowsPageByPageAndBeginsAgainAfterAWrite) {
 
 TEST_F(ShopServicesTest, APaymentWhoseAnswerWasLostIsRecordedOnce) {
     const auto debt = [this] { return readRecord<DetteModel>(resultOf(client().getJson("/dettes/1"))["data"]); };
+    DetteModel shown = debt();
     const auto pay = [&](qint64 amount) {
-        return failureOf(settleDebt(providers, debt(), {amount, ModePaiement::wave, now().date(), false}));
+        return failureOf(settleDebt(providers, shown, {amount, ModePaiement::wave, now().date(), false}));
     };
     service.cutAnswer("POST", 1);
     EXPECT_NE(pay(25'000), "");
     EXPECT_EQ(pay(25'000), "");
     EXPECT_EQ(debt().montantPaye, 25'000) << "it was there already";
+    shown = debt();
 
     service.dropConnection("POST", 1);
     EXPECT_NE(pay(10'000), "");
@@ -97,11 +99,19 @@ TEST_F(ShopServicesTest, APaymentWhoseAnswerWasLostIsRecordedOnce) {
     EXPECT_EQ(debt().montantPaye, 25'000);
     EXPECT_EQ(pay(10'000), "");
     EXPECT_EQ(debt().montantPaye, 35'000);
+    shown = debt();
 
     service.cutAnswer("POST", 1);
     EXPECT_NE(pay(5'000), "");
     EXPECT_EQ(pay(10'000), "Un règlement vient d'être enregistré : il reste " + formatMoney(35'000) + ".");
     EXPECT_EQ(debt().montantPaye, 40'000);
+    shown = debt();
+
+    service.cutAnswer("POST", 1);
+    EXPECT_NE(pay(5'000), "");
+    shown = debt();
+    EXPECT_EQ(pay(5'000), "");
+    EXPECT_EQ(debt().montantPaye, 50'000) << "who has seen the first one pays once more";
 }
 
 TEST_F(ShopServicesTest, ADebtWhoseAnswerWasLostIsNotedOnce) {
@@ -128,12 +138,41 @@ TEST_F(ShopServicesTest, ADebtWhoseAnswerWasLostIsNotedOnce) {
     EXPECT_EQ(count(), before + 4);
 
     service.cutAnswer("POST", 1);
+    NewDebt again{.isReceivable = false, .amount = 9'000, .party = "Grossiste", .date = now().date(), .begun = now()};
+    EXPECT_NE(failureOf(createDebt(providers, again)), "");
+    again.begun = now().addMilliseconds(1);
+    EXPECT_NE(failureOf(createDebt(providers, again)), "") << "told, in case it isn't meant";
+    EXPECT_EQ(failureOf(createDebt(providers, again)), "");
+    EXPECT_EQ(count(), before + 6);
+
+    service.cutAnswer("POST", 1);
     EXPECT_NE(note(5'000, "Grossiste"), "");
     signIn(logins::memberOfTwoShops);
     service.world().shops.back().debts.push_back({77'000, false, 5'000, now().date(), {}, "Grossiste"});
     const qint64 there = count();
     EXPECT_EQ(note(5'000, "Grossiste"), "");
     EXPECT_EQ(count(), there + 1) << "another shop's debts are no answer";
+}
+
+TEST_F(ShopServicesTest, AClientWhoseAnswerWasLostIsCreatedOnce) {
+    const auto namesakes = [this] { return resultOf(providers.load(clientsListProvider, "Fatou Kébé")).page.elements; };
+    const auto create = [this](const char* phone) {
+        return saveClient(providers, {.name = "Fatou Kébé", .phone = phone});
+    };
+    const qint64 first = resultOf(create("")).id;
+    ASSERT_EQ(namesakes().size(), 1);
+
+    service.cutAnswer("POST", 1);
+    EXPECT_THROW(resultOf(create("")), ApiException);
+    const ClientModel second = resultOf(create("77 999 88 77"));
+    EXPECT_NE(second.id, first);
+    EXPECT_EQ(second.telephone, "779998877");
+    EXPECT_EQ(namesakes().size(), 2);
+
+    service.dropConnection("POST", 1);
+    EXPECT_THROW(resultOf(create("")), ApiException);
+    resultOf(create(""));
+    EXPECT_EQ(namesakes().size(), 3);
 }
 
 TEST_F(ShopServicesTest, ClientsAreFoundFromTwoLettersOnAndEmptiedFieldsAreEmptied) {
