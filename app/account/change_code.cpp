@@ -5,6 +5,7 @@
 #include "app/account/secret_field.h"
 #include "app/account/session_actions.h"
 #include "app/frame/navigation.h"
+#include "app/frame/redirect_guard.h"
 #include "app/frame/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
@@ -98,7 +99,8 @@ class ChangeCodeScreen::State final : public ViewState<ChangeCodeScreen> {
     Task<void> save() {
         if (!co_await change_.save(providers()) || !isShown()) co_return;
         showToast(context(), {"Code secret modifié.", "Vos autres appareils devront se reconnecter."});
-        popOrGoDashboard(context());
+        if (canPop(context())) co_return popPage(context());
+        navigateTo(providers(), dashboardPath);
     }
 
     View build(Context& context) override {

@@ -184,6 +184,10 @@ bool canPop(const Context& within) {
     return stackWith(pages, id).size() > 1 || hasBranchBelow;
 }
 
+bool isUppermost(const Context& within) {
+    return pageAround(within) == within.providers().read(openPagesProvider).shown().back().id;
+}
+
 void popOrGoDashboard(const Context& within) {
     if (!within.isShown() || !mayClose(within, CloseBy::Back, [within] { popOrGoDashboard(within); })) return;
     if (canPop(within))

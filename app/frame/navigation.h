@@ -33,6 +33,7 @@ template <class T>
 void popPage(const Context& within, T value);
 void popPage(const Context& within);
 bool canPop(const Context& within);
+bool isUppermost(const Context& within);
 void popOrGoDashboard(const Context& within);  // what a back button does; a page that holds something unsaved may stay
 
 QString currentLocation(const Providers& providers);  // of the uppermost page that has one

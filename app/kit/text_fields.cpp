@@ -7,6 +7,7 @@
 #include "app/kit/theme.h"
 #include "engine/views/layer.h"
 #include "engine/views/layout.h"
+#include "engine/views/overlay.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -88,7 +89,9 @@ View FieldWithError::build(Context& context) const {
 }
 
 View lockedWhile(bool isSaving, View form) {
-    return Provide<FormLock>{{isSaving}, Layer{.takesInput = !isSaving, .child = std::move(form)}};
+    const auto mayClose = [isSaving](CloseBy, const auto&) { return !isSaving; };
+    const Layer locked{.takesInput = !isSaving, .child = std::move(form)};
+    return Provide<FormLock>{{isSaving}, CloseGuard{mayClose, locked}};
 }
 
 View doneByEnter(std::function<void()> action, View form) {

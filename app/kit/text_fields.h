@@ -48,6 +48,7 @@ struct FormLock {
     bool operator==(const FormLock&) const = default;
 };
 
+// Nor is the form left then: whether it was saved is told in it.
 View lockedWhile(bool isSaving, View form);
 
 // Enter does it too, wherever in the form the keyboard is.

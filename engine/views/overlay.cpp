@@ -260,8 +260,10 @@ private:
 CloseGuards CloseGuards::none() { return {std::make_shared<std::vector<CloseGuard::State*>>()}; }
 
 bool CloseGuards::mayClose(CloseBy how, const std::function<void()>& again) const {
-    return !all || std::ranges::all_of(std::vector{*all},
-                                       [&](const CloseGuard::State* guard) { return guard->mayClose(how, again); });
+    if (!all) return true;
+    const std::vector innermostFirst(all->rbegin(), all->rend());
+    return std::ranges::all_of(innermostFirst,
+                               [&](const CloseGuard::State* guard) { return guard->mayClose(how, again); });
 }
 
 bool mayClose(const Context& within, CloseBy how, const std::function<void()>& again) {

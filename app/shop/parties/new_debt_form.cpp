@@ -17,7 +17,8 @@
 
 class NewDebtForm::State : public ViewState<NewDebtForm> {
     void opened() override {
-        debt_.date = now().date();
+        debt_.begun = now();
+        debt_.date = debt_.begun->date();
         client_ = view().client;
     }
 
@@ -42,9 +43,17 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
                             {"tiers_libre", hasParty || debt.isReceivable ? "" : "Indiquez à qui vous devez."}}))
             co_return;
         const bool isSaved = co_await form_.save([this, debt] { return createDebt(providers(), debt); });
-        if (!isSaved || !isShown()) co_return;
+        if (!isShown()) co_return;
+        if (!isSaved) co_return tellElsewhere();
         showToast(context(), {debt.isReceivable ? "Créance enregistrée." : "Dette enregistrée."});
         popPage(context(), true);
+    }
+
+    // Who went on to another page meanwhile doesn't see what the form says.
+    void tellElsewhere() {
+        if (!isUppermost(context()))
+            showToast(context(),
+                      {.title = "La dette n’a pas été enregistrée.", .description = form_.error(), .isFailure = true});
     }
 
     View build(Context& context) override {
@@ -73,7 +82,7 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
                                .busyLabel = "Enregistrement...",
                                .isBusy = form_.isSaving(),
                                .onTap = submit};
-        return UnsavedInputGuard{pageOf(context, fields, saveButton, leave)};
+        return UnsavedInputGuard{pageOf(context, lockedWhile(form_.isSaving(), fields), saveButton, leave)};
     }
 
     static View pageOf(const Context& context, const View& fields, const View& saveButton,

@@ -77,6 +77,9 @@ TEST_F(AdaptiveSheetTest, IsFilledInAndSavedByKeyboardAlone) {
     EXPECT_FALSE(app.isEnabled("Enregistrement..."));
     app.type("!");
     EXPECT_EQ(app.valueOf("Ville"), "") << "it would be lost";
+    app.press("Escape");
+    EXPECT_TRUE(app.hides("Abandonner la saisie ?")) << "it is being saved";
+    EXPECT_TRUE(app.shows("Nouveau client"));
     saved.give({});
     EXPECT_TRUE(app.shows("Reçu : Awa"));
     EXPECT_EQ(saveCount, 1);

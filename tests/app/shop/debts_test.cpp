@@ -198,6 +198,22 @@ TEST(Debts, ADebtHalfTypedOutlivesALookElsewhere) {
     EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
 }
 
+TEST(Debts, ADebtThatIsRefusedWhileOneLooksElsewhereIsToldThere) {
+    DebtsApp app;
+    app.open("/dettes");
+    app.tap("Nouvelle dette");
+    app.tap("Je dois");
+    app.type("Montant (FCFA)", "40000");
+    app.type("À qui devez-vous ?", QString{151, 'A'});  // more than the service takes
+    app.service.answerSlowly(300ms, "POST /dettes");
+    app.tap("Enregistrer la dette");
+    app.tap("Clients");
+    EXPECT_TRUE(app.shows("La dette n’a pas été enregistrée."));
+    app.tap("Dettes et créances");
+    app.tap("Nouvelle dette");
+    EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000");
+}
+
 TEST(Debts, TheSearchReachesDebtsThatAreNotLoadedYet) {
     DebtsApp app;
     server::Debt& oldest = app.service.world().shops.front().debts.front();
