@@ -44,7 +44,7 @@ View ToastCard::build(Context& context) const {
     // The first line stands beside the cross.
     const double side = IconOnlyButton::side(ButtonSize::Small, theme);
     const double aroundLine = (side - TextDefaults{}.lineHeight * theme.text.small) / 2;
-    return Box{.width = std::min(360, context.part()->stage().width() - 32),
+    return Box{.width = std::min(theme.isTouch ? 400 : 360, context.part()->stage().width() - 32),
                .padding = {gap16, gap8, gap8, gap8},
                .fill = theme.card,
                .border = {theme.border},
