@@ -272,34 +272,6 @@ bool mayClose(const Context& within, CloseBy how, const std::function<void()>& a
 
 // --- the host
 
-namespace {
-
-// Impatient fingers go on clicking where a button has just closed what it lay on. What lies below isn't meant.
-class LateClicks final : public QObject {
-public:
-    LateClicks() { qApp->installEventFilter(this); }
-    void ignore() {
-        ignored_ = last_;
-        rest_ = after(Millis{QApplication::doubleClickInterval()}, [this] { ignored_.reset(); });
-    }
-
-private:
-    bool eventFilter(QObject* receiver, QEvent* event) override {
-        const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-        if (!isPress || !receiver->isWindowType()) return false;  // it comes to the window first, then to a widget
-        last_ = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
-        if (!ignored_ || (last_ - *ignored_).manhattanLength() >= QApplication::startDragDistance()) return false;
-        ignore();
-        return true;
-    }
-
-    QPoint last_;
-    std::optional<QPoint> ignored_;
-    Timer rest_;
-};
-
-}  // namespace
-
 class OverlayHost::State final : public ViewState<OverlayHost> {
 public:
     Answer<std::any> open(const Context& from, Overlay overlay) {
@@ -327,8 +299,6 @@ public:
         hovered_ = 0;
         rebuild();
     }
-
-    void ignoreLateClicks() { lateClicks_.ignore(); }
 
     void showNotice(const Context& from, Notice notice) {
         const quint64 id = ++lastId_;
@@ -517,7 +487,6 @@ private:
     std::vector<Open> open_;
     std::vector<ShownNotice> notices_;
     std::optional<Tooltip> tooltip_;
-    LateClicks lateClicks_;
     quint64 lastId_ = 0, hovered_ = 0;
 };
 
@@ -541,9 +510,7 @@ Task<std::any> showAnyOverlay(Context from, Overlay overlay) {
 
 void closeAnyOverlay(const Context& within, std::any value) {
     const OverlayLink link = within.find<OverlayLink>();
-    if (!link.id) return;
-    link.host->close(link.id, std::move(value));
-    link.host->ignoreLateClicks();
+    if (link.id) link.host->close(link.id, std::move(value));
 }
 
 void closeOverlay(const Context& within) { closeAnyOverlay(within, {}); }

@@ -1,11 +1,13 @@
 #include "engine/views/stage.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDebug>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QPaintEvent>
+#include <QWindow>
 
+#include "engine/clock.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
 
@@ -48,6 +50,32 @@ KeyAnswer offerKey(Part& part, QKeyCombination key) {
     return part.blocksKeysBelow() ? KeyAnswer::Blocked : KeyAnswer::Unheard;
 }
 
+// Impatient fingers go on clicking where a first click has opened or closed something. What lies there now isn't meant.
+class LateClicks final : public QObject {
+public:
+    LateClicks(Stage& stage) : QObject{&stage}, stage_{stage} { qApp->installEventFilter(this); }
+
+private:
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+        if (!isPress || receiver != stage_.window()->windowHandle()) return false;  // it comes there before any widget
+        const QPoint place = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
+        const bool isRepeated =
+            rest_.isRunning() && (place - place_).manhattanLength() < QApplication::startDragDistance();
+        rest_ = after(Millis{QApplication::doubleClickInterval()}, [] {});
+        QWidget* meant = stage_.childAt(stage_.mapFromGlobal(place));
+        if (isRepeated && meant != meant_) return true;
+        place_ = place;
+        meant_ = meant;
+        return false;
+    }
+
+    Stage& stage_;
+    QPoint place_;
+    QPointer<QWidget> meant_;
+    Timer rest_;
+};
+
 }  // namespace
 
 class Stage::Root final : public Part {
@@ -66,6 +94,7 @@ private:
 Stage::Stage(Providers providers, QWidget* parent)
     : QWidget{parent}, providers_{std::move(providers)}, root_{std::make_unique<Root>(*this)} {
     speakToScreenReaders();
+    new LateClicks{*this};
 }
 
 Stage::~Stage() = default;

@@ -61,11 +61,12 @@ TEST(PageFrame, RunsItsOnlyActionOrAsksWhich) {
     };
     ShopApp app;
     const Context from = app.stage().root().children().front()->context();
-    pushPage(from, PageFrame{.actions = {action("Nouveau client")}});
-    app.tap("Nouveau client");
     pushPage(from, PageFrame{.actions = {action("Vendre"), action("Acheter")}});
     app.tap("Ajouter");
     EXPECT_TRUE(app.shows("Que voulez-vous faire ?"));
     app.tap("Acheter");
-    EXPECT_TRUE(app.waitUntil([&] { return done == QStringList{"Nouveau client", "Acheter"}; }));
+    EXPECT_TRUE(app.waitUntil([&] { return done == QStringList{"Acheter"}; }));
+    pushPage(from, PageFrame{.actions = {action("Nouveau client")}});
+    app.tap("Nouveau client");
+    EXPECT_EQ(done, QStringList({"Acheter", "Nouveau client"}));
 }

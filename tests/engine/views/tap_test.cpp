@@ -46,6 +46,23 @@ TEST(Tap, AButtonMayBeGoneOnceItHasActed) {
     }
 }
 
+TEST(Tap, ASecondClickIsNotForWhatHasComeThereMeanwhile) {
+    ManualClock clock;
+    int taps = 0;
+    const auto button = [&taps](const char* label) { return Tap{.onTap = [&taps] { ++taps; }, .child = Text{label}}; };
+    TestApp app{button("Awa Diop")};
+    app.tap("Awa Diop");
+    app.tapAgain();
+    EXPECT_EQ(taps, 2);
+    app.stage().show(Layers{{button("Encaisser")}});
+    EXPECT_TRUE(app.shows("Encaisser"));
+    app.tapAgain();
+    EXPECT_EQ(taps, 2);
+    clock.advance(1s);
+    app.tapAgain();
+    EXPECT_EQ(taps, 3);
+}
+
 TEST(Tap, ALongPressIsNoTapHoweverThePointerMoves) {
     ManualClock clock;
     QStringList done;
