@@ -33,7 +33,10 @@ Task<void> recordPaymentFlow(Context from, DetteModel debt) {
         return settleDebt(providers, debt, payment);
     };
     const auto isSaved = co_await showAdaptiveSheet<bool>(from, DebtSettlementDialog{debt, save});
-    if (isSaved) showToast(from, {"Règlement enregistré."});
+    if (isSaved)
+        showToast(from, {"Règlement enregistré."});
+    else if (isPaymentInDoubt(from, debt.id))
+        noteShopDataChange(from);  // the debt tells whether it was recorded
 }
 
 Task<void> changeDueDateFlow(Context from, DetteModel debt) {

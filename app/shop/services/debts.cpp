@@ -204,3 +204,7 @@ Task<void> settleDebt(Providers providers, DetteModel debt, SettlementRequest pa
         throw;
     }
 }
+
+bool isPaymentInDoubt(const Providers& providers, qint64 debt) {
+    return providers.read(unansweredPaymentsProvider).contains(debt);
+}

@@ -56,3 +56,4 @@ Task<void> createDebt(Providers providers, NewDebt debt);
 Task<void> cancelDebt(Providers providers, qint64 id);
 Task<void> setDebtDueDate(Providers providers, qint64 id, std::optional<QDate> date);
 Task<void> settleDebt(Providers providers, DetteModel debt, SettlementRequest payment);
+bool isPaymentInDoubt(const Providers& providers, qint64 debt);  // the answer to the last one was lost

@@ -108,6 +108,20 @@ TEST(Debts, WithoutAConnectionNothingTypedIsLostAndNothingIsPaidTwice) {
     EXPECT_TRUE(app.shows("Soldée"));
 }
 
+TEST(Debts, WhoGivesUpAPaymentWhoseAnswerWasLostSeesWhatBecameOfIt) {
+    DebtsApp app;
+    app.open("/dettes");
+    app.openSettlement("Awa Diop");
+    app.tap("Tout le reste");
+    app.tap("Oui, déjà compté");
+    app.service.cutAnswer("POST", 1);
+    app.tap("Enregistrer le règlement");
+    EXPECT_TRUE(app.shows("Impossible de joindre Tolvi. Vérifiez votre connexion."));
+    EXPECT_TRUE(app.hides("Soldée"));
+    app.tap("Fermer");
+    EXPECT_TRUE(app.shows("Soldée"));
+}
+
 TEST(Debts, ADebtIsPostponedRemindedOfAndCancelled) {
     DebtsApp app;
     QString address;
