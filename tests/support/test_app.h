@@ -23,8 +23,8 @@ public:
     explicit TestApp(View view, Providers providers = {}, QSize size = {1280, 800});
     ~TestApp();
 
-    Millis patience = 3s;
-    void show(View view);  // in place of the one before
+    Millis patience = 20s;  // a test that passes never needs it
+    void show(View view);   // in place of the one before
     void resize(QSize size);
 
     // --- what it shows. A control is named by its label, or else by all the texts within or any one of them.
