@@ -222,6 +222,7 @@ void Viewport::wheelEvent(QWheelEvent* event) {
     const double before = scroll.offset();
     if (wanted != 0) scroll.scrollTo(before - wanted);
     event->setAccepted(scroll.offset() != before);  // at its end, what lies around it scrolls
+    if (!event->isAccepted()) return;
     // Others lie under the pointer now.
     const QPointF inWindow = event->scenePosition(), onScreen = event->globalPosition();
     QCoreApplication::postEvent(

@@ -21,7 +21,7 @@ Task<void> tellOutcome(Context from, Task<void> work, QString success) {
         co_await work;
     } catch (const ApiException& failure) {
         toast = {.title = failure.message, .isFailure = true};
-        if (failure.isInDoubt()) noteShopDataChange(from.providers());  // the lists tell whether it was done
+        if (failure.isInDoubt()) noteShopDataChange(from);  // the lists tell whether it was done
     }
     showToast(from, toast);
 }

@@ -19,6 +19,11 @@ struct DebtsApp : ShopApp {
         tap(client);
         tap("Encaisser");
     }
+    void beginDebt() {
+        open("/dettes");
+        tap("Nouvelle dette");
+        type("Montant (FCFA)", "40000");
+    }
 
     // By the keyboard alone.
     void tabTo(const QString& control) {
@@ -154,9 +159,7 @@ TEST(Debts, ADebtIsPostponedRemindedOfAndCancelled) {
 
 TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {
     DebtsApp app;
-    app.open("/dettes");
-    app.tap("Nouvelle dette");
-    app.type("Montant (FCFA)", "40000");
+    app.beginDebt();
     app.press("Return");
     EXPECT_TRUE(app.keyboardIsAt("Client : ")) << "though the clients may still be loading";
     EXPECT_TRUE(app.shows("Client : Choisir un client"));
@@ -182,9 +185,7 @@ TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {
 
 TEST(Debts, ADebtHalfTypedIsGivenUpAfterAQuestion) {
     DebtsApp app;
-    app.open("/dettes");
-    app.tap("Nouvelle dette");
-    app.type("Montant (FCFA)", "40000");
+    app.beginDebt();
     app.tap("Retour");
     app.tap("Annuler");
     EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000");
@@ -196,9 +197,7 @@ TEST(Debts, ADebtHalfTypedIsGivenUpAfterAQuestion) {
 
 TEST(Debts, ADebtHalfTypedOutlivesALookElsewhere) {
     DebtsApp app;
-    app.open("/dettes");
-    app.tap("Nouvelle dette");
-    app.type("Montant (FCFA)", "40000");
+    app.beginDebt();
     app.tap("Dettes et créances");
     app.tap("Nouvelle dette");
     EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000");
@@ -214,10 +213,8 @@ TEST(Debts, ADebtHalfTypedOutlivesALookElsewhere) {
 
 TEST(Debts, ADebtThatIsRefusedWhileOneLooksElsewhereIsToldThere) {
     DebtsApp app;
-    app.open("/dettes");
-    app.tap("Nouvelle dette");
+    app.beginDebt();
     app.tap("Je dois");
-    app.type("Montant (FCFA)", "40000");
     app.type("À qui devez-vous ?", QString{151, 'A'});  // more than the service takes
     app.service.answerSlowly(300ms, "POST /dettes");
     app.tap("Enregistrer la dette");
