@@ -4,7 +4,7 @@
 #include <QApplication>
 #include <QCommandLineParser>
 
-#include "app/frame/preferences.h"
+#include "app/core/preferences.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "tests/support/sample.h"

@@ -2,8 +2,8 @@
 
 #include <QPainter>
 
-#include "app/frame/navigation.h"
-#include "app/frame/route_table.h"
+#include "app/core/navigation.h"
+#include "app/core/screens.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"

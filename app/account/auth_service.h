@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/frame/api_client.h"
+#include "app/core/api_client.h"
 #include "app/records/account.h"
 
 // What the service is asked to open, change or close an account's sessions. The session of this computer is another

@@ -1,8 +1,8 @@
 #include "app/account/legal_notice.h"
 
-#include "app/frame/app_settings.h"
-#include "app/frame/navigation.h"
-#include "app/frame/outside_links.h"
+#include "app/core/app_settings.h"
+#include "app/core/navigation.h"
+#include "app/core/outside_links.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/kit/toggles.h"

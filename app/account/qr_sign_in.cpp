@@ -3,7 +3,7 @@
 #include "app/account/auth_page_frame.h"
 #include "app/account/auth_service.h"
 #include "app/account/qr_code.h"
-#include "app/frame/session_store.h"
+#include "app/core/session_store.h"
 #include "app/kit/buttons.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/theme.h"

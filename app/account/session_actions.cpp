@@ -1,8 +1,8 @@
 #include "app/account/session_actions.h"
 
 #include "app/account/secret_code.h"
-#include "app/frame/session.h"
-#include "app/frame/startup_values.h"
+#include "app/core/session.h"
+#include "app/core/startup_values.h"
 #include "app/kit/confirm_dialog.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "app/account/terms_screen.h"
 
-#include "app/frame/navigation.h"
+#include "app/core/navigation.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"

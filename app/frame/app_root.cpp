@@ -1,15 +1,17 @@
 #include "app/frame/app_root.h"
 
+#include "app/core/lost_writes.h"
+#include "app/core/my_shops.h"
+#include "app/core/navigation.h"
+#include "app/core/preferences.h"
+#include "app/core/redirect_guard.h"
+#include "app/core/session.h"
 #include "app/frame/bottom_bar.h"
-#include "app/frame/my_shops.h"
-#include "app/frame/navigation.h"
 #include "app/frame/notice_bars.h"
-#include "app/frame/preferences.h"
-#include "app/frame/redirect_guard.h"
-#include "app/frame/session.h"
 #include "app/frame/shell.h"
 #include "app/frame/theme_reveal.h"
 #include "app/frame/title_bar.h"
+#include "app/kit/choice_sheet.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/views/layout.h"
@@ -24,6 +26,15 @@ const Provider<std::optional<QColor>> brandColorProvider{[](Ref& ref) -> std::op
     return shop.hasData() && *shop ? parseBrandColor((*shop)->couleurMarque.value_or(QString{})) : std::nullopt;
 }};
 
+// A write was lost, and what has arrived since may be it.
+Task<std::optional<int>> askWhichArrived(Context from, QStringList arrived) {
+    if (!from.isShown()) co_return std::nullopt;
+    std::vector<Choice> choices;
+    for (const QString& each : arrived) choices.push_back({each, "check", "C'est ma saisie : ne rien ajouter"});
+    choices.push_back({"Enregistrer ma saisie", "plus", "Elle s'ajoute à ce qui est déjà là"});
+    co_return co_await openChoiceSheet(from, "Arrivé pendant la coupure", choices);
+}
+
 // What happens above the pages, whichever is shown.
 struct SessionWatch {
     View child;
@@ -33,6 +44,9 @@ struct SessionWatch {
 class SessionWatch::State final : public ViewState<SessionWatch> {
     void opened() override {
         wasSignedIn_ = isSignedIn();
+        providers().set(lostWriteQuestionProvider, [context = context()](QStringList arrived) {
+            return askWhichArrived(context, std::move(arrived));
+        });
         sessionChange_ = providers().listen([this] { sessionChanged(); }, sessionProvider);
         keyStoreChange_ = providers().listen([this] { tellOfKeyStore(); }, isKeyStoreMissingProvider);
     }

@@ -1,10 +1,10 @@
 #include "app/frame/bottom_bar.h"
 
+#include "app/core/navigation.h"
+#include "app/core/redirect_guard.h"
+#include "app/core/session.h"
 #include "app/frame/menu_drawer.h"
-#include "app/frame/navigation.h"
 #include "app/frame/quick_actions.h"
-#include "app/frame/redirect_guard.h"
-#include "app/frame/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/popovers.h"
 #include "app/kit/theme.h"

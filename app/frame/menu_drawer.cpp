@@ -1,9 +1,9 @@
 #include "app/frame/menu_drawer.h"
 
+#include "app/core/menu_model.h"
+#include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "app/frame/account_menus.h"
-#include "app/frame/menu_model.h"
-#include "app/frame/navigation.h"
-#include "app/frame/session.h"
 #include "app/kit/avatars.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/theme.h"

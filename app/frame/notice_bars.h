@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/frame/offline_cache.h"
+#include "app/core/offline_cache.h"
 #include "engine/views/view.h"
 
 // Narrow lines below the title bar, about the program as a whole. They take no room while there is nothing to say.

@@ -1,10 +1,10 @@
 #include "app/frame/quick_actions.h"
 
-#include "app/frame/menu_model.h"
-#include "app/frame/navigation.h"
-#include "app/frame/redirect_guard.h"
-#include "app/frame/route_table.h"
-#include "app/frame/session.h"
+#include "app/core/menu_model.h"
+#include "app/core/navigation.h"
+#include "app/core/redirect_guard.h"
+#include "app/core/screens.h"
+#include "app/core/session.h"
 #include "app/kit/code_scan.h"
 
 namespace {

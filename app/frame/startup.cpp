@@ -1,7 +1,7 @@
 #include "app/frame/startup.h"
 
+#include "app/core/navigation.h"
 #include "app/frame/app_root.h"
-#include "app/frame/navigation.h"
 #include "app/frame/start_screen.h"
 #include "app/frame/title_bar.h"
 #include "app/frame/window_control.h"

@@ -2,7 +2,7 @@
 
 #include <QPainter>
 
-#include "app/frame/preferences.h"
+#include "app/core/preferences.h"
 #include "app/kit/buttons.h"
 #include "engine/views/box.h"
 #include "engine/views/layout.h"

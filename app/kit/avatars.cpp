@@ -1,6 +1,6 @@
 #include "app/kit/avatars.h"
 
-#include "app/frame/media_url.h"
+#include "app/core/media_url.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"

@@ -1,6 +1,6 @@
 #include "app/kit/confirm_dialog.h"
 
-#include "app/frame/preferences.h"
+#include "app/core/preferences.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"

@@ -1,6 +1,6 @@
 #include "app/kit/contact_sheet.h"
 
-#include "app/frame/outside_links.h"
+#include "app/core/outside_links.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"

@@ -1,6 +1,6 @@
 #include "app/kit/list_page.h"
 
-#include "app/frame/navigation.h"
+#include "app/core/navigation.h"
 #include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/page_layout.h"

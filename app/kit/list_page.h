@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/frame/paged_list.h"
+#include "app/core/paged_list.h"
 #include "app/kit/message_state.h"
 #include "app/kit/screen_state.h"
 

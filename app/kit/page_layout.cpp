@@ -1,6 +1,6 @@
 #include "app/kit/page_layout.h"
 
-#include "app/frame/navigation.h"
+#include "app/core/navigation.h"
 #include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"

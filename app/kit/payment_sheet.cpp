@@ -37,6 +37,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
                             {"dans_le_budget", isUnanswered ? "Répondez à cette question." : ""}}))
             co_return;
         request_.amount = *amount;
+        request_.begun = form_.begun();
         const bool isSaved = co_await form_.save([save = view().save, request = request_] { return save(request); });
         if (isSaved && isShown()) closeOverlay(context(), true);
     }

@@ -1,6 +1,6 @@
 #include "app/kit/photos.h"
 
-#include "app/frame/media_url.h"
+#include "app/core/media_url.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"

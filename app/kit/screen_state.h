@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/frame/api_client.h"
+#include "app/core/api_client.h"
 #include "engine/views/field.h"
 
 // What screens would otherwise each keep in their own way while they are shown.
@@ -20,6 +20,7 @@ public:
     FormState(std::function<void()> onChange, std::vector<FormField> fields)
         : onChange_{std::move(onChange)}, fields_{std::move(fields)} {}
 
+    const DateTime& begun() const { return begun_; }  // for writes that may be lost, see lost_writes.h
     bool isSaving() const { return isSaving_; }
     const QString& error() const { return error_; }
     QString errorOf(const QString& field) const;
@@ -53,6 +54,7 @@ private:
     void tellWhy(const std::exception_ptr& failure);
     void focusRefused() const;
 
+    const DateTime begun_ = now();
     std::function<void()> onChange_;
     std::vector<FormField> fields_;
     std::map<QString, QString> errors_;

@@ -1,6 +1,6 @@
 #include "app/kit/summary_tiles.h"
 
-#include "app/frame/navigation.h"
+#include "app/core/navigation.h"
 #include "app/kit/badges.h"
 #include "app/kit/figures.h"
 #include "app/kit/page_layout.h"

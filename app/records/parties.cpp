@@ -46,8 +46,9 @@ Fields SoldesDettes::fields() const {
 }
 
 Fields DebtPaymentLine::fields() const {
-    return {"DebtPaymentLine",
-            {{"montant", montant}, {"date_paiement", datePaiement, looseLocalDate}, {"mode", mode, jsonText}}};
+    return {
+        "DebtPaymentLine",
+        {{"id", id}, {"montant", montant}, {"date_paiement", datePaiement, looseLocalDate}, {"mode", mode, jsonText}}};
 }
 
 Fields ClientDetail::fields() const {

@@ -42,7 +42,7 @@ struct SoldesDettes {
 
 // One payment on a debt.
 struct DebtPaymentLine {
-    qint64 montant = 0;
+    qint64 id = 0, montant = 0;
     std::optional<DateTime> datePaiement;
     std::optional<QString> mode;
 

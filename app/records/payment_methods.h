@@ -3,6 +3,7 @@
 #include <QDate>
 
 #include "app/records/enumerations.h"
+#include "engine/date_time.h"
 
 // How money changes hands: the code that the service knows, and the name that the user does.
 QString codeOf(ModePaiement method);                // orange_money
@@ -15,4 +16,5 @@ struct SettlementRequest {
     ModePaiement method = ModePaiement::especes;
     QDate date;
     std::optional<bool> isInBudget;  // asked only for a debt noted by hand
+    std::optional<DateTime> begun;   // when the form was opened
 };

@@ -118,6 +118,7 @@ class CoverWidget final : public Surface<QWidget> {
 public:
     CoverWidget(const Part& part, QWidget* parent) : Surface{part, parent} {
         before_ = window()->focusWidget();
+        placeBefore_ = part.stage().lastFocus();
         focusWatch_ = connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
             if (now) keepFocus(*now);
         });
@@ -133,10 +134,9 @@ public:
         disconnect(focusWatch_);
         const QWidget* now = window()->focusWidget();
         if (now && now != this && !isAncestorOf(now) && !now->isAncestorOf(this)) return;
-        if (before_ && before_->isVisible())
-            part().stage().giveKeyboard(*before_);
-        else if (parentWidget())
-            parentWidget()->setFocus(Qt::PopupFocusReason);
+        if (before_ && before_->isVisible()) return part().stage().giveKeyboard(*before_);
+        if (parentWidget()) parentWidget()->setFocus(Qt::PopupFocusReason);
+        part().stage().resumeFrom(placeBefore_);
     }
 
 protected:
@@ -169,6 +169,7 @@ private:
     }
 
     QPointer<QWidget> before_;
+    Stage::FocusPlace placeBefore_;
     QMetaObject::Connection focusWatch_;
 };
 

@@ -3,8 +3,8 @@
 #include <QTest>
 #include <QWheelEvent>
 
-#include "app/frame/navigation.h"
-#include "app/frame/session_store.h"
+#include "app/core/navigation.h"
+#include "app/core/session_store.h"
 #include "engine/views/motion.h"
 #include "tests/support/shop_app.h"
 

@@ -1,9 +1,9 @@
 #include "tests/support/shop_app.h"
 
+#include "app/core/navigation.h"
+#include "app/core/redirect_guard.h"
+#include "app/core/session.h"
 #include "app/frame/app_root.h"
-#include "app/frame/navigation.h"
-#include "app/frame/redirect_guard.h"
-#include "app/frame/session.h"
 #include "engine/views/motion.h"
 
 ShopApp::ShopApp(std::optional<Login> user, QSize size) : TestApp{nullptr, Surroundings::providers, size} {

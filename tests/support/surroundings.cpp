@@ -3,7 +3,7 @@
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 
-#include "app/frame/http_transport.h"
+#include "app/core/http_transport.h"
 #include "engine/channels/channel_names.h"
 
 FakeKeyStore::FakeKeyStore() {

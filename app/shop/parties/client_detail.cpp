@@ -1,7 +1,7 @@
 #include "app/shop/parties/client_detail.h"
 
-#include "app/frame/navigation.h"
-#include "app/frame/session.h"
+#include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"

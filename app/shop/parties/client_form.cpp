@@ -50,6 +50,7 @@ class ClientForm::State : public ViewState<ClientForm> {
         entry.name = name_.text();
         entry.phone = phone_.text();
         entry.address = address_.text();
+        entry.begun = form_.begun();
         if (!form_.accepts(refusalsOf(entry))) co_return;
         const auto client = co_await form_.save([this, entry] { return saveClient(providers(), entry, view().id); });
         if (client && isShown()) closeOverlay(context(), *client);

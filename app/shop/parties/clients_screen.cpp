@@ -1,6 +1,6 @@
 #include "app/shop/parties/clients_screen.h"
 
-#include "app/frame/navigation.h"
+#include "app/core/navigation.h"
 #include "app/frame/shell.h"
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"

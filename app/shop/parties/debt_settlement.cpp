@@ -1,8 +1,8 @@
 #include "app/shop/parties/debt_settlement.h"
 
-#include "app/frame/outside_links.h"
-#include "app/frame/session.h"
-#include "app/frame/startup_values.h"
+#include "app/core/outside_links.h"
+#include "app/core/session.h"
+#include "app/core/startup_values.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/date_field.h"
@@ -32,11 +32,8 @@ Task<void> recordPaymentFlow(Context from, DetteModel debt) {
     const auto save = [providers = from.providers(), debt](SettlementRequest payment) {
         return settleDebt(providers, debt, payment);
     };
-    const auto isSaved = co_await showAdaptiveSheet<bool>(from, DebtSettlementDialog{debt, save});
-    if (isSaved)
+    if (co_await showAdaptiveSheet<bool>(from, DebtSettlementDialog{debt, save}))
         showToast(from, {"Règlement enregistré."});
-    else if (isPaymentInDoubt(from, debt.id))
-        noteShopDataChange(from);  // the debt tells whether it was recorded
 }
 
 Task<void> changeDueDateFlow(Context from, DetteModel debt) {

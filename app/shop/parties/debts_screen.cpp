@@ -1,6 +1,6 @@
 #include "app/shop/parties/debts_screen.h"
 
-#include "app/frame/navigation.h"
+#include "app/core/navigation.h"
 #include "app/frame/shell.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"

@@ -1,6 +1,6 @@
 #include "app/shop/parties/new_debt_form.h"
 
-#include "app/frame/navigation.h"
+#include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/date_field.h"
@@ -17,8 +17,7 @@
 
 class NewDebtForm::State : public ViewState<NewDebtForm> {
     void opened() override {
-        debt_.begun = now();
-        debt_.date = debt_.begun->date();
+        debt_.date = now().date();
         client_ = view().client;
     }
 
@@ -36,15 +35,16 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
         debt.amount = typedNumber(amount_.text()).value_or(0);
         debt.party = party_.text();
         debt.notes = notes_.text();
+        debt.begun = form_.begun();
         if (client_) debt.clientId = client_->id;
         const bool hasParty = client_ || !debt.party.trimmed().isEmpty();
         if (!form_.accepts({{"montant", debt.amount < 1 ? "Indiquez le montant." : ""},
                             {"client_id", hasParty || !debt.isReceivable ? "" : "Choisissez le client."},
                             {"tiers_libre", hasParty || debt.isReceivable ? "" : "Indiquez à qui vous devez."}}))
             co_return;
-        const bool isSaved = co_await form_.save([this, debt] { return createDebt(providers(), debt); });
+        const auto created = co_await form_.save([this, debt] { return createDebt(providers(), debt); });
         if (!isShown()) co_return;
-        if (!isSaved) co_return tellElsewhere();
+        if (!created) co_return tellElsewhere();
         showToast(context(), {debt.isReceivable ? "Créance enregistrée." : "Dette enregistrée."});
         popPage(context(), true);
     }

@@ -2,8 +2,7 @@
 
 #include <QRegularExpression>
 
-#include <set>
-
+#include "app/core/lost_writes.h"
 #include "app/records/value.h"
 
 namespace {
@@ -33,43 +32,32 @@ Json bodyOf(const ClientEntry& entry, bool isNew) {
     return body;
 }
 
-// A new client whose answer was lost, and the namesakes that were known before.
-struct UnansweredClient {
-    Json body;
-    std::set<qint64> namesakes;
-    bool operator==(const UnansweredClient&) const = default;
-};
-const Provider<std::optional<UnansweredClient>> unansweredClientProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    return std::optional<UnansweredClient>{};
-}};
-
-void rememberUnanswered(const Providers& providers, const Json& body) {
-    UnansweredClient unanswered{body};
-    for (const QString& search : {QString{}, jsonText(body["nom"])}) {
-        const auto& list = providers.read(clientsListProvider, search);
-        if (!list.hasData()) continue;
-        for (const ClientModel& each : list->page.elements)
-            if (each.nom == jsonText(body["nom"])) unanswered.namesakes.insert(each.id);
-    }
-    providers.set(unansweredClientProvider, unanswered);
+Task<std::vector<ClientModel>> namesakes(Providers providers, QString name) {
+    const ApiClient client = providers.read(apiClientProvider);
+    const Json answer = co_await client.getFresh("/clients", {{"page", 1}, {"q", name}});
+    co_return parsePaginatedPage<ClientModel>(pageEnvelope(answer)).elements;
 }
 
-// The client that an earlier attempt has created, with what has been typed since.
-Task<std::optional<ClientModel>> createdAlready(Providers providers, ClientEntry entry) {
-    const auto earlier = providers.read(unansweredClientProvider);
-    const QString name = entry.name.trimmed();
-    if (!earlier || jsonText(earlier->body["nom"]) != name) co_return std::nullopt;
-    const PageModel<ClientModel> found = co_await fetchClientsPage(providers, name, 1);
-    expectFreshAnswer(providers);
-    providers.set(unansweredClientProvider, {});
-    const auto client = std::ranges::find_if(found.elements, [&](const ClientModel& each) {
-        return each.nom == name && !earlier->namesakes.contains(each.id);
-    });
-    if (client == found.elements.end()) co_return std::nullopt;
+Likeness likeness(const Json& sent, const ClientModel& found) {
+    if (found.nom != jsonText(sent["nom"])) return Likeness::None;
+    const auto isSame = [&](const char* key, const std::optional<QString>& known) {
+        return known.value_or(QString{}) == (sent.contains(key) ? jsonText(sent[key]) : QString{});
+    };
+    const bool isWhole = isSame("telephone", found.telephone) && isSame("email", found.email) &&
+                         isSame("ville", found.ville) && isSame("adresse", found.adresse);
+    return isWhole ? Likeness::Full : Likeness::Some;
+}
+
+QString described(const ClientModel& client) {
+    return client.telephone ? client.nom + " · " + *client.telephone : client.nom;
+}
+
+Task<ClientModel> send(Providers providers, Json body, std::optional<qint64> id) {
+    const ApiClient client = providers.read(apiClientProvider);
+    const Json answer =
+        co_await (id ? client.put(QString{"/clients/%1"}.arg(*id), body) : client.post("/clients", body));
     noteShopDataChange(providers);
-    if (earlier->body == bodyOf(entry, true)) co_return *client;
-    co_return co_await saveClient(providers, entry, client->id);
+    co_return readRecord<ClientModel>(jsonAt(answer, "data"));
 }
 
 }  // namespace
@@ -102,17 +90,13 @@ std::vector<std::pair<QString, QString>> refusalsOf(const ClientEntry& entry) {
 }
 
 Task<ClientModel> saveClient(Providers providers, ClientEntry entry, std::optional<qint64> id) {
-    if (!id)
-        if (const auto created = co_await createdAlready(providers, entry)) co_return *created;
-    const ApiClient client = providers.read(apiClientProvider);
     const Json body = bodyOf(entry, !id);
-    Json answer;
-    try {
-        answer = co_await (id ? client.put(QString{"/clients/%1"}.arg(*id), body) : client.post("/clients", body));
-    } catch (const ApiException& failure) {
-        if (!id && failure.isInDoubt()) rememberUnanswered(providers, body);
-        throw;
-    }
-    noteShopDataChange(providers);
-    co_return readRecord<ClientModel>(jsonAt(answer, "data"));
+    if (id) return send(providers, body, id);
+    return recordOnce<ClientModel>(providers,
+                                   {.place = "/clients",
+                                    .send = [=] { return send(providers, body, {}); },
+                                    .latest = [=] { return namesakes(providers, entry.name.trimmed()); },
+                                    .likeness = [=](const ClientModel& found) { return likeness(body, found); },
+                                    .text = described,
+                                    .begun = entry.begun});
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/frame/paged_list.h"
+#include "app/core/paged_list.h"
 #include "app/records/parties.h"
 
 // The shop's client book.
@@ -16,9 +16,9 @@ extern const Loader<ClientDetail, qint64> clientDetailProvider;
 // What the form holds. Texts are trimmed; empty ones count as absent.
 struct ClientEntry {
     QString name, phone, town, address, email;
+    std::optional<DateTime> begun;  // when the form was opened
 };
 std::vector<std::pair<QString, QString>> refusalsOf(const ClientEntry& entry);  // by field, for FormState::accepts
 
-// Creates a client, or changes the one with the id. Fails with ApiException. After an answer that was lost on its way,
-// the next attempt first looks whether the client is there.
+// Creates a client, or changes the one with the id. Fails with ApiException.
 Task<ClientModel> saveClient(Providers providers, ClientEntry entry, std::optional<qint64> id = {});

@@ -1,7 +1,6 @@
 #include "app/shop/services/debts.h"
 
-#include <set>
-
+#include "app/core/lost_writes.h"
 #include "app/kit/text_format.h"
 #include "app/records/value.h"
 #include "app/shop/services/debt_reminders.h"
@@ -21,13 +20,16 @@ Json queryFor(const DebtFilters& filters, qint64 page) {
     return query;
 }
 
-Task<DebtsPage> fetchDebtsPage(Providers providers, DebtFilters filters, qint64 page) {
-    const Json answer = co_await client(providers).getJson("/dettes", queryFor(filters, page));
+DebtsPage pageIn(const Json& answer) {
     const Json& data = jsonAt(answer, "data").is_object() ? jsonAt(answer, "data") : answer;
     const Json& debts = jsonAt(data, "dettes").is_object() ? jsonAt(data, "dettes") : data;
     const Json& balances = jsonAt(data, "soldes");
-    const DebtsPage found{parsePaginatedPage<DetteModel>(pageEnvelope(debts)),
-                          balances.is_object() ? readRecord<SoldesDettes>(balances) : SoldesDettes{}};
+    return {parsePaginatedPage<DetteModel>(pageEnvelope(debts)),
+            balances.is_object() ? readRecord<SoldesDettes>(balances) : SoldesDettes{}};
+}
+
+Task<DebtsPage> fetchDebtsPage(Providers providers, DebtFilters filters, qint64 page) {
+    DebtsPage found = pageIn(co_await client(providers).getJson("/dettes", queryFor(filters, page)));
     if (page == 1) start(syncDueDateReminders(found.elements), "Rappels d echeance non planifies : ");
     co_return found;
 }
@@ -64,16 +66,23 @@ const Loader<SoldesDettes> debtBalancesProvider{[](Ref ref) -> Task<SoldesDettes
     co_return (co_await ref.load(debtsListProvider, filters)).page.balances;
 }};
 
-const Loader<DebtFile, qint64> debtFileProvider{[](Ref ref, qint64 id) -> Task<DebtFile> {
-    ref.watch(shopDataRevisionProvider);
-    const ApiClient client = ref.watch(apiClientProvider);
-    const Json answer = co_await client.getJson(pathOf(id));
+namespace {
+
+DebtFile fileIn(const Json& answer) {
     const Json& data = jsonAt(answer, "data");
     DebtFile file;
     if (data.contains("id") && data.contains("statut")) file.debt = readRecord<DetteModel>(data);
     for (const Json& payment : objectsIn(jsonAt(data, "paiements")))
         file.payments.push_back(readRecord<DebtPaymentLine>(payment));
-    co_return file;
+    return file;
+}
+
+}  // namespace
+
+const Loader<DebtFile, qint64> debtFileProvider{[](Ref ref, qint64 id) -> Task<DebtFile> {
+    ref.watch(shopDataRevisionProvider);
+    const ApiClient client = ref.watch(apiClientProvider);
+    co_return fileIn(co_await client.getJson(pathOf(id)));
 }};
 
 DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known) {
@@ -84,54 +93,34 @@ DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known) {
 
 namespace {
 
-struct UnansweredDebt {
-    NewDebt debt;
-    std::set<qint64> alike;  // known before
-    bool operator==(const UnansweredDebt&) const = default;
-};
-const Provider<std::optional<UnansweredDebt>> unansweredDebtProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);  // another shop's debts are no answer
-    return std::optional<UnansweredDebt>{};
-}};
-
-std::set<qint64> thoseLike(const NewDebt& debt, const std::vector<DetteModel>& known) {
-    std::set<qint64> alike;
-    for (const DetteModel& each : known) {
-        const auto date = dateIn(each.dateDette);
-        const bool isSameParty = debt.clientId ? each.clientId == debt.clientId : each.tiers == debt.party.trimmed();
-        if (isSameParty && each.isReceivable() == debt.isReceivable && each.montant == debt.amount && date &&
-            date->date() == debt.date)
-            alike.insert(each.id);
-    }
-    return alike;
+Task<DetteModel> postDebt(Providers providers, Json body) {
+    const Json answer = co_await client(providers).post("/dettes", std::move(body));
+    co_return readRecord<DetteModel>(jsonAt(answer, "data"));
 }
 
-void rememberUnanswered(const Providers& providers, const NewDebt& debt) {
-    const auto& list = providers.read(debtsListProvider, DebtFilters{});
-    const std::vector<DetteModel> known = list.hasData() ? list->page.elements : std::vector<DetteModel>{};
-    providers.set(unansweredDebtProvider, UnansweredDebt{debt, thoseLike(debt, known)});
+Task<std::vector<DetteModel>> latestDebts(Providers providers, QString type) {
+    co_return pageIn(co_await client(providers).getFresh("/dettes", queryFor({type}, 1))).elements;
 }
 
-// Whether an earlier attempt has noted this very debt. Fails when it has noted it otherwise, as it was typed then.
-Task<bool> isNotedAlready(Providers providers, NewDebt debt) {
-    const auto earlier = providers.read(unansweredDebtProvider);
-    if (!earlier || earlier->debt.clientId != debt.clientId || earlier->debt.party != debt.party) co_return false;
-    const QString type = earlier->debt.isReceivable ? "creance" : "dette";
-    const DebtsPage latest = co_await fetchDebtsPage(providers, {type, EtatDette::ouvertes}, 1);
-    expectFreshAnswer(providers);
-    providers.set(unansweredDebtProvider, {});
-    const std::set<qint64> alike = thoseLike(earlier->debt, latest.elements);
-    if (std::ranges::includes(earlier->alike, alike)) co_return false;
-    noteShopDataChange(providers);
-    if (earlier->debt == debt) co_return true;
-    throw ApiException{"Votre première saisie de " + formatMoney(earlier->debt.amount) + " est déjà enregistrée."};
+Likeness likeness(const NewDebt& typed, const DetteModel& found) {
+    const bool isSameParty =
+        typed.clientId ? found.clientId == typed.clientId : found.tiers.value_or(QString{}) == typed.party.trimmed();
+    if (!isSameParty || found.isReceivable() != typed.isReceivable || found.montant != typed.amount)
+        return Likeness::None;
+    const auto day = [](const std::optional<DateTime>& date) { return date ? date->date() : QDate{}; };
+    const bool isSame = day(dateIn(found.dateDette)) == typed.date &&
+                        day(found.dueDate()) == typed.dueDate.value_or(QDate{}) &&
+                        found.notes.value_or(QString{}) == typed.notes.trimmed();
+    return isSame ? Likeness::Full : Likeness::Some;
 }
+
+QString described(const DetteModel& debt) { return debt.tiers.value_or("—") + " · " + formatMoney(debt.montant); }
 
 }  // namespace
 
-Task<void> createDebt(Providers providers, NewDebt debt) {
-    if (co_await isNotedAlready(providers, debt)) co_return;
-    Json body = {{"type", debt.isReceivable ? "creance" : "dette"}, {"montant", debt.amount}};
+Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
+    const QString type = debt.isReceivable ? "creance" : "dette";
+    Json body = {{"type", type}, {"montant", debt.amount}};
     if (debt.clientId)
         body["client_id"] = *debt.clientId;
     else
@@ -139,12 +128,13 @@ Task<void> createDebt(Providers providers, NewDebt debt) {
     body["date_dette"] = isoDate(debt.date);
     if (debt.dueDate) body["date_echeance"] = isoDate(*debt.dueDate);
     if (const QString notes = debt.notes.trimmed(); !notes.isEmpty()) body["notes"] = notes;
-    try {
-        co_await client(providers).post("/dettes", std::move(body));
-    } catch (const ApiException& failure) {
-        if (failure.isInDoubt()) rememberUnanswered(providers, debt);
-        throw;
-    }
+    return recordOnce<DetteModel>(providers,
+                                  {.place = "/dettes",
+                                   .send = [=] { return postDebt(providers, body); },
+                                   .latest = [=] { return latestDebts(providers, type); },
+                                   .likeness = [=](const DetteModel& found) { return likeness(debt, found); },
+                                   .text = described,
+                                   .begun = debt.begun});
 }
 
 Task<void> cancelDebt(Providers providers, qint64 id) { co_await client(providers).post(pathOf(id) + "/annuler"); }
@@ -158,53 +148,46 @@ Task<void> setDebtDueDate(Providers providers, qint64 id, std::optional<QDate> d
 
 namespace {
 
-struct UnansweredPayment {
-    qint64 amount, paidBefore;
-    bool operator==(const UnansweredPayment&) const = default;
-};
-using PaymentsByDebt = std::map<qint64, UnansweredPayment>;
-const Provider<PaymentsByDebt> unansweredPaymentsProvider{[](Ref&) { return PaymentsByDebt{}; }};
+constexpr int conflict = 409;
 
-Task<DetteModel> currentDebt(Providers providers, qint64 id) {
-    const Json answer = co_await client(providers).getJson(pathOf(id));
-    expectFreshAnswer(providers);
-    co_return readRecord<DetteModel>(jsonAt(answer, "data"));
+// Reads the debt as it is now, and gives its payments.
+Task<std::vector<DebtPaymentLine>> paymentsNow(Providers providers, qint64 debt, std::shared_ptr<DebtFile> file) {
+    *file = fileIn(co_await client(providers).getFresh(pathOf(debt)));
+    co_return std::vector{file->payments};
 }
 
-// Whether an earlier attempt has recorded this very payment. Fails when the debt has changed in another way. Who has
-// seen that payment on the debt means another one.
-Task<bool> isSettledAlready(Providers providers, DetteModel shown, qint64 amount) {
-    auto unanswered = providers.read(unansweredPaymentsProvider);
-    if (!unanswered.contains(shown.id)) co_return false;
-    const DetteModel current = co_await currentDebt(providers, shown.id);
-    const UnansweredPayment earlier = unanswered.extract(shown.id).mapped();
-    providers.set(unansweredPaymentsProvider, unanswered);
-    if (shown.montantPaye != earlier.paidBefore) co_return false;
-    if (current.montantPaye == earlier.paidBefore) co_return false;
-    noteShopDataChange(providers);
-    if (earlier.amount == amount && current.montantPaye == earlier.paidBefore + amount) co_return true;
-    throw ApiException{"Un règlement vient d'être enregistré : il reste " + formatMoney(current.resteAPayer) + "."};
+Task<DebtPaymentLine> postPayment(Providers providers, DetteModel shown, std::shared_ptr<DebtFile> file, Json body) {
+    if (const auto& now = file->debt; now && now->montantPaye != shown.montantPaye) {
+        noteShopDataChange(providers);
+        throw ApiException{"Un règlement vient d'être enregistré : il reste " + formatMoney(now->resteAPayer) + ".",
+                           conflict};
+    }
+    const Json answer = co_await client(providers).post(pathOf(shown.id) + "/regler", std::move(body));
+    showChanged(providers, debtsListProvider, providers.read(debtFiltersProvider),
+                readRecord<DetteModel>(jsonAt(answer, "data")));
+    co_return {};
+}
+
+Likeness likeness(const SettlementRequest& typed, const DebtPaymentLine& found) {
+    if (found.montant != typed.amount) return Likeness::None;
+    const bool isSame =
+        found.mode == codeOf(typed.method) && found.datePaiement && found.datePaiement->date() == typed.date;
+    return isSame ? Likeness::Full : Likeness::Some;
 }
 
 }  // namespace
 
-Task<void> settleDebt(Providers providers, DetteModel debt, SettlementRequest payment) {
-    if (co_await isSettledAlready(providers, debt, payment.amount)) co_return;
+Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest payment) {
     Json body = {
         {"montant", payment.amount}, {"mode", codeOf(payment.method)}, {"date_paiement", isoDate(payment.date)}};
     if (payment.isInBudget) body["dans_le_budget"] = *payment.isInBudget;
-    try {
-        co_await client(providers).post(pathOf(debt.id) + "/regler", std::move(body));
-    } catch (const ApiException& failure) {
-        if (failure.isInDoubt()) {
-            auto unanswered = providers.read(unansweredPaymentsProvider);
-            unanswered[debt.id] = {payment.amount, debt.montantPaye};
-            providers.set(unansweredPaymentsProvider, unanswered);
-        }
-        throw;
-    }
-}
-
-bool isPaymentInDoubt(const Providers& providers, qint64 debt) {
-    return providers.read(unansweredPaymentsProvider).contains(debt);
+    const auto file = std::make_shared<DebtFile>();
+    const QString party = shown.tiers.value_or("—");
+    co_await recordOnce<DebtPaymentLine>(
+        providers, {.place = pathOf(shown.id) + "/regler",
+                    .send = [=] { return postPayment(providers, shown, file, body); },
+                    .latest = [=] { return paymentsNow(providers, shown.id, file); },
+                    .likeness = [=](const DebtPaymentLine& found) { return likeness(payment, found); },
+                    .text = [=](const DebtPaymentLine& found) { return party + " · " + formatMoney(found.montant); },
+                    .begun = payment.begun});
 }

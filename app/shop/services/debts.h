@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/frame/paged_list.h"
+#include "app/core/paged_list.h"
 #include "app/records/parties.h"
 #include "app/records/payment_methods.h"
 
@@ -38,8 +38,7 @@ extern const Loader<DebtFile, qint64> debtFileProvider;
 // The debt as its file tells it, when that is there; lists may be a moment behind.
 DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known);
 
-// --- changes; whatever shows debts, payments or sales then reloads by itself. Nothing is noted or paid twice: after an
-// answer that was lost on its way, the next attempt first looks whether it has been done.
+// --- changes; whatever shows debts, payments or sales then reloads by itself
 
 struct NewDebt {
     bool isReceivable = true;
@@ -49,11 +48,11 @@ struct NewDebt {
     QDate date;
     std::optional<QDate> dueDate;
     QString notes;
-    std::optional<DateTime> begun;  // tells one that is meant twice from one that is tried again
-    bool operator==(const NewDebt&) const = default;
+    std::optional<DateTime> begun;  // when the form was opened
 };
-Task<void> createDebt(Providers providers, NewDebt debt);
+Task<DetteModel> createDebt(Providers providers, NewDebt debt);
 Task<void> cancelDebt(Providers providers, qint64 id);
 Task<void> setDebtDueDate(Providers providers, qint64 id, std::optional<QDate> date);
-Task<void> settleDebt(Providers providers, DetteModel debt, SettlementRequest payment);
-bool isPaymentInDoubt(const Providers& providers, qint64 debt);  // the answer to the last one was lost
+
+// Refused when the debt is no longer as it is shown: somebody else has changed it.
+Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest payment);

@@ -1,8 +1,8 @@
 #include <ZXing/ReadBarcode.h>
 
 #include "app/account/session_actions.h"
-#include "app/frame/navigation.h"
-#include "app/frame/session.h"
+#include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "tests/result_of.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"

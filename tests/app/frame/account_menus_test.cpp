@@ -2,7 +2,7 @@
 
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
-#include "tests/app/frame/frame_fixture.h"
+#include "tests/app/core/core_fixture.h"
 #include "tests/support/test_app.h"
 
 namespace {
@@ -11,7 +11,7 @@ const View topBar = OverlayHost{Placed{.x = 1, .y = 0, .child = AccountMenu{}}};
 
 }  // namespace
 
-using AccountMenuTest = FrameTest;
+using AccountMenuTest = CoreTest;
 
 TEST_F(AccountMenuTest, ChangesHowTheProgramLooks) {
     TestApp app{topBar, providers};

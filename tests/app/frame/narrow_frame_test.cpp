@@ -1,7 +1,7 @@
 #include <QTest>
 #include <QWindow>
 
-#include "app/frame/navigation.h"
+#include "app/core/navigation.h"
 #include "app/frame/shell.h"
 #include "engine/views/motion.h"
 #include "tests/support/shop_app.h"

@@ -3,11 +3,11 @@
 #include <QTest>
 #include <QWindow>
 
+#include "app/core/my_shops.h"
+#include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "app/frame/app_root.h"
-#include "app/frame/my_shops.h"
-#include "app/frame/navigation.h"
 #include "app/frame/notice_bars.h"
-#include "app/frame/session.h"
 #include "app/kit/theme.h"
 #include "engine/views/motion.h"
 #include "tests/app/frame/fake_window.h"

@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "app/core/session.h"
 #include "app/frame/app_root.h"
-#include "app/frame/session.h"
 #include "app/frame/start_screen.h"
 #include "engine/views/stage.h"
 #include "tests/app/frame/fake_window.h"

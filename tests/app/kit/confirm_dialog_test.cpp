@@ -1,6 +1,6 @@
 #include "app/kit/confirm_dialog.h"
 
-#include "app/frame/preferences.h"
+#include "app/core/preferences.h"
 #include "engine/views/layout.h"
 #include "tests/app/kit/kit_app.h"
 

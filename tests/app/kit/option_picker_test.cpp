@@ -1,6 +1,6 @@
 #include "app/kit/option_picker.h"
 
-#include "app/frame/api_client.h"
+#include "app/core/api_client.h"
 #include "engine/clock.h"
 #include "tests/app/kit/kit_app.h"
 

@@ -1,6 +1,6 @@
 #include "app/kit/payment_sheet.h"
 
-#include "app/frame/api_client.h"
+#include "app/core/api_client.h"
 #include "tests/app/kit/kit_app.h"
 
 namespace {

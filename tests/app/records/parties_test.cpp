@@ -48,7 +48,7 @@ TEST(DebtPayment, ReadsADateInLocalTimeOrNone) {
         read<DebtPaymentLine>(R"({"montant":5,"date_paiement":"2026-02-28T10:00:00Z","mode":"wave"})").datePaiement,
         DateTime::utc(2026, 2, 28, 10).toLocal());
     EXPECT_EQ(textOf(read<DebtPaymentLine>(R"({"date_paiement":"?"})")),
-              "DebtPaymentLine(montant: 0, datePaiement: null, mode: null)");
+              "DebtPaymentLine(id: 0, montant: 0, datePaiement: null, mode: null)");
 }
 
 }  // namespace

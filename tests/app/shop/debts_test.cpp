@@ -107,24 +107,32 @@ TEST(Debts, WithoutAConnectionNothingTypedIsLostAndNothingIsPaidTwice) {
     app.service.behave();
     app.service.cutAnswer("POST", 1);  // the payment arrives, its answer doesn't
     app.tap("Enregistrer le règlement");
-    EXPECT_TRUE(app.isEnabled("Enregistrer le règlement"));
-    app.tap("Enregistrer le règlement");
     EXPECT_TRUE(app.shows("Règlement enregistré."));
     EXPECT_TRUE(app.shows("Soldée"));
+    EXPECT_EQ(app.service.countRequests("POST /dettes/1/regler"), 1);
 }
 
-TEST(Debts, WhoGivesUpAPaymentWhoseAnswerWasLostSeesWhatBecameOfIt) {
+TEST(Debts, WhoGivesUpAPaymentWhoseAnswerWasLostIsAskedBeforeItIsMadeAgain) {
     DebtsApp app;
+    const auto pay = [&] {
+        app.openSettlement("Awa Diop");
+        app.type("Montant", "25000");
+        app.tap("Oui, déjà compté");
+        app.tap("Enregistrer le règlement");
+    };
     app.open("/dettes");
-    app.openSettlement("Awa Diop");
-    app.tap("Tout le reste");
-    app.tap("Oui, déjà compté");
     app.service.cutAnswer("POST", 1);
-    app.tap("Enregistrer le règlement");
-    EXPECT_TRUE(app.shows("Impossible de joindre Tolvi. Vérifiez votre connexion."));
-    EXPECT_TRUE(app.hides("Soldée"));
+    app.service.dropConnection("GET /dettes/1", 3);  // before the payment a look succeeds, after it none does
+    pay();
+    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c'est enregistré. …"));
     app.tap("Fermer");
-    EXPECT_TRUE(app.shows("Soldée"));
+    app.tap("Abandonner");
+    EXPECT_TRUE(app.shows("50 000 F"));
+
+    pay();
+    app.tap("Awa Diop · 25 000 F");
+    EXPECT_TRUE(app.shows("Règlement enregistré."));
+    EXPECT_EQ(app.service.countRequests("POST /dettes/1/regler"), 1);
 }
 
 TEST(Debts, ADebtIsPostponedRemindedOfAndCancelled) {

@@ -5,14 +5,14 @@
 #include "app/shop/services/debt_reminders.h"
 #include "app/shop/services/debts.h"
 #include "engine/channels/channel_names.h"
-#include "tests/app/frame/frame_fixture.h"
+#include "tests/app/core/core_fixture.h"
 #include "tests/service/world.h"
 
 using namespace testing;
 
 namespace {
 
-struct ShopServicesTest : FrameTest {
+struct ShopServicesTest : CoreTest {
     ShopServicesTest() { signIn(); }
 
     auto debts(const DebtFilters& filters = {}) { return resultOf(providers.load(debtsListProvider, filters)); }
@@ -24,7 +24,8 @@ struct ShopServicesTest : FrameTest {
 
 Task<void> whole(const Task<void>& task) { co_await task; }
 
-QString failureOf(Task<void> task) {
+template <class T>
+QString failureOf(Task<T> task) {
     try {
         resultOf(std::move(task));
     } catch (const ApiException& failure) {
@@ -80,99 +81,40 @@ TEST_F(ShopServicesTest, AListGrowsPageByPageAndBeginsAgainAfterAWrite) {
     EXPECT_EQ(debts().page.elements.size(), 20) << "the late page belongs to the list before the write";
 }
 
-TEST_F(ShopServicesTest, APaymentWhoseAnswerWasLostIsRecordedOnce) {
+TEST_F(ShopServicesTest, APaymentIsRecordedOnceAndOnTheDebtAsItIsNow) {
     const auto debt = [this] { return readRecord<DetteModel>(resultOf(client().getJson("/dettes/1"))["data"]); };
-    DetteModel shown = debt();
-    const auto pay = [&](qint64 amount) {
-        return failureOf(settleDebt(providers, shown, {amount, ModePaiement::wave, now().date(), false}));
-    };
+    const DetteModel shown = debt();
+    const SettlementRequest payment{25'000, ModePaiement::wave, now().date(), false};
     service.cutAnswer("POST", 1);
-    EXPECT_NE(pay(25'000), "");
-    EXPECT_EQ(pay(25'000), "");
-    EXPECT_EQ(debt().montantPaye, 25'000) << "it was there already";
-    shown = debt();
-
-    service.dropConnection("POST", 1);
-    EXPECT_NE(pay(10'000), "");
-    service.dropConnection("GET /dettes/1", 2);
-    EXPECT_NE(pay(10'000), "") << "nobody can tell whether it is there";
+    resultOf(settleDebt(providers, shown, payment));
     EXPECT_EQ(debt().montantPaye, 25'000);
-    EXPECT_EQ(pay(10'000), "");
-    EXPECT_EQ(debt().montantPaye, 35'000);
-    shown = debt();
 
-    service.cutAnswer("POST", 1);
-    EXPECT_NE(pay(5'000), "");
-    EXPECT_EQ(pay(10'000), "Un règlement vient d'être enregistré : il reste " + formatMoney(35'000) + ".");
-    EXPECT_EQ(debt().montantPaye, 40'000);
-    shown = debt();
-
-    service.cutAnswer("POST", 1);
-    EXPECT_NE(pay(5'000), "");
-    shown = debt();
-    EXPECT_EQ(pay(5'000), "");
-    EXPECT_EQ(debt().montantPaye, 50'000) << "who has seen the first one pays once more";
+    EXPECT_EQ(failureOf(settleDebt(providers, shown, payment)),
+              "Un règlement vient d'être enregistré : il reste " + formatMoney(50'000) + ".");
+    resultOf(settleDebt(providers, debt(), payment));
+    EXPECT_EQ(debt().montantPaye, 50'000);
 }
 
-TEST_F(ShopServicesTest, ADebtWhoseAnswerWasLostIsNotedOnce) {
-    const auto note = [this](qint64 amount, const char* party) {
-        return failureOf(
-            createDebt(providers, {.isReceivable = false, .amount = amount, .party = party, .date = now().date()}));
-    };
-    const auto count = [this] { return debts().page.total; };
-    const qint64 before = count();
-    EXPECT_EQ(note(5'000, "Grossiste"), "");
-    service.cutAnswer("POST", 1);
-    EXPECT_NE(note(5'000, "Grossiste"), "");
-    EXPECT_EQ(note(5'000, "Grossiste"), "");
-    EXPECT_EQ(count(), before + 2) << "one like it was there before, and is no reason to drop this one";
+TEST_F(ShopServicesTest, DebtsAndClientsAreRecordedOnceThoughTheAnswerIsLost) {
+    const NewDebt debt{.isReceivable = false,
+                       .amount = 5'000,
+                       .party = " Grossiste ",
+                       .date = now().date(),
+                       .dueDate = now().addDays(9).date(),
+                       .notes = "Chargeurs"};
+    const qint64 debtsBefore = debts().page.total;
+    for (int i = 0; i < 2; ++i) {
+        service.cutAnswer("POST", 1);
+        EXPECT_EQ(resultOf(createDebt(providers, debt)).tiers, "Grossiste");
+        EXPECT_EQ(debts().page.total, debtsBefore + i + 1) << "one like it was there before, and is no answer";
+    }
 
-    service.dropConnection("POST", 1);
-    EXPECT_NE(note(5'000, "Grossiste"), "");
-    EXPECT_EQ(note(5'000, "Grossiste"), "");
-    EXPECT_EQ(count(), before + 3);
-
-    service.cutAnswer("POST", 1);
-    EXPECT_NE(note(7'000, "Grossiste"), "");
-    EXPECT_EQ(note(70'000, "Grossiste"), "Votre première saisie de " + formatMoney(7'000) + " est déjà enregistrée.");
-    EXPECT_EQ(count(), before + 4);
-
-    service.cutAnswer("POST", 1);
-    NewDebt again{.isReceivable = false, .amount = 9'000, .party = "Grossiste", .date = now().date(), .begun = now()};
-    EXPECT_NE(failureOf(createDebt(providers, again)), "");
-    again.begun = now().addMilliseconds(1);
-    EXPECT_NE(failureOf(createDebt(providers, again)), "") << "told, in case it isn't meant";
-    EXPECT_EQ(failureOf(createDebt(providers, again)), "");
-    EXPECT_EQ(count(), before + 6);
-
-    service.cutAnswer("POST", 1);
-    EXPECT_NE(note(5'000, "Grossiste"), "");
-    signIn(logins::memberOfTwoShops);
-    service.world().shops.back().debts.push_back({77'000, false, 5'000, now().date(), {}, "Grossiste"});
-    const qint64 there = count();
-    EXPECT_EQ(note(5'000, "Grossiste"), "");
-    EXPECT_EQ(count(), there + 1) << "another shop's debts are no answer";
-}
-
-TEST_F(ShopServicesTest, AClientWhoseAnswerWasLostIsCreatedOnce) {
-    const auto namesakes = [this] { return resultOf(providers.load(clientsListProvider, "Fatou Kébé")).page.elements; };
-    const auto create = [this](const char* phone) {
-        return saveClient(providers, {.name = "Fatou Kébé", .phone = phone});
-    };
-    const qint64 first = resultOf(create("")).id;
-    ASSERT_EQ(namesakes().size(), 1);
-
-    service.cutAnswer("POST", 1);
-    EXPECT_THROW(resultOf(create("")), ApiException);
-    const ClientModel second = resultOf(create("77 999 88 77"));
-    EXPECT_NE(second.id, first);
-    EXPECT_EQ(second.telephone, "779998877");
-    EXPECT_EQ(namesakes().size(), 2);
-
-    service.dropConnection("POST", 1);
-    EXPECT_THROW(resultOf(create("")), ApiException);
-    resultOf(create(""));
-    EXPECT_EQ(namesakes().size(), 3);
+    const ClientEntry entry{.name = "Fatou Kébé", .phone = "77 999 88 77", .town = "Thiès"};
+    for (int i = 0; i < 2; ++i) {
+        service.cutAnswer("POST", 1);
+        EXPECT_EQ(resultOf(saveClient(providers, entry)).telephone, "779998877");
+        EXPECT_EQ(resultOf(providers.load(clientsListProvider, entry.name)).page.total, i + 1);
+    }
 }
 
 TEST_F(ShopServicesTest, ClientsAreFoundFromTwoLettersOnAndEmptiedFieldsAreEmptied) {

@@ -1,0 +1,313 @@
+#include "app/core/api_client.h"
+
+#include <QHostAddress>
+#include <QRegularExpression>
+#include <QUuid>
+
+#include "app/core/app_settings.h"
+#include "app/core/http_transport.h"
+#include "app/core/offline_cache.h"
+#include "app/core/session_store.h"
+#include "app/core/startup_values.h"
+#include "app/records/value.h"
+
+namespace {
+
+constexpr auto somethingWentWrong = "Une erreur est survenue.";
+constexpr auto notReached = "Impossible de joindre Tolvi. Vérifiez votre connexion.";
+constexpr auto jsonType = "application/json";
+constexpr int largeBody = 64 * 1024;  // worth a trip to another thread
+
+struct ApiRequest {
+    QByteArray method;
+    QString path;
+    Json query = Json::object();
+    QByteArray body;
+    QByteArray contentType = jsonType;
+    Millis limit = ApiClient::patience;
+    bool wantsBytes = false;
+    bool isFresh = false;  // the offline cache is no answer
+
+    bool isReading() const { return method == "GET"; }
+};
+
+struct Body {
+    std::optional<Json> json;  // none when the text is no JSON, or was not to be read
+    bool hasSecrets = false;
+};
+
+struct ApiAnswer {
+    int status = 200;
+    QByteArray bytes;
+    Body body;
+
+    bool isSuccess() const { return status >= 200 && status < 300; }
+};
+
+// The token travels with every request, so only a private or local line will do.
+bool isSafe(const QUrl& url) {
+    const QString host = url.host();
+    const bool isLoopback = host == u"localhost" || QHostAddress{host}.isLoopback();
+    return !host.isEmpty() && (url.scheme() == u"https" || (url.scheme() == u"http" && isLoopback));
+}
+
+QString queryText(const Json& query) {
+    QByteArrayList parts;
+    for (const auto& each : query.items()) {
+        const QByteArray key = formEncoded(QString::fromStdString(each.key()));
+        if (!each.value().is_array())
+            parts += key + '=' + formEncoded(jsonText(each.value()));
+        else
+            for (const Json& element : each.value()) parts += key + "[]=" + formEncoded(jsonText(element));
+    }
+    return QString::fromLatin1(parts.join('&'));
+}
+
+QUrl addressOf(const ApiRequest& request) {
+    QUrl url = apiBaseUrl();
+    if (!isSafe(url)) throw ApiException{"L'adresse du service (TOLVI_API_BASE_URL) doit commencer par https://."};
+    url.setPath(url.path() + request.path, QUrl::TolerantMode);
+    if (!request.query.empty()) url.setQuery(queryText(request.query));
+    return url;
+}
+
+Body bodyOf(const QByteArray& text) {
+    if (text.isEmpty()) return {Json{}};
+    auto json = tryParseJson(text);
+    const bool hasSecrets = json && containsSensitiveKey(*json);
+    return {std::move(json), hasSecrets};
+}
+
+// Small texts are read at once, long ones on another thread.
+Task<Body> readBody(QByteArray text) {
+    if (text.size() < largeBody) co_return bodyOf(text);
+    co_return co_await offLoop<Body>([text] { return bodyOf(text); });
+}
+
+// --- What happens around every request: who asks, what the cache keeps and answers, what a write changes.
+
+struct Credentials {
+    QString token;
+    QByteArray authorization, space;
+};
+
+Task<Credentials> currentCredentials(Providers providers) {
+    std::optional<SessionModel> session;
+    try {
+        session = co_await loadStoredSession(providers);
+    } catch (const ChannelFailure&) {
+        throw ApiException{somethingWentWrong};  // nothing is sent in nobody's name
+    }
+    if (!session || session->token.isEmpty()) co_return {};
+    const auto space = co_await loadActiveSpace(providers);
+    co_return {session->token, "Bearer " + session->token.toUtf8(), space ? QByteArray::number(*space) : QByteArray{}};
+}
+
+void keepForOffline(const OfflineCacheStore& cache, const CacheRequest& request, const ApiAnswer& answer) {
+    const auto& [json, hasSecrets] = answer.body;
+    if (answer.status == 200 && request.isCacheable() && json && json->is_structured() && !hasSecrets)
+        cache.writeCacheEntry(request, answer.bytes);
+}
+
+void countShopDataWrite(const Providers& providers, const ApiRequest& request) {
+    static const QRegularExpression shopData{
+        "^/(ventes|dettes|paiements|achats|stocks|factures|budget|caisses|commandes)(/|$)"};
+    if (!request.isReading() && shopData.match(request.path).hasMatch()) noteShopDataChange(providers);
+}
+
+Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCacheStore cache, CacheRequest request,
+                                               bool mayBeOld) {
+    std::optional<CacheEntry> entry;
+    if (mayBeOld && request.isCacheable()) entry = co_await cache.readCacheEntry(request);
+    markServedOffline(providers, entry ? std::optional{entry->date} : std::nullopt);
+    if (!entry) co_return std::nullopt;
+    co_return ApiAnswer{.body = {std::move(entry->body)}};
+}
+
+ApiException failureOf(HttpFailure::Reason reason) {
+    using enum HttpFailure::Reason;
+    if (reason == Other) return ApiException{somethingWentWrong};
+    const bool isSlow = reason == ConnectingTooSlow || reason == AnsweringTooSlow;
+    ApiException failure{isSlow ? "La connexion est trop lente. Réessayez." : notReached};
+    failure.isConnectivity = reason == ConnectingTooSlow || reason == NotReached;
+    return failure;
+}
+
+HttpRequest httpRequest(const ApiRequest& request, const Credentials& credentials) {
+    HttpRequest made{request.method, addressOf(request), {}, request.body, request.limit};
+    made.headers = {{"Accept", jsonType}, {"Accept-Language", "fr"}, {"Content-Type", request.contentType}};
+    if (!credentials.authorization.isEmpty()) made.headers.emplace_back("Authorization", credentials.authorization);
+    if (!credentials.space.isEmpty()) made.headers.emplace_back("X-Boutique", credentials.space);
+    return made;
+}
+
+Task<ApiAnswer> send(Providers providers, ApiRequest request) {
+    const Credentials credentials = co_await currentCredentials(providers);
+    const HttpRequest sent = httpRequest(request, credentials);
+    const OfflineCacheStore cache = providers.read(offlineCacheStoreProvider);
+    const CacheRequest cached{request.path, request.query, credentials.authorization, credentials.space};
+    cache.noteCacheSession(cached.session);
+
+    HttpAnswer http;
+    std::optional<HttpFailure::Reason> failure;
+    try {
+        http = co_await exchange(sent);
+    } catch (const HttpFailure& known) {
+        failure = known.reason;
+    }
+    const bool isOutOfReach = failure ? failure != HttpFailure::Other : http.status >= 500;
+    if (isOutOfReach) {
+        auto kept = co_await answerFromCache(providers, cache, cached, request.isReading() && !request.isFresh);
+        if (kept) co_return *std::move(kept);
+    }
+    if (failure) throw failureOf(*failure);
+
+    ApiAnswer answer{http.status, http.body, {}};
+    if (!request.wantsBytes || !answer.isSuccess()) answer.body = co_await readBody(http.body);
+    if (isOutOfReach) co_return answer;
+    if (answer.status == 401 && !credentials.token.isEmpty()) co_await onTokenRefused(providers, credentials.token);
+    if (providers.read(offlineStateProvider).cacheDate) noteShopDataChange(providers);  // what is shown may be old
+    markOnline(providers);
+    if (request.isReading()) keepForOffline(cache, cached, answer);
+    countShopDataWrite(providers, request);
+    co_return answer;
+}
+
+// --- What callers see: a body, or a failure with a text for the user.
+
+Task<ApiAnswer> succeed(Providers providers, ApiRequest request) {
+    ApiAnswer answer = co_await send(std::move(providers), std::move(request));
+    if (!answer.isSuccess()) throw ApiException::fromResponse(answer.status, answer.body.json.value_or(Json{}));
+    co_return answer;
+}
+
+Task<Json> succeedWithJson(Providers providers, ApiRequest request) {
+    ApiAnswer answer = co_await succeed(std::move(providers), std::move(request));
+    if (!answer.body.json) throw ApiException{somethingWentWrong};
+    co_return *std::move(answer.body.json);
+}
+
+Task<Json> succeedWithObject(Providers providers, ApiRequest request) {
+    Json body = co_await succeedWithJson(std::move(providers), std::move(request));
+    if (!body.is_object()) throw JsonFailure{"the answer is no object"};
+    co_return body;
+}
+
+Task<QByteArray> succeedWithBytes(Providers providers, ApiRequest request) {
+    co_return (co_await succeed(std::move(providers), std::move(request))).bytes;
+}
+
+Json withoutNulls(const Json& query) {
+    Json told = Json::object();
+    for (const auto& each : query.items())
+        if (!each.value().is_null()) told[each.key()] = each.value();
+    return told;
+}
+
+QByteArray bodyText(const Json& body) { return body.is_null() ? QByteArray{} : writeJson(body); }
+
+// --- Uploads
+
+// Names stand between quotes in a line of their own.
+QByteArray quoted(const QString& name) {
+    return '"' + name.toUtf8().replace('"', "%22").replace('\r', "%0D").replace('\n', "%0A") + '"';
+}
+
+QByteArray uploadBody(const std::vector<FormPart>& form, const QByteArray& boundary) {
+    QByteArray body;
+    for (const FormPart& part : form) {
+        body += "--" + boundary + "\r\nContent-Disposition: form-data; name=" + quoted(part.key);
+        if (part.fileName.isEmpty())
+            body += "\r\n\r\n" + part.text.toUtf8();
+        else
+            body += "; filename=" + quoted(part.fileName) + "\r\nContent-Type: " + part.contentType.toUtf8() +
+                    "\r\n\r\n" + part.bytes;
+        body += "\r\n";
+    }
+    return body + "--" + boundary + "--\r\n";
+}
+
+// Some answers give one text instead of a list. However a refusal is written, it stays a refusal.
+QStringList messagesIn(const Json& told) { return told.is_array() ? textsOf(told) : QStringList{jsonText(told)}; }
+
+QString exceptionText(const QString& message, std::optional<int> statusCode) {
+    return QString{"ApiException(%1): %2"}.arg(statusCode ? QString::number(*statusCode) : "null", message);
+}
+
+}  // namespace
+
+ApiException::ApiException(QString message, std::optional<int> statusCode)
+    : std::runtime_error{exceptionText(message, statusCode).toStdString()},
+      message{std::move(message)},
+      statusCode{statusCode} {}
+
+ApiException ApiException::fromResponse(int status, const Json& body) {
+    std::vector<std::pair<QString, QStringList>> errors;
+    if (const Json& told = jsonAt(body, "errors"); told.is_object())
+        for (const auto& each : told.items())
+            errors.emplace_back(QString::fromStdString(each.key()), messagesIn(each.value()));
+
+    QString message = looseText(jsonAt(body, "message")).value_or(QString{});
+    // A field's own message says more than the general sentence.
+    const auto telling = std::find_if(errors.begin(), errors.end(), [](const auto& field) {
+        return !field.second.isEmpty() && !field.second.first().trimmed().isEmpty();
+    });
+    if (status == 422 && telling != errors.end()) message = telling->second.first().trimmed();
+
+    ApiException failure{message.isEmpty() ? somethingWentWrong : message, status};
+    failure.errors = std::move(errors);
+    return failure;
+}
+
+QString ApiException::fieldError(const QString& field) const {
+    for (const auto& [name, messages] : errors)
+        if (name == field && !messages.isEmpty()) return messages.first();
+    return {};
+}
+
+Task<Json> ApiClient::getJson(QString path, Json query) const {
+    return succeedWithObject(providers_, {.method = "GET", .path = path, .query = withoutNulls(query)});
+}
+
+Task<Json> ApiClient::getFresh(QString path, Json query) const {
+    return succeedWithObject(providers_,
+                             {.method = "GET", .path = path, .query = withoutNulls(query), .isFresh = true});
+}
+
+Task<Json> ApiClient::post(QString path, Json body) const {
+    return succeedWithJson(providers_, {.method = "POST", .path = path, .body = bodyText(body)});
+}
+
+Task<Json> ApiClient::put(QString path, Json body) const {
+    return succeedWithJson(providers_, {.method = "PUT", .path = path, .body = bodyText(body)});
+}
+
+Task<Json> ApiClient::deleteJson(QString path, Json body) const {
+    return succeedWithJson(providers_, {.method = "DELETE", .path = path, .body = bodyText(body)});
+}
+
+Task<Json> ApiClient::postMultipart(QString path, std::vector<FormPart> form, Millis limit) const {
+    const QByteArray boundary = "tolvi-" + QUuid::createUuid().toByteArray(QUuid::Id128);
+    return succeedWithJson(providers_, {.method = "POST",
+                                        .path = path,
+                                        .body = uploadBody(form, boundary),
+                                        .contentType = "multipart/form-data; boundary=" + boundary,
+                                        .limit = limit});
+}
+
+Task<QByteArray> ApiClient::getBytes(QString path, Millis limit) const {
+    return succeedWithBytes(providers_, {.method = "GET", .path = path, .limit = limit, .wantsBytes = true});
+}
+
+const Provider<ApiClient> apiClientProvider{[](Ref& ref) {
+    if (ref.watch(sessionRevisionProvider) > 0) ref.read(offlineCacheStoreProvider).clearCacheFolder();
+    return ApiClient{ref};
+}};
+
+const Provider<int> shopDataRevisionProvider{[](Ref&) { return 0; }};
+
+void noteShopDataChange(const Providers& providers) {
+    providers.set(shopDataRevisionProvider, providers.read(shopDataRevisionProvider) + 1);
+}
+
+QString pathSegment(const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text)); }

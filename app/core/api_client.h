@@ -1,0 +1,60 @@
+#pragma once
+
+#include "engine/clock.h"
+#include "engine/providers.h"
+
+// The one way to the service. Every request carries the session's token and the active shop; what cannot be reached is
+// answered from the offline cache; every failure tells the user what happened, in French.
+
+struct ApiException : std::runtime_error {
+    explicit ApiException(QString message, std::optional<int> statusCode = std::nullopt);
+    static ApiException fromResponse(int status, const Json& body);
+
+    QString message;
+    std::optional<int> statusCode;                        // none when no answer came
+    std::vector<std::pair<QString, QStringList>> errors;  // by form field, in the order of the answer
+    bool isConnectivity = false;                          // the service was not reached, so nothing was done there
+
+    // No answer tells what became of the request: before it is made again, look whether it was done.
+    bool isInDoubt() const { return statusCode ? *statusCode >= 500 : !isConnectivity; }
+
+    QString fieldError(const QString& field) const;  // the first one, or empty
+};
+
+// A field of an upload: a text, or a file when it has a file name.
+struct FormPart {
+    QString key, text;
+    QString fileName;
+    QByteArray bytes;
+    QString contentType = "application/octet-stream";
+};
+
+// Paths begin with "/" and are relative to the API. They fail with ApiException, or with JsonFailure when an answer is
+// of another kind than expected. A query is an object; what is null in it is not sent, a list is sent as "key[]".
+class ApiClient {
+public:
+    static constexpr Millis patience = 20s;  // for the answer to begin, and between two pieces of it
+
+    explicit ApiClient(Providers providers) : providers_{std::move(providers)} {}
+
+    Task<Json> getJson(QString path, Json query = Json::object()) const;
+    Task<Json> getFresh(QString path, Json query = Json::object()) const;  // never from the offline cache
+    Task<Json> post(QString path, Json body = nullptr) const;
+    Task<Json> put(QString path, Json body) const;
+    Task<Json> deleteJson(QString path, Json body = nullptr) const;
+    Task<Json> postMultipart(QString path, std::vector<FormPart> form, Millis limit = patience) const;
+    Task<QByteArray> getBytes(QString path, Millis limit = patience) const;
+
+private:
+    Providers providers_;
+};
+
+// Made anew whenever the session is another one: whoever watches it loads again.
+extern const Provider<ApiClient> apiClientProvider;
+
+// Grows with every write to sales, stock, debts and other shop data: their loaders watch it.
+extern const Provider<int> shopDataRevisionProvider;
+void noteShopDataChange(const Providers& providers);  // for other writes that those lists show
+
+// A text from outside (a scanned code, an identifier) as one part of a path.
+QString pathSegment(const QString& text);

@@ -1,0 +1,32 @@
+#include "app/core/counter_view.h"
+
+#include "app/core/navigation.h"
+#include "app/core/session.h"
+#include "app/core/startup_values.h"
+
+namespace {
+
+// A shop that has always worked at the counter.
+constexpr qint64 counterShop = 32;
+
+}  // namespace
+
+const Provider<bool> counterViewProvider{[](Ref& ref) {
+    const auto& session = ref.watch(sessionProvider).session;
+    if (!session || session->utilisateur.isAdministrator()) return false;
+    if (const auto choice = ref.watch(counterViewChoiceProvider)) return *choice;
+    const auto space = ref.watch(activeSpaceIdProvider);
+    return (space ? space : session->boutiqueActive) == counterShop;
+}};
+
+void switchWorkingView(const Providers& providers) {
+    const bool isCounterView = !providers.read(counterViewProvider);
+    setCounterViewChoice(providers, isCounterView);
+    goOrPush(providers, isCounterView ? "/comptoir" : "/tableau-de-bord");
+}
+
+bool openCounterIfCounterView(const Providers& providers) {
+    if (!providers.read(isWideWindowProvider) || !providers.read(counterViewProvider)) return false;
+    navigateTo(providers, "/comptoir");
+    return true;
+}

@@ -1,0 +1,139 @@
+#include "app/core/lost_writes.h"
+
+namespace {
+
+constexpr Millis lateArrival = 10s;  // what has not arrived by then was never on its way
+constexpr Millis betweenLooks = 2s;
+constexpr Millis preparedFor = 20s;
+
+constexpr auto notKnown =
+    "La connexion a coupé : on ne sait pas encore si c'est enregistré. Réessayez, Tolvi vérifiera d'abord.";
+constexpr auto notRecorded = "La connexion a coupé avant l'enregistrement. Enregistrez à nouveau.";
+constexpr auto leftOpen =
+    "Rien d'autre n'a été enregistré. Votre saisie est peut-être déjà arrivée : vérifiez la liste.";
+
+using Records = std::vector<AnyRecord>;
+
+struct LostWrite {
+    AnyWrite write;
+    qint64 latestBefore;  // identifiers only grow
+    DateTime date;
+    double settled;  // the moment from which it can't arrive any more
+};
+
+// What is known of a place that records are written to.
+struct Place {
+    std::optional<qint64> latest;  // read beforehand
+    double prepared = 0;
+    std::shared_ptr<const LostWrite> lost = {};
+    bool operator==(const Place&) const = default;
+};
+const Provider<std::map<QString, Place>> placesProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);  // another shop's records are no answer
+    return std::map<QString, Place>{};
+}};
+
+Place placeOf(const Providers& providers, const QString& name) {
+    const auto& places = providers.read(placesProvider);
+    const auto known = places.find(name);
+    return known == places.end() ? Place{} : known->second;
+}
+
+void keep(const Providers& providers, const QString& name, Place place) {
+    auto places = providers.read(placesProvider);
+    places[name] = std::move(place);
+    providers.set(placesProvider, std::move(places));
+}
+
+Task<qint64> latestId(AnyWrite write) {
+    qint64 latest = 0;
+    for (const AnyRecord& record : co_await write.latest()) latest = std::max(latest, record.id);
+    co_return latest;
+}
+
+// Whatever may be the lost record, as soon as that is sure: a single one that agrees in everything, or all there is
+// when nothing can arrive any more.
+Task<Records> arrivedSince(std::shared_ptr<const LostWrite> lost) {
+    for (;;) {
+        const bool isSettled = uptime() >= lost->settled;
+        Records alike = co_await lost->write.latest();
+        std::erase_if(alike, [&lost](const AnyRecord& record) {
+            return record.id <= lost->latestBefore || lost->write.likeness(record) == Likeness::None;
+        });
+        const bool isFound = alike.size() == 1 && lost->write.likeness(alike.front()) == Likeness::Full;
+        if (isFound || isSettled) co_return alike;
+        co_await delay(betweenLooks);
+    }
+}
+
+// The one among them that is meant. None when the user wants another one recorded.
+Task<std::optional<AnyRecord>> chooseFrom(Providers providers, Records arrived, AnyWrite write, bool isOwnLoss) {
+    if (isOwnLoss && arrived.size() == 1 && write.likeness(arrived.front()) == Likeness::Full)
+        co_return arrived.front();
+    QStringList texts;
+    for (const AnyRecord& record : arrived) texts += write.text(record);
+    const auto ask = providers.read(lostWriteQuestionProvider);
+    const std::optional<int> chosen = ask ? co_await ask(texts) : std::nullopt;
+    if (!chosen) throw ApiException{leftOpen};
+    co_return *chosen < int(arrived.size()) ? std::optional{arrived[*chosen]} : std::nullopt;
+}
+
+Task<qint64> latestBefore(Providers providers, AnyWrite write) {
+    const Place place = placeOf(providers, write.place);
+    const bool isPrepared = place.latest && uptime() - place.prepared < double(preparedFor.count());
+    if (!isPrepared) co_return co_await latestId(write);
+    keep(providers, write.place, {.lost = place.lost});
+    co_return *place.latest;
+}
+
+}  // namespace
+
+const Provider<LostWriteQuestion> lostWriteQuestionProvider{[](Ref&) { return LostWriteQuestion{}; }};
+
+Task<void> prepareAnyRecord(Providers providers, AnyWrite write) {
+    const qint64 latest = co_await latestId(write);
+    Place place = placeOf(providers, write.place);
+    place.latest = latest;
+    place.prepared = uptime();
+    keep(providers, write.place, std::move(place));
+}
+
+Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
+    if (const auto earlier = placeOf(providers, write.place).lost) {
+        const Records arrived = co_await arrivedSince(earlier);
+        if (!arrived.empty()) noteShopDataChange(providers);
+        std::optional<AnyRecord> meant;
+        const bool isOwnLoss = write.begun && !earlier->date.isBefore(*write.begun);
+        if (!arrived.empty()) meant = co_await chooseFrom(providers, arrived, write, isOwnLoss);
+        keep(providers, write.place, {});
+        if (meant) co_return *meant;
+    }
+
+    const qint64 before = co_await latestBefore(providers, write);
+    std::optional<ApiException> failure;
+    try {
+        co_return co_await write.send();
+    } catch (const ApiException& known) {
+        if (!known.isInDoubt()) throw;
+        failure = known;
+    } catch (const JsonFailure&) {  // it was done, though nobody can read what
+    }
+
+    const bool isOver = !failure || failure->statusCode;  // an answer came: nothing is on its way any more
+    const double settled = uptime() + (isOver ? 0 : double(lateArrival.count()));
+    const auto lost = std::make_shared<const LostWrite>(LostWrite{write, before, now(), settled});
+    keep(providers, write.place, {.lost = lost});
+    std::optional<Records> arrived;
+    try {
+        arrived = co_await arrivedSince(lost);
+    } catch (const ApiException&) {
+    }
+    noteShopDataChange(providers);  // the lists tell it, too
+    if (!arrived) throw ApiException{notKnown};
+    // It stays remembered: the next attempt finds even what came later than that.
+    if (arrived->empty()) throw isOver && failure ? *failure : ApiException{notRecorded};
+    const auto meant = co_await chooseFrom(providers, *arrived, write, true);
+    keep(providers, write.place, {});
+    if (meant) co_return *meant;
+    co_return co_await recordAnyOnce(providers, write);
+}

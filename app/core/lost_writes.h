@@ -1,0 +1,74 @@
+#pragma once
+
+#include <any>
+
+#include "app/core/api_client.h"
+
+// Writes that create a record or move money. The shop's line is poor, and the service has no key against repeats: when
+// an answer was lost, only a look at the service tells whether the record is there. `recordOnce` takes that look, and
+// never sends such a write a second time without one. A record is taken for the lost one only when it is new since and
+// agrees in everything that was sent; where that can't be told for sure, the user decides.
+
+enum class Likeness { None, Some, Full };  // of a record with what was sent: in what it is about, or in everything
+
+template <class T>
+struct RecordWrite {
+    QString place;  // where it is recorded, as "/dettes": what was lost elsewhere is of no account
+    std::function<Task<T>()> send;
+    std::function<Task<std::vector<T>>()> latest;  // the newest records there, read with ApiClient::getFresh
+    std::function<Likeness(const T& record)> likeness;
+    std::function<QString(const T& record)> text;  // what the user knows it by
+    std::optional<DateTime> begun = {};  // when its form was opened: the form's own loss is found without a question
+};
+
+// The record as the service holds it. Fails with ApiException when nothing was recorded, and when nobody can tell yet:
+// saved again, it is looked for first.
+template <class T>
+Task<T> recordOnce(Providers providers, RecordWrite<T> write);
+
+// Reads beforehand what `recordOnce` has to know, while the user is still confirming: the write then goes out at once.
+template <class T>
+Task<void> prepareRecord(Providers providers, RecordWrite<T> write);
+
+// Asks which of the records that arrived is the one that was typed: its place among them, or their number for none of
+// them; nothing when the user leaves the question open. The frame around the screens answers it.
+using LostWriteQuestion = std::function<Task<std::optional<int>>(QStringList arrived)>;
+extern const Provider<LostWriteQuestion> lostWriteQuestionProvider;
+
+// ---
+
+struct AnyRecord {
+    qint64 id;
+    std::any record;
+};
+using AnyWrite = RecordWrite<AnyRecord>;
+Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write);
+Task<void> prepareAnyRecord(Providers providers, AnyWrite write);
+
+template <class T>
+AnyWrite anyWrite(RecordWrite<T> write) {
+    const auto wrap = [](const T& record) { return AnyRecord{record.id, record}; };
+    const auto unwrap = [](const AnyRecord& any) { return std::any_cast<const T&>(any.record); };
+    const auto send = [](auto send, auto wrap) -> Task<AnyRecord> { co_return wrap(co_await send()); };
+    const auto latest = [](auto latest, auto wrap) -> Task<std::vector<AnyRecord>> {
+        std::vector<AnyRecord> wrapped;
+        for (const T& record : co_await latest()) wrapped.push_back(wrap(record));
+        co_return wrapped;
+    };
+    return {.place = write.place,
+            .send = [=, own = write.send] { return send(own, wrap); },
+            .latest = [=, own = write.latest] { return latest(own, wrap); },
+            .likeness = [=, own = write.likeness](const AnyRecord& any) { return own(unwrap(any)); },
+            .text = [=, own = write.text](const AnyRecord& any) { return own(unwrap(any)); },
+            .begun = write.begun};
+}
+
+template <class T>
+Task<T> recordOnce(Providers providers, RecordWrite<T> write) {
+    co_return std::any_cast<T>((co_await recordAnyOnce(std::move(providers), anyWrite(std::move(write)))).record);
+}
+
+template <class T>
+Task<void> prepareRecord(Providers providers, RecordWrite<T> write) {
+    return prepareAnyRecord(std::move(providers), anyWrite(std::move(write)));
+}

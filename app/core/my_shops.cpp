@@ -1,0 +1,16 @@
+#include "app/core/my_shops.h"
+
+#include "app/core/api_client.h"
+
+using Shops = std::vector<BoutiqueModel>;
+
+const Loader<Shops> myShopsProvider{[](Ref ref) -> Task<Shops> {
+    const ApiClient client = ref.watch(apiClientProvider);
+    co_return readValue<Shops>(co_await client.getJson("/boutiques/miennes"), "data").value_or(Shops{});
+}};
+
+const Loader<std::optional<BoutiqueModel>> myShopProvider{[](Ref ref) -> Task<std::optional<BoutiqueModel>> {
+    ref.watch(myShopsProvider);
+    const Shops shops = co_await ref.load(myShopsProvider);
+    co_return shops.empty() ? std::nullopt : std::optional{shops.front()};
+}};

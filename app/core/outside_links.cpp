@@ -1,0 +1,29 @@
+#include "app/core/outside_links.h"
+
+#include <QRegularExpression>
+#include <QUrl>
+
+#include "engine/channels/channel_names.h"
+
+Task<bool> openExternalUrl(QString address) {
+    try {
+        co_return co_await ask(linksChannel, "open", {{"address", address}}) == true;
+    } catch (const ChannelFailure&) {
+        co_return false;
+    }
+}
+
+Task<bool> callPhoneNumber(QString phone) { return openExternalUrl("tel:+" + normalizePhoneDigits(phone)); }
+
+Task<bool> openWhatsAppChat(QString phone, QString message) {
+    QString address = "https://" TOLVI_WHATSAPP_HOST "/" + normalizePhoneDigits(phone);
+    if (!message.isEmpty()) address += "?text=" + QString::fromLatin1(QUrl::toPercentEncoding(message));
+    return openExternalUrl(address);
+}
+
+QString normalizePhoneDigits(const QString& phone) {
+    static const QRegularExpression others{"[^0-9]"};
+    const QString digits = QString{phone}.remove(others);
+    if (digits.startsWith(u"00")) return digits.mid(2);
+    return digits.size() >= 10 ? digits : "221" + digits;
+}

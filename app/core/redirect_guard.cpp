@@ -1,0 +1,80 @@
+#include "app/core/redirect_guard.h"
+
+#include "app/core/counter_view.h"
+#include "app/core/menu_model.h"
+#include "app/core/navigation.h"
+#include "app/core/session.h"
+#include "app/core/startup_values.h"
+#include "engine/clock.h"
+
+namespace {
+
+constexpr Millis startAnimation = 2420ms;
+const QStringList entryPaths{"/bienvenue", signInPath, "/inscription"};  // left as soon as somebody is signed in
+constexpr auto termsPath = "/conditions";
+
+// Asked for while the program started: the first such location.
+const Provider<QString> rememberedLocation{[](Ref&) { return QString{}; }};
+
+QString takeRemembered(const Providers& providers) {
+    const QString location = providers.read(rememberedLocation);
+    providers.set(rememberedLocation, {});
+    return location;
+}
+
+bool isDoor(const QString& path) { return path == u"/" || path == startPath || entryPaths.contains(path); }
+
+QString landing(const Providers& providers, const SessionModel& session) {
+    const QString remembered = takeRemembered(providers);
+    if (!remembered.isEmpty() && !isDoor(pathOf(remembered))) return remembered;
+    const bool startsAtCounter = providers.read(isWideWindowProvider) && providers.read(counterViewProvider);
+    return startsAtCounter && canAccess("/ventes", session) ? "/comptoir" : dashboardPath;
+}
+
+QString forVisitor(const Providers& providers, const QString& location) {
+    const QString path = pathOf(location);
+    if (entryPaths.contains(path) || path == termsPath) return location;
+    const QString remembered = path == startPath ? takeRemembered(providers) : QString{};
+    return remembered.isEmpty() ? signInPath : remembered;
+}
+
+QString forUser(const Providers& providers, const SessionModel& session, const QString& location) {
+    const QString path = pathOf(location);
+    if (session.utilisateur.motDePasseProvisoire) return "/compte/mot-de-passe";
+    if (mustChooseShop(providers, session)) return "/espaces";
+    if (isDoor(path)) return landing(providers, session);
+    // An administrator's menu is short, but nothing is closed to them.
+    const bool isOpen = session.utilisateur.isAdministrator() ? !isNetworkPath(path) : canAccess(path, session);
+    return isOpen ? location : dashboardPath;
+}
+
+QString nextStop(const Providers& providers, const QString& location) {
+    const QString path = pathOf(location);
+    const SessionState& state = providers.read(sessionProvider);
+    const bool isStart = path == startPath;
+    if (state.isLoading) return isStart || entryPaths.contains(path) || path == termsPath ? location : startPath;
+    if (!providers.read(startupGate).hasData()) {
+        if (!isStart && providers.read(rememberedLocation).isEmpty()) providers.set(rememberedLocation, location);
+        return startPath;
+    }
+    return state.session ? forUser(providers, *state.session, location) : forVisitor(providers, location);
+}
+
+}  // namespace
+
+const Loader<Nothing> startupGate{[](Ref ref) -> Task<Nothing> {
+    const auto values = readStartupValues(ref);
+    co_await delay(startAnimation);
+    co_await values;
+    co_return {};
+}};
+
+bool mustChooseShop(const Providers& providers, const SessionModel& session) {
+    return session.espaces.size() > 1 && !providers.read(activeSpaceIdProvider);
+}
+
+QString settledLocation(const Providers& providers, QString location) {
+    for (QString next = nextStop(providers, location); next != location; next = nextStop(providers, location))
+        location = next;
+    return location;
+}

@@ -1,0 +1,76 @@
+#include "app/core/session.h"
+
+#include <QDebug>
+
+#include "app/core/api_client.h"
+
+namespace {
+
+// A key store that does not answer by then lets the program start without a session. A later answer still counts.
+const Loader<Nothing> patience{[](Ref) -> Task<Nothing> {
+    co_await delay(3s);
+    co_return {};
+}};
+
+// Once a run: does the session of the last run still hold?
+const Loader<Nothing> revalidation{[](Ref ref) -> Task<Nothing> {
+    co_await refreshSession(ref);
+    co_return {};
+}};
+
+SessionModel sessionFrom(const Json& answer, const QString& token) {
+    Json told = jsonAt(answer, "data");
+    if (!told.is_object()) throw JsonFailure{"the account is no object"};
+    told["token"] = token;
+    if (Json& modules = told["acces"]; modules.is_array())
+        for (Json& module : modules) module = jsonText(module);
+    return readRecord<SessionModel>(told);
+}
+
+// None when the service refuses the token.
+Task<std::optional<SessionModel>> askForSession(Providers providers, QString token) {
+    const ApiClient client = providers.read(apiClientProvider);
+    try {
+        co_return sessionFrom(co_await client.getJson("/auth/moi"), token);
+    } catch (const ApiException& failure) {
+        if (failure.statusCode != 401) throw;
+        co_return std::nullopt;
+    }
+}
+
+}  // namespace
+
+const Provider<SessionState> sessionProvider{[](Ref& ref) {
+    ref.read(revalidation);
+    const auto& stored = ref.watch(storedSessionProvider);
+    if (stored.hasData()) return SessionState{.session = *stored};
+    return SessionState{.isLoading = stored.isLoading && ref.watch(patience).isLoading};
+}};
+
+Task<std::optional<SessionModel>> reloadSession(Providers providers) {
+    const auto before = co_await loadStoredSession(providers);
+    if (!before) co_return std::nullopt;
+    const auto told = co_await askForSession(providers, before->token);
+    const auto after = co_await loadStoredSession(providers);
+    const bool isSameSession = after && after->token == before->token;
+    if (!told || !isSameSession) co_return after;  // ended or replaced meanwhile
+    if (*told != *after) storeSession(providers, *told);
+    co_return told;
+}
+
+Task<void> refreshSession(Providers providers) {
+    try {
+        co_await reloadSession(providers);
+    } catch (...) {
+        qDebug().noquote() << "Session non relue : " + failureText(std::current_exception());
+    }
+}
+
+Task<void> signOut(Providers providers) {
+    Task<Json> told = providers.read(apiClientProvider).post("/auth/deconnexion");  // in the session's name still
+    endSession(providers);
+    try {
+        co_await std::move(told);
+    } catch (const ApiException&) {
+    }
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "app/core/session_store.h"
+
+// Who is signed in. It follows the stored session: storing another one changes it everywhere.
+
+struct SessionState {
+    std::optional<SessionModel> session;  // none: nobody, or not known yet
+    bool isLoading = false;               // the stored session is being read, or somebody is signing in
+    std::exception_ptr failure;           // of the last sign-in
+
+    bool operator==(const SessionState&) const = default;
+};
+
+// A sign-in sets `{.isLoading = true}`, then `{.failure = ...}` or calls `openSession`.
+extern const Provider<SessionState> sessionProvider;
+
+// The session as the service tells it now, which is stored; none when it has ended.
+Task<std::optional<SessionModel>> reloadSession(Providers providers);
+Task<void> refreshSession(Providers providers);  // the same; a failure only reaches the debug log
+Task<void> signOut(Providers providers);         // at once; the service is told, but not waited for

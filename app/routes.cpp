@@ -1,0 +1,148 @@
+#include "app/core/screens.h"
+
+#include <QUrlQuery>
+
+#include "app/account/change_code.h"
+#include "app/account/sign_in_screen.h"
+#include "app/account/space_choice_screen.h"
+#include "app/account/terms_screen.h"
+#include "app/core/menu_model.h"
+#include "app/core/navigation.h"
+#include "app/core/redirect_guard.h"
+#include "app/frame/shell.h"
+#include "app/frame/start_screen.h"
+#include "app/kit/buttons.h"
+#include "app/kit/message_state.h"
+#include "app/shop/parties/clients_screen.h"
+#include "app/shop/parties/debts_screen.h"
+#include "app/shop/parties/new_debt_form.h"
+
+namespace {
+
+// What a screen is opened with.
+struct Visit {
+    qint64 id = 0;  // the number in the path
+    QUrlQuery query;
+    const std::any& extra;
+
+    template <class T>
+    std::optional<T> extraAs() const {
+        const T* known = std::any_cast<T>(&extra);
+        return known ? std::optional{*known} : std::nullopt;
+    }
+};
+
+// A screen without settings.
+template <class Screen>
+View bare(const Visit&) {
+    return Screen{};
+}
+
+struct Route {
+    QString path;  // ":id" stands for a number
+    View (*screen)(const Visit&) = nullptr;
+};
+
+// The first that fits counts.
+const std::vector<Route> routes{
+    {"/demarrage", bare<StartScreen>},
+    {"/bienvenue"},
+    {"/connexion", bare<SignInScreen>},
+    {"/conditions", bare<TermsScreen>},
+    {"/inscription"},
+    {"/tableau-de-bord"},
+    {"/mes-annonces"},
+    {"/fil"},
+    {"/boutiques"},
+    {"/recherche"},
+    {"/comptoir"},
+    {"/ventes"},
+    {"/achats"},
+    {"/clients", bare<ClientsScreen>},
+    {"/bilan-modeles"},
+    {"/fournisseurs"},
+    {"/commandes"},
+    {"/budget"},
+    {"/dettes", bare<DebtsScreen>},
+    {"/paiements"},
+    {"/factures"},
+    {"/admin/comptes"},
+    {"/admin/usage"},
+    {"/admin/astuces"},
+    {"/statistiques"},
+    {"/equipe"},
+    {"/equipe/activite"},
+    {"/parrainage"},
+    {"/notifications"},
+    {"/ma-boutique"},
+    {"/messagerie"},
+    {"/stock"},
+    {"/stock/:id"},
+    {"/imei"},
+    {"/compte"},
+    {"/compte/modifier"},
+    {"/espaces", bare<SpaceChoiceScreen>},
+    {"/compte/mot-de-passe", bare<ChangeCodeScreen>},
+    {"/dettes/nouvelle", bare<NewDebtForm>},
+    {"/commandes/nouvelle"},
+    {"/factures/:id"},
+    {"/commandes/:id"},
+    {"/publier"},
+};
+
+// The number in the path, 0 without one; none when the path is another.
+std::optional<qint64> match(const Route& route, const QString& path) {
+    if (!route.path.endsWith(u":id")) return route.path == path ? std::optional{0LL} : std::nullopt;
+    const QString start = route.path.chopped(3), rest = path.mid(start.size());
+    const bool isNumber = !rest.isEmpty() && std::ranges::all_of(rest, [](QChar c) { return c >= u'0' && c <= u'9'; });
+    bool fits = false;
+    const qint64 id = rest.toLongLong(&fits);
+    return path.startsWith(start) && isNumber && fits ? std::optional{id} : std::nullopt;
+}
+
+struct UnknownPage {
+    bool operator==(const UnknownPage&) const = default;
+    View build(Context& context) const {
+        return MessageState{
+            .icon = "search",
+            .title = "Page introuvable",
+            .message = "Cette adresse ne mène à aucune page.",
+            .actions = {AppButton{.label = "Retour à l'accueil", .onTap = [context] { navigateTo(context, "/"); }}}};
+    }
+};
+
+struct PageToCome {
+    QString path;
+    bool operator==(const PageToCome&) const = default;
+    View build(Context&) const {
+        const MenuDestination* section = destinationAt(path);
+        return MessageState{.icon = section ? section->icon : QString{"hourglass"},
+                            .title = sectionLabel(path),
+                            .message = "Cette section n'est pas encore disponible dans cette version."};
+    }
+};
+
+// Of the bottom bar.
+int tabOf(const QString& path) {
+    if (path == u"/ventes") return 2;
+    return path == u"/stock" || path == u"/admin/comptes" ? 1 : -1;
+}
+
+}  // namespace
+
+View screenAt(const QString& location, const std::any& extra) {
+    const QString path = pathOf(location);
+    for (const Route& route : routes) {
+        const auto id = match(route, path);
+        if (!id) continue;
+        if (!route.screen)
+            return path == dashboardPath ? View{PageToCome{path}} : PageFrame{PageToCome{path}, tabOf(path)};
+        return route.screen({*id, QUrlQuery{location.section('?', 1)}, extra});
+    }
+    return UnknownPage{};
+}
+
+bool hasScreen(const QString& path) {
+    const auto route = std::ranges::find(routes, path, &Route::path);
+    return route != routes.end() && route->screen;
+}

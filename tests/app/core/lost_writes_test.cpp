@@ -1,0 +1,166 @@
+#include "app/core/lost_writes.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+struct Entry {
+    qint64 id = 0;
+    QString client;
+    int amount = 0;
+};
+
+// A service that records entries, and a line that may lose its answers.
+struct LostWritesTest : Test {
+    std::vector<Entry> records{{1, "Awa", 500}};
+    std::optional<Millis> arrival = 0ms;  // of what is sent; none when it gets lost on its way
+    bool losesAnswer = false, cutsLine = false, canLook = true;
+    QStringList asked;
+    std::optional<int> decision;
+
+    ManualClock clock;
+    Providers providers;
+    std::vector<Timer> arrivals;
+
+    LostWritesTest() {
+        providers.set(lostWriteQuestionProvider, [this](QStringList arrived) { return decide(arrived); });
+    }
+
+    Task<std::optional<int>> decide(QStringList arrived) {
+        asked = arrived;
+        co_return decision;
+    }
+    Task<Entry> send(Entry entry) {
+        entry.id = records.back().id + 1;
+        if (arrival == 0ms) records.push_back(entry);
+        if (arrival && *arrival > 0ms) arrivals.push_back(after(*arrival, [this, entry] { records.push_back(entry); }));
+        canLook = !cutsLine;
+        if (losesAnswer) throw ApiException{"cut"};
+        co_return entry;
+    }
+    Task<std::vector<Entry>> latest() {
+        if (canLook) co_return std::vector{records};
+        ApiException failure{"no connection"};
+        failure.isConnectivity = true;
+        throw failure;
+    }
+
+    // What becomes of a save: "recorded", or why it failed.
+    QString save(const QString& client, int amount, DateTime begun) {
+        const RecordWrite<Entry> write{
+            .place = "/entries",
+            .send =
+                [=, this] {
+                    return send({0, client, amount});
+                },
+            .latest = [this] { return latest(); },
+            .likeness =
+                [=](const Entry& found) {
+                    if (found.client != client) return Likeness::None;
+                    return found.amount == amount ? Likeness::Full : Likeness::Some;
+                },
+            .text = [](const Entry& found) { return QString{"%1 %2"}.arg(found.client).arg(found.amount); },
+            .begun = begun};
+        QString outcome;
+        start([](Providers providers, RecordWrite<Entry> write, QString* outcome) -> Task<void> {
+            try {
+                co_await recordOnce<Entry>(providers, write);
+                *outcome = "recorded";
+            } catch (const ApiException& failure) {
+                *outcome = failure.message;
+            }
+        }(providers, write, &outcome));
+        clock.advance(20s);
+        return outcome;
+    }
+    size_t added() const { return records.size() - 1; }
+};
+
+}  // namespace
+
+TEST_F(LostWritesTest, WhatWasLostIsLookedForAndNeverRecordedTwice) {
+    const struct {
+        const char* what;
+        std::optional<Millis> arrival;
+        const char* first;
+    } cases[]{
+        {"only the answer was lost", 0ms, "recorded"},
+        {"it arrives late", 7s, "recorded"},
+        {"it never arrives", {}, "La connexion a coupé avant l'enregistrement. Enregistrez à nouveau."},
+    };
+    for (const auto& [what, howLate, first] : cases) {
+        SCOPED_TRACE(what);
+        const DateTime begun = now();
+        const size_t before = records.size();
+        arrival = howLate;
+        losesAnswer = true;
+        EXPECT_EQ(save("Awa", 500, begun), first);
+        losesAnswer = false;
+        arrival = 0ms;
+        if (!howLate) EXPECT_EQ(save("Awa", 500, begun), "recorded");
+        EXPECT_EQ(records.size(), before + 1);
+        EXPECT_TRUE(asked.isEmpty()) << "an entry like it was there before, and is no answer";
+    }
+}
+
+TEST_F(LostWritesTest, WithoutAConnectionItIsLookedForBeforeTheNextAttempt) {
+    const DateTime begun = now();
+    losesAnswer = cutsLine = true;
+    const QString first = save("Awa", 500, begun);
+    EXPECT_TRUE(first.contains("on ne sait pas encore")) << qPrintable(first);
+    EXPECT_EQ(save("Awa", 500, begun), "no connection");
+    losesAnswer = cutsLine = false;
+    canLook = true;
+    EXPECT_EQ(save("Awa", 500, begun), "recorded");
+    EXPECT_EQ(added(), 1);
+}
+
+TEST_F(LostWritesTest, TheUserDecidesWhatALookCantTell) {
+    const auto loseOne = [this] {
+        losesAnswer = cutsLine = true;
+        const DateTime begun = now();
+        save("Awa", 500, begun);
+        losesAnswer = cutsLine = false;
+        canLook = true;
+        return begun;
+    };
+    DateTime begun = loseOne();
+    EXPECT_TRUE(save("Awa", 700, begun).startsWith("Rien d'autre")) << "corrected since, and the question left open";
+    EXPECT_EQ(asked, QStringList{"Awa 500"});
+    decision = 1;
+    EXPECT_EQ(save("Awa", 700, begun), "recorded");
+    EXPECT_EQ(added(), 2) << "the correction as well, and the first as it was";
+
+    loseOne();
+    decision = 0;
+    EXPECT_EQ(save("Awa", 500, now()), "recorded") << "typed again in another form";
+    EXPECT_EQ(added(), 3);
+
+    begun = loseOne();
+    records.push_back({9, "Awa", 500});  // from another device
+    asked.clear();
+    EXPECT_EQ(save("Awa", 500, begun), "recorded");
+    EXPECT_EQ(asked.size(), 2);
+    EXPECT_EQ(added(), 5);
+}
+
+TEST_F(LostWritesTest, WhatWasReadBeforehandIsNotReadAgain) {
+    // prepared while the user confirms
+    int looks = 0;
+    RecordWrite<Entry> write{.place = "/entries",
+                             .send =
+                                 [this] {
+                                     return send({0, "Awa", 500});
+                                 },
+                             .latest = [this, &looks] { return ++looks, latest(); },
+                             .likeness = [](const Entry&) { return Likeness::Full; },
+                             .text = [](const Entry&) { return QString{}; }};
+    start(prepareRecord<Entry>(providers, write));
+    start([](Providers providers, RecordWrite<Entry> write) -> Task<void> {
+        co_await recordOnce<Entry>(providers, write);
+    }(providers, write));
+    EXPECT_EQ(added(), 1);
+    EXPECT_EQ(looks, 1);
+}

@@ -1,0 +1,74 @@
+#include "app/core/navigation.h"
+
+#include "app/core/session.h"
+#include "engine/views/box.h"
+#include "engine/views/tap.h"
+#include "tests/support/shop_app.h"
+
+using namespace testing;
+
+namespace {
+
+// A page that can be opened from anywhere, and closes with a number.
+struct NumberPage {
+    int number;
+    View build(Context& context) const {
+        return Tap{.onTap = [context, number = number] { popPage(context, number); },
+                   .spokenLabel = "Donner " + QString::number(number),
+                   .child = Box{.width = 100, .height = 40}};
+    }
+};
+
+QStringList openLocations(const ShopApp& app) {
+    QStringList locations;
+    const OpenPages& pages = app.providers().read(openPagesProvider);
+    for (const auto* stack : {&pages.branches[0], &pages.above})
+        for (const OpenPage& page : *stack) locations << page.location;
+    return locations;
+}
+
+// What a page closed with: "7", "nothing", or "open" while it hasn't.
+std::shared_ptr<QString> answerOf(Task<std::optional<int>> page) {
+    const auto answer = std::make_shared<QString>("open");
+    start([](Task<std::optional<int>> page, std::shared_ptr<QString> answer) -> Task<void> {
+        const auto value = co_await page;
+        *answer = value ? QString::number(*value) : "nothing";
+    }(std::move(page), answer));
+    return answer;
+}
+
+}  // namespace
+
+TEST(Navigation, TheMenuLeavesNoPileOfPages) {
+    ShopApp app;
+    for (const char* entry : {"Ventes", "Clients", "Ventes", "Ventes", "Factures"}) app.tap(entry);
+    EXPECT_EQ(openLocations(app), (QStringList{"/tableau-de-bord", "/clients", "/ventes", "/factures"}));
+    app.tap("Tableau de bord");
+    EXPECT_EQ(openLocations(app), QStringList{"/tableau-de-bord"});
+}
+
+TEST(Navigation, APageAnswersWhoeverOpenedIt) {
+    ShopApp app;
+    const Context from = app.stage().root().children().front()->context();
+    const auto first = answerOf(pushPage<int>(from, NumberPage{7}));
+    const auto second = answerOf(pushPage<int>(from, NumberPage{8}));
+    app.tap("Donner 8");
+    EXPECT_EQ(*second, "8");
+    EXPECT_EQ(*first, "open");
+
+    const auto above = answerOf(pushLocation<int>(from, "/factures/3"));
+    EXPECT_EQ(app.location(), "/factures/3");
+    navigateTo(from, "/clients");
+    EXPECT_EQ(*first, "nothing");
+    EXPECT_EQ(*above, "nothing");
+    EXPECT_EQ(*answerOf(pushLocation<int>(from, "/fil")), "nothing") << "the way there is closed";
+    EXPECT_EQ(app.location(), "/tableau-de-bord");
+}
+
+TEST(Navigation, SigningOutClosesEverything) {
+    ShopApp app;
+    app.tap("Ventes");
+    endSession(app.providers());
+    EXPECT_TRUE(app.hides("Ventes"));
+    EXPECT_EQ(openLocations(app), QStringList{"/connexion"});
+}

@@ -1,0 +1,109 @@
+#include "app/core/session.h"
+
+#include "tests/app/core/core_fixture.h"
+
+using namespace testing;
+
+class SessionTest : public CoreTest {
+protected:
+    SessionState state() const { return providers.read(sessionProvider); }
+    bool isStored() const { return keyStore.texts.contains("tolvi_session"); }
+};
+
+TEST_F(SessionTest, OutlivesTheProgramAndLearnsWhatChanged) {
+    SessionModel session = newSession();
+    const QString name = std::exchange(session.utilisateur.nom, "Ancien nom");
+    storeInAdvance(session);
+    EXPECT_EQ(state().session->utilisateur.nom, "Ancien nom") << "at once, before the service has answered";
+
+    resultOf(refreshSession(providers));
+    EXPECT_EQ(state().session->utilisateur.nom, name);
+    EXPECT_THAT(keyStore.texts["tolvi_session"].toStdString(), HasSubstr(name.toStdString()));
+
+    resultOf(client().getJson("/clients"));
+    EXPECT_EQ(keyStore.calls.count("read tolvi_session"), 1) << "key stores are slow";
+    const auto writes = keyStore.calls.count("write tolvi_session");
+    resultOf(refreshSession(providers));
+    EXPECT_EQ(keyStore.calls.count("write tolvi_session"), writes) << "nothing was new";
+}
+
+TEST_F(SessionTest, ThrowsADamagedOneAway) {
+    SessionModel session = newSession();
+    Json withoutToken = writeRecord(session);
+    withoutToken.erase("token");
+    for (const QString& text : {QString{"{\"token\":\"" + session.token}, QString{"[]"}, jsonText(withoutToken),
+                                QString{R"({"token":"a","boutique_active":1e999})"}}) {
+        keyStore.texts["tolvi_session"] = text;
+        providers.invalidate(storedSessionProvider);
+        EXPECT_FALSE(resultOf(loadStoredSession(providers))) << qPrintable(text);
+        EXPECT_FALSE(isStored()) << qPrintable(text);
+        EXPECT_EQ(state(), SessionState{});
+    }
+}
+
+TEST_F(SessionTest, ASlowKeyStoreDoesNotHoldUpTheStart) {
+    ManualClock clock;
+    storeInAdvance(newSession());
+    keyStore.isSilent = true;
+    EXPECT_TRUE(state().isLoading);
+    clock.advance(3s);
+    EXPECT_EQ(state(), SessionState{});
+    keyStore.speak();
+    EXPECT_TRUE(isSignedIn()) << "late, but still right";
+}
+
+TEST_F(SessionTest, EndsOnceHoweverManyRequestsAreRefused) {
+    signIn();
+    setActiveSpace(providers, 12);
+    service.endAllSessions();
+    std::vector<Task<Json>> tasks;
+    for (int i = 0; i < 5; ++i) tasks.push_back(client().post("/clients"));
+    for (auto& task : tasks) EXPECT_THROW(resultOf(std::move(task)), ApiException);
+
+    EXPECT_FALSE(isSignedIn());
+    EXPECT_EQ(keyStore.calls.count("delete tolvi_session"), 1);
+    EXPECT_EQ(keyStore.texts, (std::map<QString, QString>{})) << "the shop goes, too";
+    EXPECT_EQ(providers.read(sessionMessageProvider), "Votre session a expiré. Reconnectez-vous pour continuer.");
+}
+
+TEST_F(SessionTest, SurvivesTheRefusalOfAnOlderToken) {
+    signIn();
+    service.refuseToken("POST /clients");
+    service.answerSlowly(50ms, "POST /clients");
+    Task<Json> late = client().post("/clients");
+    signIn(logins::employee);
+    EXPECT_THROW(resultOf(std::move(late)), ApiException);
+    EXPECT_TRUE(isSignedIn());
+    EXPECT_TRUE(isStored());
+}
+
+TEST_F(SessionTest, GoesOnWithTheOneThatAnotherWindowHasStored) {
+    signIn();
+    const qint64 shop = state().session->espaces.front().boutiqueId;
+    setActiveSpace(providers, shop);
+    service.endAllSessions();
+    const SessionModel newer = newSession();  // as after another choice of the code
+    storeInAdvance(newer);
+    EXPECT_THROW(resultOf(client().post("/clients")), ApiException);
+    EXPECT_EQ(state().session, newer);
+    EXPECT_TRUE(isStored());
+    EXPECT_EQ(providers.read(activeSpaceIdProvider), shop);
+    resultOf(client().getJson("/clients"));
+}
+
+TEST_F(SessionTest, WhoSignsOutDuringARefreshStaysOut) {
+    signIn();
+    service.answerSlowly(50ms, "GET /auth/moi");
+    Task<void> refresh = refreshSession(providers);
+    endSession(providers);
+    resultOf(std::move(refresh));
+    EXPECT_FALSE(isSignedIn());
+    EXPECT_FALSE(isStored());
+}
+
+TEST_F(SessionTest, NobodyIsSignedInWhomTheKeyStoreRefuses) {
+    keyStore.isBroken = true;
+    EXPECT_THROW(signIn(), ChannelFailure);
+    EXPECT_FALSE(isSignedIn());
+    EXPECT_EQ(providers.read(sessionRevisionProvider), 0);
+}
