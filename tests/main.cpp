@@ -3,6 +3,8 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
+#include "engine/assets.h"
+
 // Qt's network thread may leave a request behind when the program ends in its midst.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libQt6Network\n"; }
 
@@ -12,6 +14,8 @@ int main(int count, char** arguments) {
     for (const char* own : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"}) qunsetenv(own);
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application{count, arguments};
+    useAssets();
+    application.setFont(QFont{"Inter"});  // what a text measures doesn't depend on this computer's fonts
     testing::InitGoogleMock(&count, arguments);
     return RUN_ALL_TESTS();
 }

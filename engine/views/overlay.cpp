@@ -118,7 +118,6 @@ class CoverWidget final : public Surface<QWidget> {
 public:
     CoverWidget(const Part& part, QWidget* parent) : Surface{part, parent} {
         before_ = window()->focusWidget();
-        placeBefore_ = part.stage().lastFocus();
         focusWatch_ = connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
             if (now) keepFocus(*now);
         });
@@ -134,9 +133,10 @@ public:
         disconnect(focusWatch_);
         const QWidget* now = window()->focusWidget();
         if (now && now != this && !isAncestorOf(now) && !now->isAncestorOf(this)) return;
-        if (before_ && before_->isVisible()) return part().stage().giveKeyboard(*before_);
-        if (parentWidget()) parentWidget()->setFocus(Qt::PopupFocusReason);
-        part().stage().resumeFrom(placeBefore_);
+        if (before_ && before_->isVisible())
+            part().stage().giveKeyboard(*before_);
+        else if (parentWidget())
+            parentWidget()->setFocus(Qt::PopupFocusReason);
     }
 
 protected:
@@ -169,7 +169,6 @@ private:
     }
 
     QPointer<QWidget> before_;
-    Stage::FocusPlace placeBefore_;
     QMetaObject::Connection focusWatch_;
 };
 

@@ -195,7 +195,7 @@ void Stage::mousePressEvent(QMouseEvent*) {
 
 void Stage::giveKeyboard(QWidget& widget) {
     widget.setFocus(Qt::PopupFocusReason);
-    if (widget.isEnabled()) return;
+    if (widget.isEnabled()) return rememberFocus();  // it may be gone before the next frame stands
     setFocus(Qt::OtherFocusReason);
     lostFocus_ = &widget;
 }

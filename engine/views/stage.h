@@ -25,14 +25,6 @@ public:
     void beginTabsIn(const Context& part);          // gives the keyboard to nobody: the next Tab leads there
     int builds() const { return builds_; }          // parts built so far
 
-    // Where the keyboard was last: when that is gone, the next Tab leads to what is nearest.
-    struct FocusPlace {
-        QPointer<QWidget> widget, parent, grandparent;
-        QRect place;
-    };
-    const FocusPlace& lastFocus() const { return lastFocus_; }
-    void resumeFrom(const FocusPlace& place) { lastFocus_ = place; }
-
 protected:
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
@@ -58,7 +50,10 @@ private:
     std::set<std::pair<int, Part*>> asleep_;  // marked while they are hidden: built when they are shown again
     std::vector<std::function<void()>> afterFrame_;
     QPointer<QWidget> lostFocus_;  // had the keyboard when it was hidden or switched off
-    FocusPlace lastFocus_;
+    struct {
+        QPointer<QWidget> widget, parent, grandparent;
+        QRect place;
+    } lastFocus_;
     Context tabsBegin_;
     int builds_ = 0;
     bool isFrameDue_ = false, isInFrame_ = false;

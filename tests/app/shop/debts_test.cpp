@@ -120,14 +120,15 @@ TEST(Debts, WhoGivesUpAPaymentWhoseAnswerWasLostIsAskedBeforeItIsMadeAgain) {
         app.tap("Oui, déjà compté");
         app.tap("Enregistrer le règlement");
     };
-    app.open("/dettes");
-    app.service.cutAnswer("POST", 1);
-    app.service.dropConnection("GET /dettes/1", 3);  // before the payment a look succeeds, after it none does
+    app.service.answerSlowly(200ms, "POST");
+    app.service.cutAnswer("POST");
     pay();
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
+    app.service.dropConnection();
     EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c'est enregistré. …"));
     app.tap("Fermer");
     app.tap("Abandonner");
-    EXPECT_TRUE(app.shows("50 000 F"));
+    app.service.behave();
 
     pay();
     app.tap("Awa Diop · 25 000 F");

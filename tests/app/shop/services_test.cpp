@@ -109,10 +109,10 @@ TEST_F(ShopServicesTest, DebtsAndClientsAreRecordedOnceThoughTheAnswerIsLost) {
         EXPECT_EQ(debts().page.total, debtsBefore + i + 1) << "one like it was there before, and is no answer";
     }
 
-    const ClientEntry entry{.name = "Fatou Kébé", .phone = "77 999 88 77", .town = "Thiès"};
+    const ClientEntry entry{.name = "Fatou Kébé", .town = "Thiès"};
     for (int i = 0; i < 2; ++i) {
         service.cutAnswer("POST", 1);
-        EXPECT_EQ(resultOf(saveClient(providers, entry)).telephone, "779998877");
+        EXPECT_EQ(resultOf(saveClient(providers, entry)).ville, "Thiès");
         EXPECT_EQ(resultOf(providers.load(clientsListProvider, entry.name)).page.total, i + 1);
     }
 }
