@@ -1,4 +1,4 @@
-#include "app/frame/stock_kinds.h"
+#include "app/kit/stock_kinds.h"
 
 StockKindLook lookOf(Rayon kind) {
     switch (kind) {
