@@ -25,13 +25,13 @@ class CodeScanDialog::State : public ViewState<CodeScanDialog> {
 
     std::optional<QString> code() const {
         if (!isImei()) return cleanSerialNumber(field_.text());
-        const QString imei = field_.text().left(imeiLength);  // scanners may add the software version
+        const QString imei = scannedDeviceNumber(field_.text());
         return isValidImei(imei) ? std::optional{imei} : std::nullopt;
     }
     QString refusal() const {
         if (!isImei()) return "Un numéro de série compte 6 à 20 lettres et chiffres.";
-        return field_.text().size() < imeiLength ? "Un IMEI compte 15 chiffres."
-                                                 : "Ce numéro ne passe pas le contrôle IMEI. Scannez à nouveau.";
+        return field_.text().size() < 15 ? "Un IMEI compte 15 chiffres."
+                                         : "Ce numéro ne passe pas le contrôle IMEI. Scannez à nouveau.";
     }
 
     void check() {
@@ -63,7 +63,6 @@ class CodeScanDialog::State : public ViewState<CodeScanDialog> {
                  {.label = "Valider", .onTap = [this] { check(); }}})};
     }
 
-    static constexpr int imeiLength = 15;
     TextControl field_;
     QString error_;
 };

@@ -1,10 +1,9 @@
 #pragma once
 
+#include "app/kit/device_number.h"
 #include "engine/views/field.h"
 
 // The codes of devices, mostly read by a scan gun: it types them like a keyboard, very fast, and ends with Enter.
-
-enum class DeviceCode { Imei, SerialNumber };
 
 // Asks for one valid code, scanned or typed.
 Task<std::optional<QString>> openCodeScanDialog(Context from, DeviceCode kind = DeviceCode::Imei);

@@ -50,22 +50,3 @@ std::optional<qint64> typedNumber(const QString& text) {
     const qint64 number = digits.toLongLong(&isNumber);
     return isNumber ? std::optional{number} : std::nullopt;
 }
-
-bool isValidImei(const QString& text) {
-    if (text.size() != 15 || !std::ranges::all_of(text, isDigit)) return false;
-    int sum = 0;
-    for (int i = 0; i < 15; ++i) {
-        const int digit = text[i].unicode() - u'0', weighted = i % 2 ? 2 * digit : digit;
-        sum += weighted > 9 ? weighted - 9 : weighted;
-    }
-    return sum % 10 == 0;
-}
-
-std::optional<QString> cleanSerialNumber(const QString& text) {
-    static const QRegularExpression scanned{"^[A-Z0-9]{6,21}$"}, serial{"^(?=[A-Z0-9]*[A-Z])[A-Z0-9]{6,20}$"};
-    QString code = text.trimmed().toUpper();
-    if (!scanned.match(code).hasMatch()) return {};
-    const bool hasPrefix = code.startsWith('S') && (code.size() == 11 || code.size() == 13);  // of barcodes
-    if (hasPrefix) code.remove(0, 1);
-    return serial.match(code).hasMatch() ? std::optional{code} : std::nullopt;
-}

@@ -4,7 +4,7 @@
 
 #include "engine/views/text_formatters.h"
 
-// What fields make of a text while it is typed, pasted or scanned, and checks of the codes that devices carry.
+// What fields make of a text while it is typed, pasted or scanned.
 
 // --- for Field::formatters
 TextValue upperCaseFormatter(const TextValue& before, TextValue now);
@@ -18,7 +18,3 @@ QString azertyToDigits(QString text);
 // --- amounts
 QString groupDigitsWithDots(const QString& text);
 std::optional<qint64> typedNumber(const QString& text);  // of its digits, whatever stands between them
-
-// --- codes
-bool isValidImei(const QString& text);
-std::optional<QString> cleanSerialNumber(const QString& text);  // none when it can't be one

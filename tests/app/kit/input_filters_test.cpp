@@ -34,16 +34,3 @@ TEST(InputFilters, ReadNumbersAsTheyWereTyped) {
     EXPECT_EQ(typedNumber("F"), std::nullopt);
     EXPECT_EQ(typedNumber("99999999999999999999"), std::nullopt);
 }
-
-TEST(InputFilters, KnowTheCodesOfDevices) {
-    EXPECT_TRUE(isValidImei("490154203237518"));
-    for (const char* wrong : {"490154203237519", "49015420323751", "4901542032375180", "49015420323751a", ""})
-        EXPECT_FALSE(isValidImei(wrong)) << wrong;
-
-    const struct {
-        const char *scanned, *expected;  // null: refused
-    } serials[] = {{"s1abcdefgh2", "1ABCDEFGH2"}, {"S12345678", "S12345678"}, {" f2lx1234 ", "F2LX1234"},
-                   {"123456789", nullptr},        {"AB12", nullptr},          {"ABC-1234", nullptr}};
-    for (const auto& [scanned, expected] : serials)
-        EXPECT_EQ(cleanSerialNumber(scanned), expected ? std::optional{QString{expected}} : std::nullopt) << scanned;
-}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <optional>
+#include <QString>
+
+// The number that tells a device from all others: its IMEI, 15 digits, or the serial number of one that has none.
+// Numbers are kept, sent and compared as `normalizeDeviceIdentifier` gives them.
+
+enum class DeviceCode { Imei, SerialNumber };
+
+QString normalizeDeviceIdentifier(const QString& typed);  // digits alone, or with capital letters
+QString scannedDeviceNumber(const QString& scanned);      // the same, without what scanners add to an IMEI
+
+// What is wrong with a normalised number; empty for a good one. Where an IMEI is asked for, a serial number does too.
+QString validateImeiOrSerial(const QString& number, DeviceCode asked = DeviceCode::Imei);
+
+bool isValidImei(const QString& number);
+bool isSerialNumber(const QString& number);
+std::optional<QString> cleanSerialNumber(const QString& scanned);  // none when it can't be one

@@ -1,0 +1,46 @@
+#include "app/kit/device_number.h"
+
+#include <gtest/gtest.h>
+
+TEST(DeviceNumber, IsOneWhateverStandsInIt) {
+    const struct {
+        const char *typed, *number;
+    } cases[] = {
+        {"490154-203237 518", "490154203237518"}, {"f17xk-9q2", "F17XK9Q2"}, {" — ", ""}, {"imei: 4901", "IMEI4901"}};
+    for (const auto& [typed, number] : cases) EXPECT_EQ(normalizeDeviceIdentifier(typed), number);
+
+    EXPECT_EQ(scannedDeviceNumber("4901542032375180"), "490154203237518");
+    EXPECT_EQ(scannedDeviceNumber("49015420323751802"), "490154203237518");
+    EXPECT_EQ(scannedDeviceNumber("490154203237518021").size(), 18);
+    EXPECT_EQ(scannedDeviceNumber("F17XK9Q2F17XK9Q2").size(), 16);
+}
+
+TEST(DeviceNumber, IsCheckedInOneWay) {
+    const QString misread = "Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste.";
+    const QString notSerial = "Un numéro de série compte 6 à 20 lettres et chiffres.";
+    const struct {
+        const char* number;
+        DeviceCode asked;
+        QString refusal;
+    } cases[] = {
+        {"490154203237518", DeviceCode::Imei, ""},
+        {"490154203237519", DeviceCode::Imei, misread},
+        {"49015420323751", DeviceCode::Imei, "Un IMEI compte 15 chiffres — celui-ci en a 14."},
+        {"", DeviceCode::Imei, "Scannez ou tapez le numéro."},
+        {"ABC123", DeviceCode::Imei, ""},
+        {"AB123", DeviceCode::Imei, notSerial},
+        {"", DeviceCode::SerialNumber, "Scannez ou tapez le numéro de série."},
+        {"490154203237518", DeviceCode::SerialNumber, notSerial},
+        {"ABCDEFGHIJKLMNOPQRST1", DeviceCode::SerialNumber, notSerial},
+    };
+    for (const auto& [number, asked, refusal] : cases) EXPECT_EQ(validateImeiOrSerial(number, asked), refusal);
+}
+
+TEST(DeviceNumber, ScannedSerialNumbersLoseTheirPrefix) {
+    const struct {
+        const char *scanned, *expected;  // null: refused
+    } cases[] = {{"s1abcdefgh2", "1ABCDEFGH2"}, {"S12345678", "S12345678"}, {" f2lx1234 ", "F2LX1234"},
+                 {"123456789", nullptr},        {"AB12", nullptr},          {"ABC-1234", nullptr}};
+    for (const auto& [scanned, expected] : cases)
+        EXPECT_EQ(cleanSerialNumber(scanned), expected ? std::optional{QString{expected}} : std::nullopt) << scanned;
+}
