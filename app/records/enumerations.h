@@ -19,6 +19,7 @@ enum class TypeFacture { tout, facture, recu, proforma };
 
 enum class Rayon { telephone, tablette, montre, ecouteurs, accessoire, piece };  // kinds of article
 enum class FiltreStock { tout, seuil, rupture };
+enum class SensMouvement { entrer, sortir, ajuster };
 
 enum class FamilleActivite { stock, ventes, annonces, commandes, equipe };  // of the team's journal
 

@@ -63,6 +63,40 @@ Fields AchatModel::fields() const {
              {"articles", articles}}};
 }
 
+Fields SaleRequestLine::fields() const {
+    return {"SaleRequestLine",
+            {{"produit_id", produitId, required},
+             {"quantite", quantite, required},
+             {"prix_vente_unitaire", prixVenteUnitaire},
+             {"hors_stock", horsStock},
+             {"prix_achat_unitaire", prixAchatUnitaire},
+             {"fournisseur_nom", fournisseurNom},
+             {"imeis", imeis},
+             {"garantie_type", garantieType},
+             {"garantie_jours", garantieJours}}};
+}
+
+Fields SaleRequestTradeIn::fields() const {
+    return {"SaleRequestTradeIn",
+            {{"produit_id", produitId, required},
+             {"valeur", valeur},
+             {"imei", imei},
+             {"etat", etat, required},
+             {"defauts", defauts}}};
+}
+
+Fields SaleRequest::fields() const {
+    return {"SaleRequest",
+            {{"client_id", clientId},
+             {"lignes", lignes},
+             {"echanges", echanges},
+             {"complement_echange", complementEchange},
+             {"montant_paye", montantPaye, required},
+             {"mode_paiement", modePaiement, required},
+             {"remise", remise},
+             {"taux_tva", tauxTva}}};
+}
+
 Fields StatementSale::fields() const {
     return {"StatementSale",
             {{"numero", numero},

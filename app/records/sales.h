@@ -82,6 +82,44 @@ struct StatementSale {
     Fields fields() const;
 };
 
+// --- What the shop tells the service of a sale. Its body is `bodyOf(request)`.
+
+struct SaleRequestLine {
+    qint64 produitId = 0, quantite = 1;
+    std::optional<qint64> prixVenteUnitaire;  // the service works it out of an exchange's complement
+    std::optional<bool> horsStock;            // true, or not told
+    std::optional<qint64> prixAchatUnitaire;
+    std::optional<QString> fournisseurNom;
+    QStringList imeis;
+    std::optional<QString> garantieType;
+    std::optional<qint64> garantieJours;
+
+    Fields fields() const;
+};
+
+struct SaleRequestTradeIn {
+    qint64 produitId = 0;
+    std::optional<qint64> valeur;
+    std::optional<QString> imei;
+    QString etat;
+    QStringList defauts;
+
+    Fields fields() const;
+};
+
+struct SaleRequest {
+    std::optional<qint64> clientId;
+    std::vector<SaleRequestLine> lignes;
+    std::vector<SaleRequestTradeIn> echanges;
+    std::optional<qint64> complementEchange;
+    qint64 montantPaye = 0;
+    QString modePaiement;
+    std::optional<qint64> remise;
+    std::optional<double> tauxTva;
+
+    Fields fields() const;
+};
+
 // --- A sale that is being typed
 
 struct LineWarranty {

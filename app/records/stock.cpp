@@ -8,6 +8,10 @@ std::optional<ImeiGuarantee> guaranteeIn(const Json& value) {
 
 std::optional<QString> brandNameIn(const Json& product) { return nameIn(jsonAt(product, "marque")); }
 
+bool isInAStock(const VerificationImeiModel& device) {
+    return device.statut == u"en_stock" || device.statut == u"reserve" || device.statut == u"sav";
+}
+
 QStringList coloursIn(const Json& list) {
     QStringList colours;
     for (const QString& text : textsIn(list))
@@ -47,6 +51,11 @@ QString formatProductLabel(const ProduitModel& product) {
     return label;
 }
 
+Rayon kindOf(const ProduitModel& product) {
+    const auto slug = product.categorie ? product.categorie->slug : std::nullopt;
+    return memberNamed<Rayon>(slug.value_or(QString{})).value_or(Rayon::telephone);
+}
+
 Fields StockModel::fields() const {
     return {"StockModel",
             {{"id", id, required},
@@ -69,6 +78,11 @@ Fields ArticleStockModel::fields() const {
              {"prix_vente", prixVente},
              {"photos", photos},
              {"produit", produit}}};
+}
+
+std::optional<qint64> ArticleStockModel::usualPrice() const {
+    const bool isTracked = produit && produit->suiviImei;  // each of its devices may have a price of its own
+    return prixVente && !isTracked ? prixVente : prixVenteConseille;
 }
 
 QString stockArticleLabel(const ArticleStockModel& article) {
@@ -173,9 +187,9 @@ Fields VerificationImeiModel::fields() const {
              {"mon_achat", monAchat}}};
 }
 
-bool VerificationImeiModel::isHeldByAnotherSeller() const {
-    return !detenteur && (statut == u"en_stock" || statut == u"reserve" || statut == u"sav");
-}
+// Who holds a device is told only to the holder.
+bool VerificationImeiModel::isHeldByAnotherSeller() const { return !detenteur && isInAStock(*this); }
+bool VerificationImeiModel::isInOwnStock() const { return detenteur && isInAStock(*this); }
 
 TacRecognition readTacRecognition(const Json& data) {
     TacRecognition read;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/records/enumerations.h"
 #include "app/records/value.h"
 
 // What a shop holds: products of the catalogue, depots with their articles, devices told apart by their IMEI.
@@ -36,6 +37,7 @@ struct ProduitModel {
 };
 
 QString formatProductLabel(const ProduitModel& product);  // Oriva 12 OR-1202 128 Go
+Rayon kindOf(const ProduitModel& product);                // by its category; a phone when that tells nothing
 
 // A depot.
 struct StockModel {
@@ -55,6 +57,9 @@ struct ArticleStockModel {
     QStringList photos;
     std::optional<ProduitModel> produit;
 
+    qint64 available() const { return quantite - quantiteReservee; }
+    bool isBelowThreshold() const { return quantiteMinimale > 0 && quantite <= quantiteMinimale; }
+    std::optional<qint64> usualPrice() const;  // at which a unit is sold
     Fields fields() const;
 };
 
@@ -155,6 +160,8 @@ struct VerificationImeiModel {
     std::shared_ptr<const ImeiPurchaseSummary> monAchat;
 
     bool isHeldByAnotherSeller() const;
+    bool isInOwnStock() const;  // also reserved, or away for repair
+    bool wasSoldHere() const { return detenteur && statut == u"vendu"; }
     Fields fields() const;
 };
 
