@@ -1,0 +1,31 @@
+#pragma once
+
+#include "app/kit/device_number.h"
+#include "engine/views/field.h"
+
+// For the number of one device, typed or scanned. Only what such a number is made of gets in; whether it is right is
+// for the form to say, with validateImeiOrSerial.
+
+struct ImeiSerialField {
+    QString label;
+    TextControl control;
+    DeviceCode kind = DeviceCode::Imei;
+    QString error = {};
+    bool takesFocus = false;
+    std::function<void(const QString& code)> onScanned = {};
+    std::function<void(const QString& text)> onChanged = {};  // by hand
+    std::function<void()> onSubmitted = {};
+    View build(Context& context) const;
+};
+
+// One of many, in a list of devices: its label is only spoken.
+struct CompactImeiSerialField {
+    QString label;
+    TextControl control;
+    DeviceCode kind = DeviceCode::Imei;
+    bool hasFailed = false;
+    std::function<void(const QString& code)> onScanned = {};
+    std::function<void(const QString& text)> onChanged = {};  // by hand
+    std::function<void()> onSubmitted = {};
+    View build(Context& context) const;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "app/records/sales.h"
+#include "app/shop/services/stock.h"
+
+// What becomes of a basket when something is put into it. A new line gets the product's usual price.
+
+using BasketLines = std::vector<BasketLine>;
+
+void addLine(BasketLines& lines, BasketLine line, const UsualPrices& prices);
+void addUntrackedProduct(BasketLines& lines, const ProduitModel& product, const UsualPrices& prices);
+void addScannedDevice(BasketLines& lines, const StockDeviceMatch& device, const UsualPrices& prices);
+void addPickedDevices(BasketLines& lines, const ProduitModel& product, const std::vector<AppareilModel>& picked,
+                      const UsualPrices& prices);  // a line for each price
+
+// Units that are counted now; their numbers are scanned later. False when all in stock are in the basket already.
+bool addTrackedProductFromGrid(BasketLines& lines, const DetailArticleModel& stock, const UsualPrices& prices);
+bool addWaivedUnit(BasketLines& lines, const DetailArticleModel& stock, const UsualPrices& prices);
+
+BasketLines linesOf(const VenteModel& sale);  // to correct it
+
+QStringList numbersIn(const BasketLines& lines);
+std::vector<AppareilModel> freeDevices(const DetailArticleModel& stock, const BasketLines& lines);  // with a number
+qint64 unitCount(const BasketLines& lines);

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "app/records/parties.h"
+#include "app/records/payment_methods.h"
+
+// A sale as it is typed: what it comes to, what is still wrong with it, and what is sent.
+
+struct SaleDraft {
+    std::vector<BasketLine> lines;
+    std::optional<TradeInDeal> deal;  // the client then pays its complement, and the lines need no price
+    std::optional<ClientModel> client;
+    QString discount, amountPaid;  // as typed; nothing paid means all that is due
+    bool isDiscountInPercent = true, hasTax = false;
+    ModePaiement method = ModePaiement::especes;
+
+    bool operator==(const SaleDraft&) const = default;
+};
+
+struct SaleTotals {
+    qint64 subtotal = 0, discount = 0;
+    double taxRate = 0;  // in percent
+
+    qint64 net() const;
+    qint64 tax() const;
+    qint64 total() const { return net() + tax(); }
+    bool discountExceedsSubtotal() const { return subtotal < discount; }
+    bool operator==(const SaleTotals&) const = default;
+};
+SaleTotals saleFormTotals(const SaleDraft& draft);
+qint64 amountDueNow(const SaleDraft& draft);
+std::vector<TradeInPhone> tradeInsWithValues(const SaleDraft& draft);  // what each phone covers of the total
+
+// A single line without a price costs what was paid and the others don't account for.
+void inferMissingPrice(SaleDraft& draft);
+
+// What is wrong, in words for the user; empty when nothing is.
+QString checkoutRefusal(const SaleDraft& draft);  // before the client is asked for the money
+QString saleRefusal(const SaleDraft& draft);      // before it is sent
+extern const QString debtNeedsClient;             // the refusal that choosing a client mends
+
+SaleRequest saleRequest(const SaleDraft& draft);  // of one that isn't refused

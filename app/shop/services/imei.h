@@ -1,0 +1,32 @@
+#pragma once
+
+#include "app/core/api_client.h"
+#include "app/records/page.h"
+#include "app/records/stock.h"
+
+// What is known of a device by its number: in this shop, at all sellers, and of which model it is.
+
+// A phone that somebody wants to sell. When it is neither in stock nor refused, it can be sold off stock.
+struct PhoneForSale {
+    std::optional<StockDeviceMatch> inStock;
+    QString refusal;  // another seller has it, or it was sold here before
+};
+Task<PhoneForSale> findPhoneForSale(Providers providers, QString number);
+
+// The same for a number that was typed into a line. It stands in nobody's way when the service can't be asked.
+struct TypedPhone {
+    QString refusal;              // another seller has it
+    bool wasSoldHere = false;     // before: refused too, unless the user knows that it came back
+    bool isOutsideStock = false;  // its line can only be sold off stock
+};
+Task<TypedPhone> checkTypedPhone(Providers providers, QString number);
+
+// Why a device can't be entered into stock; empty when it can.
+Task<QString> imeiIntakeBlocker(Providers providers, QString number);
+
+Task<VerificationImeiModel> checkImei(Providers providers, QString number);  // all the service tells
+
+// The model behind an IMEI. One that was seen before is known without a connection.
+Task<TacRecognition> recogniseModel(Providers providers, QString imei);
+
+extern const Loader<PageModel<ParkDevice>, QString> imeiRegisterProvider;  // every device ever held, by search text

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <QHash>
+
+#include "app/core/api_client.h"
+#include "app/kit/stock_kinds.h"
+#include "app/records/page.h"
+#include "app/records/stock.h"
+
+// What lies in the shop's depots. All screens look at the same depot.
+
+extern const Loader<std::vector<StockModel>> stocksProvider;
+extern const Provider<std::optional<qint64>> selectedStockIdProvider;  // the one picked, if any
+extern const Loader<std::optional<StockModel>> selectedStockProvider;  // the one looked at; none in a shop without
+
+// --- to sell from: the whole depot, whatever the stock screens are narrowed to
+
+struct SellableArticle {
+    ArticleStockModel article;  // with its product
+    QString label;
+    QString searchText;  // of its label and brand, prepared once
+    Rayon kind;
+    bool operator==(const SellableArticle&) const = default;
+};
+using SellableArticles = std::vector<std::shared_ptr<const SellableArticle>>;
+using UsualPrices = QHash<qint64, qint64>;  // by product
+
+struct StockToSell {
+    SellableArticles articles;  // by label
+    UsualPrices prices;         // also of what is sold out
+    bool operator==(const StockToSell&) const = default;
+};
+extern const Loader<StockToSell> stockToSellProvider;
+
+SellableArticles articlesMatching(const QString& search, std::optional<Rayon> kind, const SellableArticles& articles);
+std::map<Rayon, int> countByKind(const SellableArticles& articles);
+UsualPrices usualPrices(const Providers& providers);  // those known by now
+
+// --- as the stock screens show it
+
+struct StockFilters {
+    QString search;
+    FiltreStock state = FiltreStock::tout;
+    std::optional<qint64> brandId;
+    bool operator==(const StockFilters&) const = default;
+};
+extern const Provider<StockFilters> stockFiltersProvider;  // beside shownStockKindProvider
+
+struct BrandCount {
+    MarqueProduitModel brand;
+    int references = 0;
+    bool operator==(const BrandCount&) const = default;
+};
+struct StockTotals {
+    qint64 units = 0, valueAtCost = 0, belowThreshold = 0, references = 0;
+    bool isTruncated = false;  // the depot holds more than is loaded
+    bool operator==(const StockTotals&) const = default;
+};
+struct ShownStock {
+    std::vector<ArticleStockModel> articles;
+    StockTotals totals;                   // of these
+    std::map<Rayon, qint64> unitsByKind;  // of all that the search found
+    std::vector<BrandCount> brands;       // most references first; none when there is only one
+    bool operator==(const ShownStock&) const = default;
+};
+extern const Loader<ShownStock> shownStockProvider;
+
+extern const Provider<qint64> stockMovementsPageProvider;
+extern const Loader<PageModel<MouvementStockModel>> stockMovementsProvider;
+
+// --- one product in the depot, by its id
+
+extern const Loader<DetailArticleModel, qint64> articleDetailProvider;  // device by device
+extern const Loader<std::vector<MouvementStockModel>, qint64> referenceMovementsProvider;

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "app/records/enumerations.h"
+#include "app/records/stock.h"
+
+// One line of a stock form, as it was typed, and what it says. Only an entry has prices, costs and device numbers.
+
+struct StockLine {
+    std::optional<qint64> productId;
+    QString quantity, purchasePrice = {}, salePrice = {};
+    QString delivery = {}, repair = {};  // shared by all units
+    std::vector<DeclaredDevice> devices = {};
+};
+
+struct ValidationError : std::runtime_error {
+    explicit ValidationError(QString message);
+    QString message;
+};
+struct MissingPurchasePriceError : ValidationError {
+    using ValidationError::ValidationError;
+};
+struct ImeiRefuse : ValidationError {
+    ImeiRefuse(int index, QString message);
+    int index;  // of the device among those declared
+};
+
+// The movement that the line stands for, with the costs in its prices. Fails with one of the above.
+StockMovement checkStockLine(SensMouvement kind, const StockLine& line);
+
+// What a movement's reason tells of the costs in its prices: "Don · Livraison 2 000 F comprise".
+std::optional<QString> includedServicesText(const std::optional<QString>& reason, std::optional<qint64> delivery,
+                                            std::optional<qint64> repair);

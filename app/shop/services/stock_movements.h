@@ -1,0 +1,18 @@
+#pragma once
+
+#include "app/core/api_client.h"
+#include "app/records/enumerations.h"
+#include "app/records/sales.h"
+
+// Goods that come in, go out or are counted. Never recorded twice: one whose answer was lost is looked for first.
+
+struct NewMovement {
+    SensMouvement kind = SensMouvement::entrer;
+    qint64 stockId = 0;
+    StockMovement movement;
+    std::optional<DateTime> begun;  // when the form was opened
+};
+Task<void> recordStockMovement(Providers providers, NewMovement movement);
+
+// The phone that a client gave in exchange, at the price it counts for in stock.
+Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 price, std::optional<DateTime> begun);
