@@ -4,7 +4,6 @@ namespace {
 
 constexpr Millis lateArrival = 10s;  // what has not arrived by then was never on its way
 constexpr Millis betweenLooks = 2s;
-constexpr Millis preparedFor = 20s;
 
 constexpr auto notKnown =
     "La connexion a coupé : on ne sait pas encore si c'est enregistré. Réessayez, Tolvi vérifiera d'abord.";
@@ -21,10 +20,15 @@ struct LostWrite {
     double settled;  // the moment from which it can't arrive any more
 };
 
+// The newest identifier, read beforehand. It may still be on its way.
+struct Preparation {
+    Answer<qint64> latest;
+    double begun = uptime();
+};
+
 // What is known of a place that records are written to.
 struct Place {
-    std::optional<qint64> latest;  // read beforehand
-    double prepared = 0;
+    std::shared_ptr<const Preparation> prepared = {};
     std::shared_ptr<const LostWrite> lost = {};
     bool operator==(const Place&) const = default;
 };
@@ -78,12 +82,16 @@ Task<std::optional<AnyRecord>> chooseFrom(Providers providers, Records arrived, 
     co_return *chosen < int(arrived.size()) ? std::optional{arrived[*chosen]} : std::nullopt;
 }
 
+void forgetPreparation(const Providers& providers, const QString& name) {
+    keep(providers, name, {.lost = placeOf(providers, name).lost});
+}
+
 Task<qint64> latestBefore(Providers providers, AnyWrite write) {
-    const Place place = placeOf(providers, write.place);
-    const bool isPrepared = place.latest && uptime() - place.prepared < double(preparedFor.count());
-    if (!isPrepared) co_return co_await latestId(write);
-    keep(providers, write.place, {.lost = place.lost});
-    co_return *place.latest;
+    if (write.latestBefore) co_return qint64{*write.latestBefore};
+    const auto prepared = placeOf(providers, write.place).prepared;
+    forgetPreparation(providers, write.place);  // it is good for one record
+    if (prepared && uptime() - prepared->begun < double(write.preparedFor.count())) co_return co_await prepared->latest;
+    co_return co_await latestId(write);
 }
 
 }  // namespace
@@ -91,11 +99,15 @@ Task<qint64> latestBefore(Providers providers, AnyWrite write) {
 const Provider<LostWriteQuestion> lostWriteQuestionProvider{[](Ref&) { return LostWriteQuestion{}; }};
 
 Task<void> prepareAnyRecord(Providers providers, AnyWrite write) {
-    const qint64 latest = co_await latestId(write);
-    Place place = placeOf(providers, write.place);
-    place.latest = latest;
-    place.prepared = uptime();
-    keep(providers, write.place, std::move(place));
+    const auto preparation = std::make_shared<const Preparation>();
+    keep(providers, write.place, {preparation, placeOf(providers, write.place).lost});
+    try {
+        preparation->latest.give(co_await latestId(write));
+    } catch (...) {
+        if (placeOf(providers, write.place).prepared == preparation) forgetPreparation(providers, write.place);
+        preparation->latest.fail(std::current_exception());
+        throw;
+    }
 }
 
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {

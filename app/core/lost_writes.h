@@ -19,6 +19,8 @@ struct RecordWrite {
     std::function<Likeness(const T& record)> likeness;
     std::function<QString(const T& record)> text;  // what the user knows it by
     std::optional<DateTime> begun = {};  // when its form was opened: the form's own loss is found without a question
+    Millis preparedFor = 20s;            // longer for what nobody else can record meanwhile
+    std::optional<qint64> latestBefore = {};  // the newest identifier there, if it is known without a look
 };
 
 // The record as the service holds it. Fails with ApiException when nothing was recorded, and when nobody can tell yet:
@@ -29,6 +31,17 @@ Task<T> recordOnce(Providers providers, RecordWrite<T> write);
 // Reads beforehand what `recordOnce` has to know, while the user is still confirming: the write then goes out at once.
 template <class T>
 Task<void> prepareRecord(Providers providers, RecordWrite<T> write);
+
+// A change that shows on the record itself, such as its cancellation. It needs no look beforehand, and never a
+// question.
+template <class T>
+struct RecordChange {
+    QString place;  // as "/ventes/7/annuler"
+    std::function<Task<T>()> send;
+    std::function<Task<std::optional<T>>()> changed;  // the record, once it is changed, read with ApiClient::getFresh
+};
+template <class T>
+Task<T> changeOnce(Providers providers, RecordChange<T> change);
 
 // Asks which of the records that arrived is the one that was typed: its place among them, or their number for none of
 // them; nothing when the user leaves the question open. The frame around the screens answers it.
@@ -60,7 +73,9 @@ AnyWrite anyWrite(RecordWrite<T> write) {
             .latest = [=, own = write.latest] { return latest(own, wrap); },
             .likeness = [=, own = write.likeness](const AnyRecord& any) { return own(unwrap(any)); },
             .text = [=, own = write.text](const AnyRecord& any) { return own(unwrap(any)); },
-            .begun = write.begun};
+            .begun = write.begun,
+            .preparedFor = write.preparedFor,
+            .latestBefore = write.latestBefore};
 }
 
 template <class T>
@@ -71,4 +86,20 @@ Task<T> recordOnce(Providers providers, RecordWrite<T> write) {
 template <class T>
 Task<void> prepareRecord(Providers providers, RecordWrite<T> write) {
     return prepareAnyRecord(std::move(providers), anyWrite(std::move(write)));
+}
+
+template <class T>
+Task<T> changeOnce(Providers providers, RecordChange<T> change) {
+    const auto latest = [](auto changed) -> Task<std::vector<T>> {
+        const std::optional<T> record = co_await changed();
+        co_return record ? std::vector{*record} : std::vector<T>{};
+    };
+    return recordOnce<T>(std::move(providers),
+                         {.place = change.place,
+                          .send = change.send,
+                          .latest = [=, changed = change.changed] { return latest(changed); },
+                          .likeness = [](const T&) { return Likeness::Full; },
+                          .text = [](const T&) { return QString{}; },
+                          .begun = DateTime::from(QDateTime::fromSecsSinceEpoch(0)),  // whoever wanted it
+                          .latestBefore = 0});
 }

@@ -37,6 +37,16 @@ template <class Page, class Filters, class Record>
 void showChanged(const Providers& providers, const PagedList<Page, Filters>& list,
                  const std::type_identity_t<Filters>& filters, const Record& changed);
 
+// For whoever needs more than one page at once. They are asked for one after the other.
+template <class T>
+using PageSource = std::function<Task<PageModel<T>>(qint64 page)>;
+
+template <class T>  // as one page, up to the page `last`, from those that are known on
+Task<PageModel<T>> allPages(PageSource<T> source, qint64 last, PageModel<T> known = {.pageCourante = 0});
+
+template <class T>
+Task<std::optional<T>> findInPages(PageSource<T> source, std::function<bool(const T&)> isWanted);
+
 // ---
 
 template <auto fetch, class Page, class Filters>
@@ -91,4 +101,28 @@ void showChanged(const Providers& providers, const PagedList<Page, Filters>& lis
     *shown = changed;
     providers.setData(list, filters, std::move(state));
     providers.invalidate(list, filters);
+}
+
+template <class T>
+Task<PageModel<T>> allPages(PageSource<T> source, qint64 last, PageModel<T> known) {
+    while (known.pageCourante < std::min(last, known.dernierePage)) {
+        PageModel<T> next = co_await source(known.pageCourante + 1);
+        next.pageCourante = known.pageCourante + 1;
+        const bool isEnd = next.isEmpty();
+        next.elements.insert(next.elements.begin(), std::make_move_iterator(known.elements.begin()),
+                             std::make_move_iterator(known.elements.end()));
+        known = std::move(next);
+        if (isEnd) break;
+    }
+    co_return PageModel<T>{std::move(known)};
+}
+
+template <class T>
+Task<std::optional<T>> findInPages(PageSource<T> source, std::function<bool(const T&)> isWanted) {
+    for (qint64 number = 1;; ++number) {
+        const PageModel<T> page = co_await source(number);
+        const auto found = std::ranges::find_if(page.elements, isWanted);
+        if (found != page.elements.end()) co_return std::optional{*found};
+        if (page.isEmpty() || number >= page.dernierePage) co_return std::optional<T>{};
+    }
 }
