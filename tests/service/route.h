@@ -94,7 +94,8 @@ bool isFound(const QString& search, std::initializer_list<QString> texts);
 // Reads a body and gathers what is wrong with it, field by field.
 class Form {
 public:
-    explicit Form(const Call& call) : body_{call.request.body} {}
+    explicit Form(const Call& call) : Form{call.request.body} {}
+    explicit Form(const Json& body) : body_{body} {}
 
     QString text(const char* field, int longest = 255);  // trimmed; empty when absent
     QString requiredText(const char* field, int longest = 255);

@@ -55,7 +55,7 @@ Francs Shop::paid(const Debt& debt) const {
     return sumOf(payments, [&](const Payment& payment) { return payment.debt == debt.id; });
 }
 
-Francs Shop::rest(const Sale& sale) const { return sale.isCancelled ? 0 : sale.total() - paid(sale); }
+Francs Shop::rest(const Sale& sale) const { return sale.isCancelled ? 0 : sale.total() - sale.exchanged - paid(sale); }
 
 Francs Shop::rest(const Purchase& purchase) const {
     return purchase.state == "annule" ? 0 : purchase.total() - paid(purchase);

@@ -22,6 +22,8 @@ struct SaleLine {
     int quantity;
     Francs cost, price;  // of one piece
     QStringList imeis;
+    bool isOffStock = false;  // bought for this sale from `supplier`
+    QString supplier;
 };
 
 struct Sale {
@@ -35,6 +37,7 @@ struct Sale {
     double taxRate = 0;  // percent
     bool isCancelled = false;
     QString notes;
+    Francs exchanged = 0;  // covered by phones that the client gave
 
     Francs subtotal() const;
     Francs tax() const;

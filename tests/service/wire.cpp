@@ -12,8 +12,8 @@ Json saleLineJson(const Shop& shop, const SaleLine& line) {
             {"marge_unitaire", line.price - line.cost},
             {"total", line.quantity * line.price},
             {"produit", productJson(shop, line.product)},
-            {"hors_stock", false},
-            {"fournisseur_nom", nullptr},
+            {"hors_stock", line.isOffStock},
+            {"fournisseur_nom", orNull(line.supplier)},
             {"imeis", line.imeis}};
 }
 

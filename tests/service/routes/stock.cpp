@@ -1,5 +1,7 @@
 #include <set>
 
+#include "engine/clock.h"
+#include "tests/service/goods.h"
 #include "tests/service/route.h"
 #include "tests/service/wire.h"
 
@@ -262,6 +264,91 @@ Answer listProducts(Call& call) {
         pageOf(call, found, [&](const Product* product) { return productJson(*call.shop, product->id); }).flat());
 }
 
+Answer createProduct(Call& call) {
+    Form form{call};
+    Shop& shop = *call.shop;
+    Product product{.id = shop.newId(),
+                    .name = form.requiredText("nom", 150),
+                    .hasImei = form.truth("suivi_imei").value_or(false),
+                    .category = form.id("categorie_id")};
+    if (form.has("stockage")) product.storage = int(form.amount("stockage"));
+    if (product.category && !find(shop.categories, product.category))
+        form.refuse("categorie_id", "Ce rayon n'existe pas.");
+    const QString brand = form.text("marque", 80);
+    form.finish();
+    const auto known = std::find_if(shop.brands.begin(), shop.brands.end(), [&](const Brand& each) {
+        return each.name.compare(brand, Qt::CaseInsensitive) == 0;
+    });
+    if (known != shop.brands.end())
+        product.brand = known->id;
+    else if (!brand.isEmpty())
+        product.brand = shop.brands.emplace_back(Brand{shop.newId(), brand}).id;
+    shop.products.push_back(product);
+    return created("Produit créé.", productJson(shop, product.id));
+}
+
+// --- Movements
+
+struct MovementForm {
+    Depot& depot;
+    const Product& product;
+    int quantity;
+    Francs price;
+    Movement cause;
+};
+
+MovementForm movementIn(Call& call, const QString& type, Francs least) {
+    Form form{call};
+    Depot& depot = named(call, call.shop->depots);
+    const Product* product = find(call.shop->products, form.id("produit_id"));
+    if (!product) form.refuse("produit_id", "Ce produit n'existe pas.");
+    const int quantity = int(form.amount("quantite", least));
+    Movement cause = becauseOf(type, form.text("motif", 150), {}, form.id("client_id"));
+    cause.party = form.text("tiers_nom", 150);
+    cause.price = form.has("prix_unitaire") ? form.amount("prix_unitaire", 0) : product ? product->cost : 0;
+    form.finish();
+    return {depot, *product, quantity, cause.price, cause};
+}
+
+Answer movedItem(Call& call, const MovementForm& form) {
+    return data(itemJson(*call.shop, itemOf(*call.shop, form.depot.id, form.product.id)));
+}
+
+Answer enterStock(Call& call) {
+    const MovementForm form = movementIn(call, "entree", 1);
+    if (!form.product.hasImei) {
+        changePieces(*call.shop, form.depot.id, form.product.id, form.quantity, form.cause);
+        return movedItem(call, form);
+    }
+    const Json& body = call.request.body;
+    const Json& declared = jsonAt(body, "imeis");
+    std::vector<Device> devices;
+    for (int i = 0; i < form.quantity; ++i) {
+        const Json& told = declared.is_array() && i < int(declared.size()) ? declared[i] : Json{};
+        Device device{call.shop->newId(), form.product.id, form.depot.id, jsonText(jsonAt(told, "numero"))};
+        device.colour = jsonText(jsonAt(body, "couleur"));
+        device.condition = jsonText(jsonAt(told.contains("etat") ? told : body, "etat"));
+        device.cost = jsonAt(told, "prix_achat").is_null() ? form.price : told["prix_achat"].get<Francs>();
+        device.price = jsonAt(body, "prix_vente").is_null() ? form.product.price : body["prix_vente"].get<Francs>();
+        device.entered = now();
+        device.supplier = form.cause.party;
+        for (const Device& other : call.shop->devices)
+            if (!device.imei.isEmpty() && other.imei == device.imei && other.isHere())
+                throw Refusal{422, QString("L'appareil %1 est déjà dans votre stock.").arg(device.imei)};
+        devices.push_back(device);
+    }
+    putIn(*call.shop, form.depot.id, devices, form.cause);
+    return movedItem(call, form);
+}
+
+Answer countStock(Call& call) {
+    const MovementForm form = movementIn(call, "ajustement", 0);
+    if (form.product.hasImei) throw Refusal{422, "Ce modèle se compte appareil par appareil."};
+    const int known = itemOf(*call.shop, form.depot.id, form.product.id).pieces;
+    changePieces(*call.shop, form.depot.id, form.product.id, form.quantity - known, form.cause);
+    return movedItem(call, form);
+}
+
 Answer listCategories(Call& call) {
     Json categories = Json::array();
     for (const Category& category : call.shop->categories)
@@ -278,11 +365,14 @@ const Routes stockRoutes{
     {"GET /stocks/:id/articles", listItems, Access::Member, "stock ventes"},
     {"GET /stocks/:id/articles/:id/appareils", showItem, Access::Member, "stock ventes"},
     {"GET /stocks/:id/mouvements", listMovements, Access::Member, "stock"},
+    {"POST /stocks/:id/entrer", enterStock, Access::Member, "stock"},
+    {"POST /stocks/:id/ajuster", countStock, Access::Member, "stock"},
     {"GET /stocks/:id/fournisseurs", listSupplierNames, Access::Member, "stock"},
     {"GET /imeis", listDevices, Access::Member, "stock ventes"},
     {"GET /imeis/verifier", checkNumber, Access::Member, "stock ventes"},
     {"GET /catalogue/depuis-imei/:numero", recogniseModel},
     {"GET /catalogue/produits", listProducts},
+    {"POST /catalogue/produits", createProduct, Access::Member, "stock"},
     {"GET /catalogue/categories", listCategories},
 };
 
