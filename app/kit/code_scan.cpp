@@ -13,8 +13,6 @@
 
 namespace {
 
-bool isCodeLetter(QChar letter) { return letter.unicode() < 0x80 && letter.isLetterOrNumber(); }
-
 struct CodeScanDialog {
     DeviceCode kind;
     class State;

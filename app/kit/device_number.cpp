@@ -13,7 +13,7 @@ bool isCapital(QChar letter) { return letter >= u'A' && letter <= u'Z'; }
 
 QString normalizeDeviceIdentifier(const QString& typed) {
     QString number = typed.toUpper();
-    number.removeIf([](QChar letter) { return !isDigit(letter) && !isCapital(letter); });
+    number.removeIf([](QChar letter) { return !isCodeLetter(letter); });
     return number;
 }
 
@@ -32,6 +32,8 @@ QString validateImeiOrSerial(const QString& number, DeviceCode asked) {
         return QString{"Un IMEI compte 15 chiffres — celui-ci en a %1."}.arg(number.size());
     return isValidImei(number) ? "" : "Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste.";
 }
+
+bool isCodeLetter(QChar letter) { return letter.unicode() < 0x80 && letter.isLetterOrNumber(); }
 
 bool isValidImei(const QString& number) {
     if (number.size() != imeiLength || !std::ranges::all_of(number, isDigit)) return false;

@@ -14,6 +14,7 @@ QString scannedDeviceNumber(const QString& scanned);      // the same, without w
 // What is wrong with a normalised number; empty for a good one. Where an IMEI is asked for, a serial number does too.
 QString validateImeiOrSerial(const QString& number, DeviceCode asked = DeviceCode::Imei);
 
+bool isCodeLetter(QChar letter);  // one that such numbers are made of, also in lower case
 bool isValidImei(const QString& number);
 bool isSerialNumber(const QString& number);
 std::optional<QString> cleanSerialNumber(const QString& scanned);  // none when it can't be one

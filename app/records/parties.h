@@ -75,5 +75,6 @@ struct PaiementModel {
     std::optional<ClientPaiement> client;
     std::optional<qint64> venteId, achatId, detteId, commandeId;
 
+    bool isCancelled() const { return statut == u"annule"; }
     Fields fields() const;
 };

@@ -78,11 +78,7 @@ Fields SaleRequestLine::fields() const {
 
 Fields SaleRequestTradeIn::fields() const {
     return {"SaleRequestTradeIn",
-            {{"produit_id", produitId, required},
-             {"valeur", valeur},
-             {"imei", imei},
-             {"etat", etat, required},
-             {"defauts", defauts}}};
+            {{"produit_id", produitId, required}, {"imei", imei}, {"etat", etat, required}, {"defauts", defauts}}};
 }
 
 Fields SaleRequest::fields() const {

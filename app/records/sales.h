@@ -86,7 +86,7 @@ struct StatementSale {
 
 struct SaleRequestLine {
     qint64 produitId = 0, quantite = 1;
-    std::optional<qint64> prixVenteUnitaire;  // the service works it out of an exchange's complement
+    std::optional<qint64> prixVenteUnitaire;  // not in an exchange: it follows from the complement
     std::optional<bool> horsStock;            // true, or not told
     std::optional<qint64> prixAchatUnitaire;
     std::optional<QString> fournisseurNom;
@@ -97,9 +97,8 @@ struct SaleRequestLine {
     Fields fields() const;
 };
 
-struct SaleRequestTradeIn {
+struct SaleRequestTradeIn {  // what it is worth follows from the complement
     qint64 produitId = 0;
-    std::optional<qint64> valeur;
     std::optional<QString> imei;
     QString etat;
     QStringList defauts;

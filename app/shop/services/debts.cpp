@@ -89,6 +89,20 @@ DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known) {
     return file.hasData() && !file.isLoading && file->debt ? *file->debt : known;
 }
 
+namespace {
+
+Task<PageModel<DetteModel>> openReceivables(Providers providers, qint64 page) {
+    const Json query = queryFor({"creance", EtatDette::ouvertes}, page);
+    co_return pageIn(co_await client(providers).getFresh("/dettes", query));
+}
+
+}  // namespace
+
+Task<std::optional<DetteModel>> findReceivableOfSale(Providers providers, qint64 sale) {
+    return findInPages<DetteModel>([=](qint64 page) { return openReceivables(providers, page); },
+                                   [=](const DetteModel& debt) { return debt.venteId == sale; });
+}
+
 // --- Noting a debt
 
 namespace {

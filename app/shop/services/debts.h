@@ -38,6 +38,9 @@ extern const Loader<DebtFile, qint64> debtFileProvider;
 // The debt as its file tells it, when that is there; lists may be a moment behind.
 DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known);
 
+// What the client still owes on a sale: read anew.
+Task<std::optional<DetteModel>> findReceivableOfSale(Providers providers, qint64 sale);
+
 // --- changes; whatever shows debts, payments or sales then reloads by itself
 
 struct NewDebt {

@@ -22,3 +22,14 @@ protected:
 private:
     QStringList tokens_;
 };
+
+// What the user is told when it fails; nothing when it works.
+template <class T>
+QString failureOf(Task<T> task) {
+    try {
+        resultOf(std::move(task));
+    } catch (const ApiException& failure) {
+        return failure.message;
+    }
+    return {};
+}

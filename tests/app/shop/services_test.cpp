@@ -24,16 +24,6 @@ struct ShopServicesTest : CoreTest {
 
 Task<void> whole(const Task<void>& task) { co_await task; }
 
-template <class T>
-QString failureOf(Task<T> task) {
-    try {
-        resultOf(std::move(task));
-    } catch (const ApiException& failure) {
-        return failure.message;
-    }
-    return {};
-}
-
 }  // namespace
 
 TEST_F(ShopServicesTest, DebtsAreAskedForByTheirFilters) {

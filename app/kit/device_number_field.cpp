@@ -1,0 +1,44 @@
+#include "app/kit/device_number_field.h"
+
+#include "app/kit/code_scan.h"
+#include "app/kit/input_filters.h"
+#include "app/kit/text_fields.h"
+
+namespace {
+
+std::vector<TextFormatter> formattersFor(DeviceCode kind) {
+    if (kind == DeviceCode::Imei) return {azertyDigitFormatter, keepDigits(), atMost(15)};
+    return {azertyDigitFormatter, keepOnly(isCodeLetter), upperCaseFormatter, atMost(20)};
+}
+
+// What both have in common; `scanLabel` is what their button says.
+TextInput numberInput(const Context& context, const auto& field, const QString& scanLabel) {
+    const auto scan = [=] {
+        const auto tell = [onScanned = field.onScanned](const QString& code) {
+            if (onScanned) onScanned(code);
+        };
+        start(fillFieldFromScan(context, field.control, field.kind, tell));
+    };
+    return TextInput{.field = {.control = field.control,
+                               .hint = field.kind == DeviceCode::Imei ? "15 chiffres" : "N° de série",
+                               .spokenLabel = field.label,
+                               .formatters = formattersFor(field.kind),
+                               .onChanged = field.onChanged,
+                               .onSubmitted = field.onSubmitted},
+                     .trailing = FieldButton{"scan-barcode", scanLabel, scan}};
+}
+
+}  // namespace
+
+View ImeiSerialField::build(Context& context) const {
+    TextInput input = numberInput(context, *this, "Scanner le code-barres IMEI");
+    input.field.takesFocus = takesFocus;
+    input.hasFailed = !error.isEmpty();
+    return FieldWithError{label, input, "Scannez le code-barres de la boîte, ou tapez le numéro.", error};
+}
+
+View CompactImeiSerialField::build(Context& context) const {
+    TextInput input = numberInput(context, *this, "Scanner — " + label);
+    input.hasFailed = hasFailed;
+    return input;
+}

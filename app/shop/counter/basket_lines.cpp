@@ -1,0 +1,128 @@
+#include "app/shop/counter/basket_lines.h"
+
+namespace {
+
+// The line that a further unit of the product joins, if there is one.
+BasketLine* lineToGrow(BasketLines& lines, const ProduitModel& product, auto takesIt) {
+    const auto line = std::ranges::find_if(lines, [&](const BasketLine& line) {
+        return line.product.id == product.id && !line.offStock && takesIt(line);
+    });
+    return line == lines.end() ? nullptr : &*line;
+}
+
+constexpr auto always = [](const BasketLine&) { return true; };
+
+struct FreeUnits {
+    qint64 withNumber = 0, withoutNumber = 0;
+};
+
+FreeUnits freeUnitsIn(const DetailArticleModel& stock) {
+    FreeUnits units;
+    for (const LotModel& lot : stock.lots)
+        for (const AppareilModel& device : lot.appareils)
+            if (device.statut == u"en_stock") ++(device.hasImei() ? units.withNumber : units.withoutNumber);
+    return units;
+}
+
+qint64 unitsOf(const ProduitModel& product, const BasketLines& lines, auto counts) {
+    qint64 units = 0;
+    for (const BasketLine& line : lines)
+        if (line.product.id == product.id && !line.offStock && counts(line)) units += line.quantity;
+    return units;
+}
+
+void addUnit(BasketLines& lines, const BasketLine& unit, const UsualPrices& prices, auto takesIt) {
+    if (BasketLine* line = lineToGrow(lines, unit.product, takesIt)) {
+        ++line->quantity;
+        line->imeis += unit.imeis;
+        line->imeiWaived = unit.imeiWaived;
+    } else {
+        addLine(lines, unit, prices);
+    }
+}
+
+}  // namespace
+
+void addLine(BasketLines& lines, BasketLine line, const UsualPrices& prices) {
+    if (line.unitPrice < 1) line.unitPrice = std::max<qint64>(prices.value(line.product.id), 0);
+    lines.push_back(std::move(line));
+}
+
+void addUntrackedProduct(BasketLines& lines, const ProduitModel& product, const UsualPrices& prices) {
+    addUnit(lines, {.product = product}, prices, always);
+}
+
+void addScannedDevice(BasketLines& lines, const StockDeviceMatch& device, const UsualPrices& prices) {
+    const BasketLine unit{
+        .product = device.produit, .unitPrice = device.prixVente.value_or(0), .imeis = {device.numeroImei}};
+    addUnit(lines, unit, prices, [&device](const BasketLine& line) {
+        return !line.imeiWaived && (!device.prixVente || line.unitPrice == device.prixVente);
+    });
+}
+
+void addPickedDevices(BasketLines& lines, const ProduitModel& product, const std::vector<AppareilModel>& picked,
+                      const UsualPrices& prices) {
+    std::vector<std::pair<std::optional<qint64>, QStringList>> groups;  // by price
+    for (const AppareilModel& device : picked) {
+        if (!device.hasImei()) continue;
+        auto group = std::ranges::find(groups, device.prixVente, [](const auto& each) { return each.first; });
+        if (group == groups.end()) group = groups.insert(group, {device.prixVente, {}});
+        group->second += *device.numeroImei;
+    }
+    for (const auto& [price, numbers] : groups)
+        addLine(lines,
+                {.product = product, .quantity = numbers.size(), .unitPrice = price.value_or(0), .imeis = numbers},
+                prices);
+}
+
+bool addTrackedProductFromGrid(BasketLines& lines, const DetailArticleModel& stock, const UsualPrices& prices) {
+    const auto [withNumber, withoutNumber] = freeUnitsIn(stock);
+    if (unitsOf(stock.produit, lines, always) >= withNumber + withoutNumber) return false;
+    addUnit(lines, {.product = stock.produit, .imeiWaived = withoutNumber > 0}, prices, always);
+    return true;
+}
+
+bool addWaivedUnit(BasketLines& lines, const DetailArticleModel& stock, const UsualPrices& prices) {
+    const auto isWaived = [](const BasketLine& line) { return line.imeiWaived; };
+    if (unitsOf(stock.produit, lines, isWaived) >= freeUnitsIn(stock).withoutNumber) return false;
+    addUnit(lines, {.product = stock.produit, .imeiWaived = true}, prices, isWaived);
+    return true;
+}
+
+BasketLines linesOf(const VenteModel& sale) {
+    BasketLines lines;
+    for (const ArticleVente& article : sale.articles) {
+        if (!article.produit) continue;
+        BasketLine line{.product = *article.produit,
+                        .quantity = article.quantite,
+                        .unitPrice = article.prixVenteUnitaire,
+                        .imeis = article.imeis,
+                        .offStock = article.horsStock,
+                        .supplierName = article.fournisseurNom};
+        if (line.offStock) line.purchaseUnitPrice = article.prixAchatUnitaire;
+        lines.push_back(std::move(line));
+    }
+    return lines;
+}
+
+QStringList numbersIn(const BasketLines& lines) {
+    QStringList numbers;
+    for (const BasketLine& line : lines) numbers += line.imeis;
+    return numbers;
+}
+
+std::vector<AppareilModel> freeDevices(const DetailArticleModel& stock, const BasketLines& lines) {
+    const QStringList taken = numbersIn(lines);
+    std::vector<AppareilModel> devices;
+    for (const LotModel& lot : stock.lots)
+        std::ranges::copy_if(lot.appareils, std::back_inserter(devices), [&taken](const AppareilModel& device) {
+            return device.statut == u"en_stock" && device.hasImei() && !taken.contains(*device.numeroImei);
+        });
+    return devices;
+}
+
+qint64 unitCount(const BasketLines& lines) {
+    qint64 units = 0;
+    for (const BasketLine& line : lines) units += line.quantity;
+    return units;
+}

@@ -1,0 +1,151 @@
+#include "app/shop/counter/sale_request.h"
+
+#include <cmath>
+
+#include "app/kit/device_number.h"
+#include "app/kit/input_filters.h"
+
+const QString debtNeedsClient = "Ce client vous devra de l'argent : choisissez-le pour pouvoir le relancer.";
+
+// --- What it comes to
+
+namespace {
+
+constexpr double vat = 18;
+
+qint64 percentOf(qint64 amount, double percent) { return std::llround(double(amount) * percent / 100); }
+
+bool isExchange(const SaleDraft& draft) { return draft.deal && !draft.deal->phones.empty(); }
+
+qint64 subtotalOf(const std::vector<BasketLine>& lines) {
+    qint64 subtotal = 0;
+    for (const BasketLine& line : lines) subtotal += line.quantity * line.unitPrice;
+    return subtotal;
+}
+
+// Everything that is due, unless another amount was typed; nothing when that is no amount.
+std::optional<qint64> amountPaid(const SaleDraft& draft) {
+    return draft.amountPaid.trimmed().isEmpty() ? amountDueNow(draft) : typedNumber(draft.amountPaid);
+}
+
+}  // namespace
+
+qint64 SaleTotals::net() const { return std::clamp<qint64>(subtotal - discount, 0, std::max<qint64>(subtotal, 0)); }
+
+qint64 SaleTotals::tax() const { return taxRate > 0 ? percentOf(net(), taxRate) : 0; }
+
+SaleTotals saleFormTotals(const SaleDraft& draft) {
+    const qint64 subtotal = subtotalOf(draft.lines), typed = typedNumber(draft.discount).value_or(0);
+    const qint64 discount =
+        draft.isDiscountInPercent ? percentOf(subtotal, double(std::min<qint64>(typed, 100))) : typed;
+    return {subtotal, discount, draft.hasTax ? vat : 0};
+}
+
+qint64 amountDueNow(const SaleDraft& draft) {
+    return draft.deal ? draft.deal->complement : saleFormTotals(draft).total();
+}
+
+std::vector<TradeInPhone> tradeInsWithValues(const SaleDraft& draft) {
+    if (!isExchange(draft)) return {};
+    std::vector<TradeInPhone> phones = draft.deal->phones;
+    const qint64 total = saleFormTotals(draft).total(), count = std::ssize(phones);
+    const qint64 covered = std::clamp<qint64>(total - draft.deal->complement, 0, total);
+    for (TradeInPhone& phone : phones) phone.value = covered / count;
+    phones.front().value += covered % count;
+    return phones;
+}
+
+void inferMissingPrice(SaleDraft& draft) {
+    const auto isUnpriced = [](const BasketLine& line) { return line.unitPrice < 1; };
+    const std::optional<qint64> paid = typedNumber(draft.amountPaid);
+    if (draft.deal || !draft.discount.trimmed().isEmpty() || draft.hasTax || !paid ||
+        std::ranges::count_if(draft.lines, isUnpriced) != 1)
+        return;
+    BasketLine& line = *std::ranges::find_if(draft.lines, isUnpriced);
+    const qint64 rest = *paid - subtotalOf(draft.lines);
+    if (line.quantity == 1 && rest > 0) line.unitPrice = rest;
+}
+
+// --- What is wrong with it
+
+namespace {
+
+QString refusalOf(const BasketLine& line, bool isExchange) {
+    const QString label = formatProductLabel(line.product) + " : ";
+    if (line.quantity < 1) return "Chaque ligne doit porter au moins une unite.";
+    if (line.offStock && line.purchaseUnitPrice.value_or(0) < 1)
+        return label + "indiquez le prix payé à l'autre vendeur.";
+    if (!isExchange && line.unitPrice < 1) return label + "indiquez le prix de vente.";
+    if (line.product.suiviImei && !line.imeiWaived && line.imeis.size() != line.quantity)
+        return label + QString{"il faut %1 numéro(s) IMEI, %2 scanné(s)."}.arg(line.quantity).arg(line.imeis.size());
+    for (const QString& number : line.imeis) {
+        const bool isMisreadImei = number.size() == 15 && !isValidImei(number);  // no serial number is as long
+        if (isMisreadImei || !validateImeiOrSerial(number).isEmpty())
+            return "Le numero IMEI " + number + " est incomplet ou mal lu.";
+    }
+    return {};
+}
+
+}  // namespace
+
+QString checkoutRefusal(const SaleDraft& draft) {
+    const auto firstWhere = [&draft](auto isWrong) { return std::ranges::find_if(draft.lines, isWrong); };
+    const auto unpriced = firstWhere([](const BasketLine& line) { return line.unitPrice < 1; });
+    if (!isExchange(draft) && unpriced != draft.lines.end())
+        return formatProductLabel(unpriced->product) + " : indiquez le prix de vente.";
+    const auto unnamed = firstWhere([](const BasketLine& line) {
+        return line.product.suiviImei && !line.offStock && line.imeis.size() < line.quantity;
+    });
+    if (unnamed != draft.lines.end())
+        return formatProductLabel(unnamed->product) + " : scannez ou tapez l’IMEI de chaque téléphone.";
+    return {};
+}
+
+QString saleRefusal(const SaleDraft& draft) {
+    if (draft.lines.empty()) return "Ajoutez au moins un appareil à la vente.";
+    for (const BasketLine& line : draft.lines)
+        if (const QString refusal = refusalOf(line, isExchange(draft)); !refusal.isEmpty()) return refusal;
+    if (saleFormTotals(draft).discountExceedsSubtotal()) return "La remise dépasse le montant du panier.";
+    const std::optional<qint64> paid = amountPaid(draft);
+    if (!paid) return "Le montant payé doit être un montant valide.";
+    if (*paid > amountDueNow(draft))
+        return isExchange(draft) ? "Le montant payé dépasse le complément à payer."
+                                 : "Le montant paye depasse le total de la vente.";
+    return *paid < amountDueNow(draft) && !draft.client ? debtNeedsClient : QString{};
+}
+
+// --- What is sent
+
+namespace {
+
+SaleRequestLine requestOf(const BasketLine& line, bool isExchange) {
+    SaleRequestLine sent{.produitId = line.product.id, .quantite = line.quantity, .imeis = line.imeis};
+    if (!isExchange) sent.prixVenteUnitaire = line.unitPrice;
+    if (line.offStock) {
+        sent.horsStock = true;
+        sent.prixAchatUnitaire = line.purchaseUnitPrice;
+        sent.fournisseurNom = line.supplierName.value_or(QString{}).trimmed();
+    }
+    if (line.warranty) {
+        sent.garantieType = "hors_ecran";
+        sent.garantieJours = line.warranty->days;
+    }
+    return sent;
+}
+
+}  // namespace
+
+SaleRequest saleRequest(const SaleDraft& draft) {
+    const SaleTotals totals = saleFormTotals(draft);
+    SaleRequest request{.montantPaye = amountPaid(draft).value_or(0), .modePaiement = codeOf(draft.method)};
+    if (draft.client) request.clientId = draft.client->id;
+    for (const BasketLine& line : draft.lines) request.lignes.push_back(requestOf(line, isExchange(draft)));
+    if (isExchange(draft)) {
+        request.complementEchange = draft.deal->complement;
+        for (const TradeInPhone& phone : draft.deal->phones)
+            request.echanges.push_back({phone.product.id, phone.imei, phone.condition, phone.defects});
+    }
+    if (totals.discount > 0) request.remise = totals.discount;
+    if (totals.taxRate > 0) request.tauxTva = totals.taxRate;
+    return request;
+}

@@ -1,0 +1,149 @@
+#include "app/shop/services/imei.h"
+
+#include <QDir>
+#include <QSaveFile>
+#include <QThreadPool>
+
+#include "app/core/app_settings.h"
+
+namespace {
+
+ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
+
+Task<std::optional<StockDeviceMatch>> findInStock(Providers providers, QString number) {
+    const Json answer = co_await client(providers).getJson("/imeis", {{"q", number}, {"statut", "en_stock"}});
+    const Json& data = jsonAt(answer, "data");
+    for (const Json& device : objectsIn(data.is_object() ? jsonAt(data, "data") : data))
+        if (jsonText(jsonAt(device, "numero_imei")) == number && jsonAt(device, "statut") == "en_stock" &&
+            jsonAt(device, "produit").is_object())
+            co_return std::optional{readRecord<StockDeviceMatch>(device)};
+    co_return std::optional<StockDeviceMatch>{};
+}
+
+}  // namespace
+
+Task<VerificationImeiModel> checkImei(Providers providers, QString number) {
+    const Json answer = co_await client(providers).getJson("/imeis/verifier", {{"numero", number}});
+    co_return readRecord<VerificationImeiModel>(jsonAt(answer, "data"));
+}
+
+Task<PhoneForSale> findPhoneForSale(Providers providers, QString number) {
+    PhoneForSale phone{.inStock = co_await findInStock(providers, number)};
+    if (!phone.inStock) {
+        const VerificationImeiModel known = co_await checkImei(providers, number);
+        if (known.isHeldByAnotherSeller())
+            phone.refusal =
+                "Ce téléphone est dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer.";
+        if (known.wasSoldHere()) phone.refusal = "Vous avez déjà vendu ce téléphone.";
+    }
+    co_return PhoneForSale{std::move(phone)};
+}
+
+Task<TypedPhone> checkTypedPhone(Providers providers, QString number) {
+    TypedPhone phone;
+    try {
+        const VerificationImeiModel known = co_await checkImei(providers, number);
+        phone.wasSoldHere = known.wasSoldHere();
+        if (known.isHeldByAnotherSeller())
+            phone.refusal = "Dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer.";
+        else
+            phone.isOutsideStock = !known.detenteur || known.statut != u"en_stock";
+    } catch (const std::exception&) {
+    }
+    co_return TypedPhone{std::move(phone)};
+}
+
+Task<QString> imeiIntakeBlocker(Providers providers, QString number) {
+    QString reason;
+    try {
+        const VerificationImeiModel known = co_await checkImei(providers, number);
+        if (known.isHeldByAnotherSeller())
+            reason = "Dans le stock d’un autre vendeur Tolvi : il doit vous le vendre ou le transférer dans Tolvi.";
+        if (known.isInOwnStock()) reason = "Déjà dans votre stock.";
+    } catch (const std::exception&) {
+    }
+    co_return QString{reason};
+}
+
+const Loader<PageModel<ParkDevice>, QString> imeiRegisterProvider{
+    [](Ref ref, QString search) -> Task<PageModel<ParkDevice>> {
+        ref.watch(shopDataRevisionProvider);
+        const ApiClient client = ref.watch(apiClientProvider);
+        const Json query = {{"par_page", 50}, {"q", search.isEmpty() ? Json() : Json(search)}};
+        co_return parsePaginatedPage<ParkDevice>(pageEnvelope(co_await client.getJson("/imeis", query)));
+    }};
+
+// --- Recognising a model
+
+namespace {
+
+constexpr qsizetype modelDigits = 8;  // at the head of an IMEI
+constexpr size_t mostModels = 400;
+
+// What the service told of models, by their digits, the oldest first. It is kept on disk; without a file there is none.
+class KnownModels {
+public:
+    KnownModels() { thread_.setMaxThreadCount(1); }
+
+    Task<Json> find(QString digits) {
+        if (!isRead_) co_await read();
+        co_return Json(jsonAt(models_, digits.toUtf8().constData()));
+    }
+
+    void keep(const QString& digits, const Json& model) {
+        const std::string key = digits.toStdString();
+        models_.erase(key);
+        models_[key] = model;
+        while (models_.size() > mostModels) models_.erase(models_.begin());
+        thread_.start([text = writeJson(models_), path = path()] {
+            QDir{}.mkpath(supportFolder());
+            QSaveFile file{path};
+            if (file.open(QFile::WriteOnly) && file.write(text) == text.size()) file.commit();
+        });
+    }
+
+private:
+    static QString path() { return supportFolder() + "/reconnaissances_tac.json"; }
+
+    Task<void> read() {
+        const std::function<Json()> readFile = [path = path()] {
+            QFile file{path};
+            return file.open(QFile::ReadOnly) ? tryParseJson(file.readAll()).value_or(Json()) : Json();
+        };
+        const Json stored = co_await offLoop(readFile, &thread_);
+        if (std::exchange(isRead_, true) || !stored.is_object()) co_return;
+        for (const auto& [digits, model] : stored.items())
+            if (model.is_object()) models_[digits] = model;
+    }
+
+    Json models_ = Json::object();
+    bool isRead_ = false;
+    QThreadPool thread_;
+};
+const Provider<std::shared_ptr<KnownModels>> knownModelsProvider{[](Ref&) { return std::make_shared<KnownModels>(); }};
+
+Task<Json> askForModel(Providers providers, std::shared_ptr<KnownModels> known, QString imei) {
+    const Json answer = co_await client(providers).getJson("/catalogue/depuis-imei/" + pathSegment(imei));
+    const Json model = jsonAt(answer, "data");
+    if (!jsonText(jsonAt(model, "modele")).isEmpty()) known->keep(imei.left(modelDigits), model);
+    co_return Json(model);
+}
+
+Task<void> learnModel(Providers providers, std::shared_ptr<KnownModels> known, QString imei) {
+    try {
+        co_await askForModel(providers, known, imei);
+    } catch (const std::exception&) {  // what is known is good enough
+    }
+}
+
+}  // namespace
+
+Task<TacRecognition> recogniseModel(Providers providers, QString imei) {
+    const auto known = providers.read(knownModelsProvider);
+    Json model = co_await known->find(imei.left(modelDigits));
+    if (model.is_null())
+        model = co_await askForModel(providers, known, imei);
+    else
+        start(learnModel(providers, known, imei));  // for the next time
+    co_return readTacRecognition(model);
+}

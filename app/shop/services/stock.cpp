@@ -1,0 +1,247 @@
+#include "app/shop/services/stock.h"
+
+#include "app/core/paged_list.h"
+#include "app/kit/text_format.h"
+
+namespace {
+
+constexpr qint64 pageSize = 100;
+constexpr qint64 mostPagesShown = 10, mostPagesSold = 50;
+
+ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
+
+// What another loader gives, once it is there. Watched from then on: a loader that watched it while it was still
+// loading would begin again, and ask the service twice. A new attempt is one for both.
+template <class T, class Key>
+Task<T> settled(Ref ref, const Loader<T, Key>& loader, Key key) {
+    if (ref.read(loader, key).hasFailed()) ref.invalidate(loader, key);
+    std::exception_ptr failure;
+    try {
+        co_await ref.load(loader, key);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    const Loaded<T> loaded = ref.watch(loader, key);
+    if (failure) std::rethrow_exception(failure);
+    co_return T{*loaded};
+}
+
+}  // namespace
+
+// --- Depots
+
+const Loader<std::vector<StockModel>> stocksProvider{[](Ref ref) -> Task<std::vector<StockModel>> {
+    const ApiClient client = ref.watch(apiClientProvider);
+    co_return readValue<std::vector<StockModel>>(co_await client.getJson("/stocks"), "data")
+        .value_or(std::vector<StockModel>{});
+}};
+
+const Provider<std::optional<qint64>> selectedStockIdProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return std::optional<qint64>{};
+}};
+
+const Loader<std::optional<StockModel>> selectedStockProvider{[](Ref ref) -> Task<std::optional<StockModel>> {
+    const auto selected = ref.watch(selectedStockIdProvider);
+    const std::vector<StockModel> stocks = co_await settled(ref, stocksProvider, NoKey{});
+    const auto firstWhere = [&stocks](auto isMeant) { return std::ranges::find_if(stocks, isMeant); };
+    auto found = firstWhere([&](const StockModel& stock) { return stock.id == selected; });
+    if (found == stocks.end()) found = firstWhere([](const StockModel& stock) { return stock.parDefaut; });
+    if (found == stocks.end()) found = stocks.begin();
+    co_return found == stocks.end() ? std::nullopt : std::optional{*found};
+}};
+
+namespace {
+
+// Where the goods of the current depot are; empty in a shop without one.
+Task<QString> depotPath(Ref ref) {
+    const std::optional<StockModel> stock = co_await settled(ref, selectedStockProvider, NoKey{});
+    co_return stock ? QString{"/stocks/%1"}.arg(stock->id) : QString{};
+}
+
+}  // namespace
+
+// --- References
+
+namespace {
+
+using Articles = PageModel<ArticleStockModel>;
+
+struct ArticlesQuery {
+    QString search;
+    bool isBelowThreshold = false;
+    bool operator==(const ArticlesQuery&) const = default;
+};
+
+Task<Articles> fetchArticlesPage(Ref ref, QString depot, ArticlesQuery wanted, qint64 page) {
+    if (!ref.isCurrent()) co_return Articles{};  // nobody waits for the rest
+    Json query = {{"page", page}, {"par_page", pageSize}};
+    if (!wanted.search.isEmpty()) query["q"] = wanted.search;
+    if (wanted.isBelowThreshold) query["alerte"] = true;
+    const Json answer = co_await client(ref).getJson(depot + "/articles", query);
+    co_return parsePaginatedPage<ArticleStockModel>(pageEnvelope(answer));
+}
+
+// The current depot's, from those that are known on.
+Task<Articles> fetchArticles(Ref ref, ArticlesQuery wanted, qint64 lastPage, Articles known) {
+    const QString depot = co_await depotPath(ref);
+    if (depot.isEmpty()) co_return Articles{};
+    const PageSource<ArticleStockModel> pages = [=](qint64 page) {
+        return fetchArticlesPage(ref, depot, wanted, page);
+    };
+    co_return co_await allPages<ArticleStockModel>(pages, lastPage, std::move(known));
+}
+
+const Loader<Articles, ArticlesQuery> articlesProvider{[](Ref ref, ArticlesQuery wanted) {
+    ref.watch(shopDataRevisionProvider);
+    ref.watch(apiClientProvider);
+    return fetchArticles(ref, wanted, mostPagesShown, {.pageCourante = 0});
+}};
+
+// --- To sell from
+
+std::shared_ptr<const SellableArticle> sellable(const ArticleStockModel& article) {
+    const ProduitModel& product = *article.produit;
+    const QString label = formatProductLabel(product);
+    const QString brand = product.marque ? product.marque->nom : QString{};
+    return std::make_shared<const SellableArticle>(
+        SellableArticle{article, label, searchForm(label) + '\n' + searchForm(brand), kindOf(product)});
+}
+
+StockToSell toSellFrom(const std::vector<ArticleStockModel>& articles) {
+    StockToSell stock;
+    for (const ArticleStockModel& article : articles) {
+        if (!stock.prices.contains(article.produitId))
+            stock.prices[article.produitId] = article.usualPrice().value_or(0);
+        if (article.produit && article.available() > 0) stock.articles.push_back(sellable(article));
+    }
+    std::ranges::stable_sort(stock.articles, {}, &SellableArticle::searchText);
+    return stock;
+}
+
+}  // namespace
+
+const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
+    const Articles shown = co_await settled(ref, articlesProvider, ArticlesQuery{});
+    const Articles all = co_await fetchArticles(ref, {}, mostPagesSold, shown);
+    co_return toSellFrom(all.elements);
+}};
+
+SellableArticles articlesMatching(const QString& search, std::optional<Rayon> kind, const SellableArticles& articles) {
+    const QString wanted = searchForm(search);
+    SellableArticles found;
+    std::ranges::copy_if(articles, std::back_inserter(found), [&](const auto& article) {
+        return (!kind || article->kind == kind) && article->searchText.contains(wanted);
+    });
+    return found;
+}
+
+std::map<Rayon, int> countByKind(const SellableArticles& articles) {
+    std::map<Rayon, int> counts;
+    for (const auto& article : articles) ++counts[article->kind];
+    return counts;
+}
+
+UsualPrices usualPrices(const Providers& providers) {
+    const auto& stock = providers.read(stockToSellProvider);
+    return stock.hasData() ? stock->prices : UsualPrices{};
+}
+
+// --- As the stock screens show it
+
+const Provider<StockFilters> stockFiltersProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return StockFilters{};
+}};
+
+namespace {
+
+std::vector<BrandCount> brandsOf(const std::vector<ArticleStockModel>& articles) {
+    std::vector<BrandCount> brands;
+    for (const ArticleStockModel& article : articles) {
+        if (!article.produit || !article.produit->marque) continue;
+        const MarqueProduitModel& brand = *article.produit->marque;
+        const auto known = std::ranges::find(brands, brand.id, [](const BrandCount& count) { return count.brand.id; });
+        if (known == brands.end())
+            brands.push_back({brand, 1});
+        else
+            ++known->references;
+    }
+    std::ranges::stable_sort(brands, std::greater{}, &BrandCount::references);
+    return brands.size() < 2 ? std::vector<BrandCount>{} : brands;
+}
+
+StockTotals totalsOf(const std::vector<ArticleStockModel>& shown, const Articles& loaded) {
+    StockTotals totals{.references = shown.size() == loaded.elements.size() ? loaded.total : qint64(shown.size()),
+                       .isTruncated = loaded.pageCourante < loaded.dernierePage};
+    for (const ArticleStockModel& article : shown) {
+        totals.units += article.quantite;
+        totals.valueAtCost += article.quantite * article.coutMoyen;
+        totals.belowThreshold += article.isBelowThreshold();
+    }
+    return totals;
+}
+
+Rayon kindOf(const ArticleStockModel& article) { return kindOf(article.produit.value_or(ProduitModel{})); }
+
+}  // namespace
+
+const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
+    const StockFilters filters = ref.watch(stockFiltersProvider);
+    const std::optional<Rayon> kind = ref.watch(shownStockKindProvider);
+    const QString search = filters.search.trimmed();
+    const ArticlesQuery wanted{search.size() < 2 ? QString{} : search, filters.state == FiltreStock::seuil};
+    const Articles loaded = co_await settled(ref, articlesProvider, wanted);
+
+    ShownStock stock{.brands = brandsOf(loaded.elements)};
+    for (const ArticleStockModel& article : loaded.elements) {
+        stock.unitsByKind[kindOf(article)] += article.quantite;
+        const bool isOfBrand =
+            article.produit && article.produit->marque && article.produit->marque->id == filters.brandId.value_or(0);
+        if ((filters.state != FiltreStock::rupture || article.quantite <= 0) && (!filters.brandId || isOfBrand) &&
+            (!kind || kindOf(article) == kind))
+            stock.articles.push_back(article);
+    }
+    stock.totals = totalsOf(stock.articles, loaded);
+    co_return ShownStock{std::move(stock)};
+}};
+
+// --- Movements
+
+namespace {
+
+using Movements = PageModel<MouvementStockModel>;
+
+Task<Movements> fetchMovements(Ref ref, Json query) {
+    ref.watch(shopDataRevisionProvider);
+    const ApiClient client = ref.watch(apiClientProvider);
+    const QString depot = co_await depotPath(ref);
+    if (depot.isEmpty()) co_return Movements{};
+    co_return parsePaginatedPage<MouvementStockModel>(
+        pageEnvelope(co_await client.getJson(depot + "/mouvements", query)));
+}
+
+}  // namespace
+
+const Provider<qint64> stockMovementsPageProvider{[](Ref& ref) {
+    ref.watch(selectedStockIdProvider);  // another depot's begin with their first page
+    return qint64{1};
+}};
+
+const Loader<Movements> stockMovementsProvider{[](Ref ref) {
+    return fetchMovements(ref, {{"page", ref.watch(stockMovementsPageProvider)}});
+}};
+
+const Loader<std::vector<MouvementStockModel>, qint64> referenceMovementsProvider{
+    [](Ref ref, qint64 product) -> Task<std::vector<MouvementStockModel>> {
+        co_return (co_await fetchMovements(ref, {{"page", 1}, {"produit_id", product}})).elements;
+    }};
+
+const Loader<DetailArticleModel, qint64> articleDetailProvider{[](Ref ref, qint64 product) -> Task<DetailArticleModel> {
+    ref.watch(shopDataRevisionProvider);
+    const ApiClient client = ref.watch(apiClientProvider);
+    const QString depot = co_await depotPath(ref);
+    if (depot.isEmpty()) throw ApiException{"Aucun dépôt n'est configuré."};
+    const QString path = depot + QString{"/articles/%1/appareils"}.arg(product);
+    co_return readRecord<DetailArticleModel>(jsonAt(co_await client.getJson(path), "data"));
+}};

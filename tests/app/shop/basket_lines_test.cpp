@@ -1,0 +1,84 @@
+#include "app/shop/counter/basket_lines.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+const ProduitModel phone{.id = 7, .nom = "Oriva 12", .suiviImei = true}, cable{.id = 9, .nom = "Câble"};
+const UsualPrices prices{{7, 195'000}, {9, 2'000}};
+
+// "Oriva 12 x2 200000 [A C]", a line each.
+std::string told(const BasketLines& lines) {
+    QStringList texts;
+    for (const BasketLine& line : lines)
+        texts += QString{"%1 x%2 %3 [%4]%5"}
+                     .arg(line.product.nom)
+                     .arg(line.quantity)
+                     .arg(line.unitPrice)
+                     .arg(line.imeis.join(' '), line.imeiWaived ? " sans IMEI" : "");
+    return texts.join(", ").toStdString();
+}
+
+AppareilModel device(const char* number, std::optional<qint64> price = {}, const char* state = "en_stock") {
+    return {.numeroImei = number, .statut = state, .prixVente = price};
+}
+
+DetailArticleModel stockOf(std::vector<AppareilModel> devices) {
+    return {.produit = phone, .lots = {{.appareils = std::move(devices)}}};
+}
+
+}  // namespace
+
+TEST(Basket, GrowsTheLineThatFits) {
+    BasketLines lines{{.product = cable, .unitPrice = 900, .offStock = true}};
+    addUntrackedProduct(lines, cable, prices);
+    addUntrackedProduct(lines, cable, prices);
+    EXPECT_EQ(told(lines), "Câble x1 900 [], Câble x2 2000 []");
+
+    lines.clear();
+    addScannedDevice(lines, {"A", phone, 200'000}, prices);
+    addScannedDevice(lines, {"B", phone, 180'000}, prices);
+    addScannedDevice(lines, {"C", phone, 200'000}, prices);
+    addScannedDevice(lines, {"D", phone, {}}, prices);
+    EXPECT_EQ(told(lines), "Oriva 12 x3 200000 [A C D], Oriva 12 x1 180000 [B]");
+    EXPECT_EQ(numbersIn(lines).size(), 4);
+    EXPECT_EQ(unitCount(lines), 4);
+}
+
+TEST(Basket, PickedDevicesShareALineWhenTheyCostTheSame) {
+    BasketLines lines;
+    addPickedDevices(lines, phone, {device("A", 200'000), device("B", 180'000), device("C", 200'000), device("")},
+                     prices);
+    addPickedDevices(lines, phone, {device("D")}, prices);
+    EXPECT_EQ(told(lines), "Oriva 12 x2 200000 [A C], Oriva 12 x1 180000 [B], Oriva 12 x1 195000 [D]");
+    EXPECT_EQ(freeDevices(stockOf({device("A"), device("E"), device("F", {}, "vendu"), device("")}), lines).size(), 1u);
+}
+
+TEST(Basket, TakesNoMoreThanThereIsInStock) {
+    const DetailArticleModel two = stockOf({device("A"), device("B"), device("C", {}, "reserve")});
+    BasketLines lines;
+    EXPECT_TRUE(addTrackedProductFromGrid(lines, two, prices));
+    EXPECT_TRUE(addTrackedProductFromGrid(lines, two, prices));
+    EXPECT_FALSE(addTrackedProductFromGrid(lines, two, prices));
+    EXPECT_EQ(told(lines), "Oriva 12 x2 195000 []");
+
+    lines.clear();
+    const DetailArticleModel unnamed = stockOf({device("A"), device("")});
+    EXPECT_TRUE(addWaivedUnit(lines, unnamed, prices));
+    EXPECT_FALSE(addWaivedUnit(lines, unnamed, prices));
+    EXPECT_EQ(told(lines), "Oriva 12 x1 195000 [] sans IMEI");
+}
+
+TEST(Basket, TakesUpTheLinesOfASale) {
+    const VenteModel sale{.articles = {{.quantite = 2, .prixAchatUnitaire = 900, .prixVenteUnitaire = 2'000},
+                                       {.prixAchatUnitaire = 150'000,
+                                        .prixVenteUnitaire = 190'000,
+                                        .produit = phone,
+                                        .horsStock = true,
+                                        .fournisseurNom = "Pape",
+                                        .imeis = {"A"}}}};
+    const BasketLines lines = linesOf(sale);
+    EXPECT_EQ(told(lines), "Oriva 12 x1 190000 [A]") << "a line without its product can't be sold again";
+    EXPECT_EQ(lines[0].purchaseUnitPrice, 150'000);
+    EXPECT_EQ(lines[0].supplierName, "Pape");
+}

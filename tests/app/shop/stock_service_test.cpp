@@ -1,0 +1,235 @@
+#include <gmock/gmock.h>
+
+#include "app/shop/services/catalogue.h"
+#include "app/shop/services/imei.h"
+#include "app/shop/services/stock.h"
+#include "app/shop/services/stock_line_check.h"
+#include "tests/app/core/core_fixture.h"
+#include "tests/service/world.h"
+
+using namespace testing;
+
+namespace {
+
+struct StockServiceTest : CoreTest {
+    StockServiceTest() { signIn(); }
+
+    server::Shop& shop() { return service.world().shops.front(); }
+    StockToSell toSell() { return resultOf(providers.load(stockToSellProvider)); }
+    ShownStock shown(const StockFilters& filters = {}) {
+        providers.set(stockFiltersProvider, filters);
+        return resultOf(providers.load(shownStockProvider));
+    }
+    std::optional<qint64> depot() {
+        const auto stock = resultOf(providers.load(selectedStockProvider));
+        return stock ? std::optional{stock->id} : std::nullopt;
+    }
+    // So many references more, in the first depot.
+    void addReferences(int count) {
+        for (int i = 0; i < count; ++i) {
+            const server::Id product = 10'000 + i;
+            shop().products.push_back({.id = product, .name = QString{"Étui n° %1"}.arg(i), .price = 3'000});
+            shop().stock.push_back({product, shop().depots.front().id, product, 5});
+        }
+    }
+};
+
+}  // namespace
+
+TEST_F(StockServiceTest, TheDepotLookedAtIsThePickedOneThenTheUsualOne) {
+    auto& depots = shop().depots;
+    std::ranges::reverse(depots);
+    EXPECT_EQ(depot(), depots[1].id) << "the usual one is the second";
+    providers.set(stockMovementsPageProvider, 3);
+    providers.set(selectedStockIdProvider, depots[0].id);
+    EXPECT_EQ(depot(), depots[0].id);
+    EXPECT_EQ(providers.read(stockMovementsPageProvider), 1);
+    providers.set(selectedStockIdProvider, 999);
+    EXPECT_EQ(depot(), depots[1].id);
+
+    depots.clear();
+    providers.invalidate(stocksProvider);
+    EXPECT_EQ(depot(), std::nullopt);
+    EXPECT_EQ(shown(), ShownStock{});
+    EXPECT_EQ(failureOf(providers.load(articleDetailProvider, 1)), "Aucun dépôt n'est configuré.");
+}
+
+TEST_F(StockServiceTest, EverythingInTheDepotCanBeSoldWhateverItsScreensShow) {
+    addReferences(1'250);
+    const auto brandAndKindOf = std::ranges::find(shop().products, QString{"Oriva Montre 2"}, &server::Product::name);
+    shop().products.back().brand = brandAndKindOf->brand;
+    shop().products.back().category = brandAndKindOf->category;
+    providers.set(stockFiltersProvider, {.search = "Oriva", .state = FiltreStock::rupture});
+    service.forgetRequests();
+    const StockToSell stock = toSell();
+    EXPECT_GT(stock.articles.size(), 1'250u);
+    EXPECT_EQ(service.countRequests("GET /stocks/"), 13) << "each page once";
+    EXPECT_EQ(stock.prices[10'000], 3'000);
+
+    const auto labels = [&](const char* search, std::optional<Rayon> kind = {}) {
+        QStringList found;
+        for (const auto& article : articlesMatching(search, kind, stock.articles)) found += article->label;
+        return found;
+    };
+    EXPECT_EQ(labels("ETUI N° 1248"), QStringList{"Étui n° 1248"});
+    EXPECT_THAT(labels("oriva", Rayon::montre), Contains("Étui n° 1249")) << "by its brand";
+    EXPECT_EQ(countByKind(stock.articles).at(Rayon::montre), labels("", Rayon::montre).size());
+    EXPECT_TRUE(std::ranges::none_of(stock.articles, [](const auto& each) { return each->article.available() < 1; }));
+}
+
+TEST_F(StockServiceTest, AFailureIsOverWithTheNextAttempt) {
+    service.failWith(500, "GET /stocks", 1);
+    EXPECT_NE(failureOf(providers.load(stockToSellProvider)), "");
+    providers.invalidate(stockToSellProvider);
+    EXPECT_EQ(failureOf(providers.load(stockToSellProvider)), "");
+}
+
+TEST_F(StockServiceTest, TheStockScreensNarrowWhatTheyShow) {
+    addReferences(1'250);
+    const ShownStock all = shown();
+    EXPECT_EQ(all.articles.size(), 1'000u);
+    EXPECT_TRUE(all.totals.isTruncated);
+    EXPECT_EQ(all.totals.references, 1'290);
+    ASSERT_GT(all.brands.size(), 1u);
+    EXPECT_GE(all.brands[0].references, all.brands[1].references);
+
+    const ShownStock ofBrand = shown({.brandId = all.brands[0].brand.id});
+    EXPECT_EQ(ofBrand.totals.references, all.brands[0].references);
+    EXPECT_EQ(ofBrand.unitsByKind, all.unitsByKind) << "of everything that was found";
+
+    for (const ArticleStockModel& article : shown({.state = FiltreStock::rupture}).articles)
+        EXPECT_EQ(article.quantite, 0);
+    shown({.search = " K15 ", .state = FiltreStock::seuil});
+    EXPECT_EQ(service.lastRequest("GET /stocks/").query,
+              Json({{"page", "1"}, {"par_page", "100"}, {"q", "K15"}, {"alerte", "true"}}));
+}
+
+TEST_F(StockServiceTest, TheCatalogueHoldsANewModelOnce) {
+    const size_t before = resultOf(providers.load(catalogueProvider, QString{})).size();
+    service.cutAnswer("POST", 1);
+    const TacRecognition model{.marque = "Oriva", .modele = "Oriva 15", .couleurs = {"Noir"}};
+    const ProduitModel created =
+        resultOf(createRecognisedProduct(providers, model, TacRecognition::Capacity{256, "Go"}));
+    EXPECT_EQ(formatProductLabel(created), "Oriva 15 256 Go");
+    EXPECT_EQ(created.marque->nom, "Oriva");
+    EXPECT_EQ(created.couleurs, QStringList{"Noir"});
+    EXPECT_EQ(resultOf(providers.load(catalogueProvider, QString{})).size(), before + 1);
+    EXPECT_TRUE(resultOf(providers.load(categoryIdsProvider)).contains("telephone"));
+}
+
+// --- by number
+
+TEST_F(StockServiceTest, AScannedPhoneIsToldFromThoseThatCantBeSold) {
+    const auto withState = [this](const char* state) {
+        return std::ranges::find_if(
+                   shop().devices,
+                   [state](const server::Device& device) { return device.state == state && !device.imei.isEmpty(); })
+            ->imei;
+    };
+    const QString here = withState("en_stock"), sold = withState("vendu");
+    const QString elsewhere = service.world().shops.back().devices.front().imei;
+    service.world().shops.back().devices.front().state = "en_stock";
+    const QString unknown = "490154203237518";
+
+    const auto find = [this](const QString& number) { return resultOf(findPhoneForSale(providers, number)); };
+    EXPECT_EQ(find(here).inStock->numeroImei, here);
+    EXPECT_EQ(service.countRequests("GET /imeis/verifier"), 0);
+    EXPECT_EQ(find(sold).refusal, "Vous avez déjà vendu ce téléphone.");
+    EXPECT_TRUE(find(elsewhere).refusal.startsWith("Ce téléphone est dans le stock d’un autre vendeur"));
+    EXPECT_EQ(find(unknown).refusal, "");
+    EXPECT_FALSE(find(unknown).inStock);
+
+    const auto check = [this](const QString& number) { return resultOf(checkTypedPhone(providers, number)); };
+    EXPECT_FALSE(check(here).isOutsideStock);
+    EXPECT_TRUE(check(sold).wasSoldHere);
+    EXPECT_NE(check(elsewhere).refusal, "");
+    EXPECT_TRUE(check(unknown).isOutsideStock);
+
+    EXPECT_EQ(resultOf(imeiIntakeBlocker(providers, here)), "Déjà dans votre stock.");
+    EXPECT_EQ(resultOf(imeiIntakeBlocker(providers, sold)), "");
+    service.failWith(500);
+    EXPECT_EQ(resultOf(imeiIntakeBlocker(providers, here)), "") << "nobody is kept from working";
+    EXPECT_FALSE(check(unknown).isOutsideStock);
+}
+
+TEST_F(StockServiceTest, AModelSeenOnceIsKnownWithoutAConnection) {
+    const QString imei =
+        std::ranges::find_if(shop().devices, [](const server::Device& device) { return !device.imei.isEmpty(); })->imei;
+    const TacRecognition model = resultOf(recogniseModel(providers, imei));
+    EXPECT_FALSE(model.modele->isEmpty());
+    EXPECT_FALSE(resultOf(recogniseModel(providers, "100000000000000")).modele);
+
+    service.dropConnection();
+    EXPECT_EQ(resultOf(recogniseModel(providers, imei.left(8) + "0000000")), model);
+    EXPECT_NE(failureOf(recogniseModel(providers, "100000000000000")), "") << "what nobody knows is not kept";
+
+    providers.close();
+    const Providers nextRun;
+    EXPECT_EQ(resultOf(recogniseModel(nextRun, imei)), model);
+}
+
+// --- lines of stock forms
+
+TEST(StockLine, SharesItsCostsAmongItsUnits) {
+    const auto check = [](StockLine line) {
+        line.productId = 7;
+        return checkStockLine(SensMouvement::entrer, line);
+    };
+    const StockMovement movement =
+        check({.quantity = " 3 ",
+               .purchasePrice = "100.000",
+               .delivery = "2.000",
+               .devices = {{.numero = "490154-203237518"}, {.numero = "abc12345", .prixAchat = 90'000}}});
+    EXPECT_EQ(movement.prixUnitaire, 100'667);
+    EXPECT_EQ(movement.imeis[0], (DeclaredDevice{.numero = "490154203237518"}));
+    EXPECT_EQ(movement.imeis[1], (DeclaredDevice{.numero = "ABC12345", .prixAchat = 90'667}));
+    EXPECT_EQ(check({.quantity = "2", .purchasePrice = "0", .delivery = "0"}).prixUnitaire, 0);
+    EXPECT_EQ(checkStockLine(SensMouvement::ajuster, {.productId = 7, .quantity = "0"}).quantite, 0);
+}
+
+TEST(StockLine, IsRefusedInWordsThatSayWhatToDo) {
+    const DeclaredDevice device{.numero = "490154203237518"};
+    const struct {
+        SensMouvement kind;
+        StockLine line;
+        const char* refusal;
+    } cases[]{
+        {SensMouvement::entrer, {.quantity = "1"}, "Choisissez le modèle concerne."},
+        {SensMouvement::entrer, {7, "1,5"}, "La quantité doit être un nombre entier."},
+        {SensMouvement::sortir, {7, "0"}, "La quantité doit être d'au moins 1."},
+        {SensMouvement::ajuster, {7, "-1"}, "La quantité comptée ne peut pas être negative."},
+        {SensMouvement::entrer, {7, "1", "cher"}, "Le prix unitaire doit être un montant valide."},
+        {SensMouvement::entrer, {7, "1", {}, {}, "oui"}, "La livraison doit être un montant valide."},
+        {SensMouvement::entrer,
+         {7, "1", {}, {}, "500"},
+         "Tapez d'abord le prix d'achat : la livraison et la réparation s'y ajoutent."},
+        {SensMouvement::sortir,
+         {.productId = 7, .quantity = "1", .devices = {device}},
+         "Les numéros d'appareil ne se déclarent qu'à l'entrée en stock."},
+        {SensMouvement::entrer,
+         {.productId = 7, .quantity = "1", .devices = {device, device}},
+         "Vous declarez 2 numeros pour 1 appareil(s)."},
+        {SensMouvement::entrer,
+         {.productId = 7, .quantity = "2", .devices = {device, {.numero = "490154 203237518"}}},
+         "Ce numéro est saisi deux fois."},
+    };
+    for (const auto& [kind, line, refusal] : cases) {
+        try {
+            checkStockLine(kind, line);
+            ADD_FAILURE() << refusal;
+        } catch (const ValidationError& failure) {
+            EXPECT_EQ(failure.message, refusal);
+        }
+    }
+}
+
+TEST(StockLine, ItsReasonTellsTheCostsItHolds) {
+    const auto told = [](const std::optional<QString>& reason, std::optional<qint64> delivery,
+                         std::optional<qint64> repair) {
+        return includedServicesText(reason, delivery, repair).value_or("—").replace(QChar{0x202F}, ' ');
+    };
+    EXPECT_EQ(told({}, {}, {}), "—");
+    EXPECT_EQ(told({}, 2'000, {}), "Livraison 2 000 F comprise");
+    EXPECT_EQ(told("Arrivage", 2'000, 5'000), "Arrivage · Livraison 2 000 F et réparation 5 000 F comprises");
+    EXPECT_EQ(told(QString{149, 'a'}, 2'000, {}).size(), 150);
+}
