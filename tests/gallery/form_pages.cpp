@@ -5,8 +5,10 @@
 #include "app/kit/chips.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/code_scan.h"
+#include "app/kit/colour_chooser.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/date_field.h"
+#include "app/kit/device_number_field.h"
 #include "app/kit/figures.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/list_page.h"
@@ -100,6 +102,37 @@ class FormPage::State : public ViewState<FormPage> {
     TextControl name_, filled_{longName}, phone_{"77 12"},
         notes_{"Deux Kalyo K15 pris le 3 mars, le reste à la fin du mois."};
     TextControl amount_{"45.000"}, secret_{"secret"}, code_{"48"};
+};
+
+// What a device is told by.
+struct DevicePage {
+    class State;
+};
+
+class DevicePage::State : public ViewState<DevicePage> {
+    View colours(const QStringList& colours, const QString& current) {
+        return ColourChooser{colours, current, [](auto) {}};
+    }
+    View build(Context&) override {
+        const View numbers = Column{
+            .gap = 24,
+            .across = Across::Stretch,
+            .children = {ImeiSerialField{.label = "Numéro de l'appareil", .control = empty_},
+                         ImeiSerialField{.label = "Numéro de l'appareil",
+                                         .control = misread_,
+                                         .error = "Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste."},
+                         ImeiSerialField{.label = "Cette tablette a un numéro de série",
+                                         .control = empty_,
+                                         .kind = DeviceCode::SerialNumber},
+                         CompactImeiSerialField{.label = "Appareil 1 sur 2", .control = empty_},
+                         CompactImeiSerialField{.label = "Appareil 2 sur 2", .control = misread_, .hasFailed = true}}};
+        const View choosers = Column{.gap = 24,
+                                     .across = Across::Stretch,
+                                     .children = {colours({}, "Bleu"), colours({"Titane naturel", "Noir"}, "Or rose")}};
+        return ScrollPage{.header = PageHeader{"Appareils", "Numéros et couleurs"},
+                          .sections = {ResponsiveColumns{.children = {numbers, choosers}}}};
+    }
+    TextControl empty_, misread_{"490154203237519"};
 };
 
 // A page that opens something above itself.
@@ -225,6 +258,7 @@ void openQuestion(const Context& context) {
 
 GalleryPages formPages() {
     return {{"fields", FormPage{}},
+            {"devices", DevicePage{}},
             {"form", Opening{FormPage{}, openForm}},
             {"payment", Opening{FormPage{}, openPayment}},
             {"picker", Opening{FormPage{}, openPicker}},
