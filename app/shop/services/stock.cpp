@@ -127,6 +127,12 @@ const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
     co_return toSellFrom(all.elements);
 }};
 
+// What was read anew and is as it was leaves the screens alone.
+bool StockToSell::operator==(const StockToSell& other) const {
+    const auto isSame = [](const auto& a, const auto& b) { return *a == *b; };
+    return prices == other.prices && std::ranges::equal(articles, other.articles, isSame);
+}
+
 SellableArticles articlesMatching(const QString& search, std::optional<Rayon> kind, const SellableArticles& articles) {
     const QString wanted = searchForm(search);
     SellableArticles found;

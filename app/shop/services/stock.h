@@ -28,7 +28,7 @@ using UsualPrices = QHash<qint64, qint64>;  // by product
 struct StockToSell {
     SellableArticles articles;  // by label
     UsualPrices prices;         // also of what is sold out
-    bool operator==(const StockToSell&) const = default;
+    bool operator==(const StockToSell& other) const;
 };
 extern const Loader<StockToSell> stockToSellProvider;
 

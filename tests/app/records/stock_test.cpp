@@ -18,6 +18,23 @@ TEST(ProductLabel, NamesModelAndStorageOnce) {
     EXPECT_EQ(stockArticleLabel({}), "Modèle inconnu");
 }
 
+TEST(StockArticle, HasAUsualPriceAndAKind) {
+    const auto priceOf = [](bool isTracked, std::optional<qint64> price, std::optional<qint64> advised) {
+        return ArticleStockModel{
+            .prixVenteConseille = advised, .prixVente = price, .produit = ProduitModel{.suiviImei = isTracked}}
+            .usualPrice();
+    };
+    EXPECT_EQ(priceOf(false, 4'000, 5'000), 4'000);
+    EXPECT_EQ(priceOf(false, {}, 5'000), 5'000);
+    EXPECT_EQ(priceOf(true, 4'000, 5'000), 5'000);
+    EXPECT_EQ(priceOf(true, 4'000, {}), std::nullopt);
+
+    EXPECT_EQ(kindOf({.categorie = CategorieProduitModel{.slug = "montre"}}), Rayon::montre);
+    EXPECT_EQ(kindOf({.categorie = CategorieProduitModel{.slug = "drones"}}), Rayon::telephone);
+    EXPECT_TRUE((ArticleStockModel{.quantite = 5, .quantiteMinimale = 5}).isBelowThreshold());
+    EXPECT_FALSE(ArticleStockModel{}.isBelowThreshold()) << "it has no threshold";
+}
+
 TEST(ImeiCheck, ReadsTheSaleWithItsGuarantee) {
     const Json answer = parseJson(R"({"connu":true,"statut":"vendu","detenteur":"Awa","ma_vente":{
         "garantie":{"fin":"bientôt","en_cours":1,"jours_restants":12},"client":{"nom":"Awa"},"toujours_chez_le_client":true}})");

@@ -72,9 +72,17 @@ TEST_F(SalesServiceTest, ASaleIsRecordedOnceThoughItsAnswerIsLost) {
         EXPECT_EQ(record(saleOfCables(1)).totalVente, 2'000);
         EXPECT_EQ(saleCount(), before + 2 + i) << "one like it was there before, and is no answer";
     }
+    SaleRequest exchange = saleOf(device());
+    exchange.lignes[0].prixVenteUnitaire.reset();
+    exchange.echanges = {{.produitId = 1, .etat = "occasion"}};
+    exchange.complementEchange = exchange.montantPaye = 30'000;
+    service.cutAnswer("POST", 1);
+    EXPECT_EQ(record(exchange).resteAPayer, 0) << "the phone given covers the rest";
+    EXPECT_EQ(saleCount(), before + 4);
+
     service.answerInstead("<html>", "POST", 1);
     EXPECT_TRUE(failureOf(recordSale(providers, {.request = saleOfCables(1)})).startsWith("La connexion a coupé"));
-    EXPECT_EQ(saleCount(), before + 3);
+    EXPECT_EQ(saleCount(), before + 4);
 }
 
 TEST_F(SalesServiceTest, APreparedSaleGoesOutAtOnce) {

@@ -65,6 +65,7 @@ TEST_F(StockServiceTest, EverythingInTheDepotCanBeSoldWhateverItsScreensShow) {
     EXPECT_GT(stock.articles.size(), 1'250u);
     EXPECT_EQ(service.countRequests("GET /stocks/"), 13) << "each page once";
     EXPECT_EQ(stock.prices[10'000], 3'000);
+    EXPECT_EQ(toSell(), stock);
 
     const auto labels = [&](const char* search, std::optional<Rayon> kind = {}) {
         QStringList found;
