@@ -15,15 +15,16 @@ ApiClient client(const Providers& providers) { return providers.read(apiClientPr
 template <class T, class Key>
 Task<T> settled(Ref ref, const Loader<T, Key>& loader, Key key) {
     if (ref.read(loader, key).hasFailed()) ref.invalidate(loader, key);
+    std::optional<T> data;
     std::exception_ptr failure;
     try {
-        co_await ref.load(loader, key);
+        data = co_await ref.load(loader, key);
     } catch (...) {
         failure = std::current_exception();
     }
-    const Loaded<T> loaded = ref.watch(loader, key);
+    ref.watch(loader, key);
     if (failure) std::rethrow_exception(failure);
-    co_return T{*loaded};
+    co_return T{std::move(*data)};
 }
 
 }  // namespace
