@@ -1,0 +1,17 @@
+#pragma once
+
+#include "app/records/sales.h"
+#include "engine/tasks.h"
+
+class Context;
+
+// One line of a sale with the numbers of its devices, from stock or bought from another seller for this sale.
+
+struct LineToEdit {
+    std::optional<BasketLine> line = {};   // none: a new one
+    QString number = {};                   // scanned already
+    std::optional<qint64> unitPrice = {};  // of a new one
+    QStringList replacedNumbers = {};      // sold by the sale that is being corrected: free to be sold again
+    std::function<void(const ArticleStockModel& article)> onPickFromStock = {};
+};
+Task<std::optional<BasketLine>> openSaleLineEditor(Context from, LineToEdit edit);
