@@ -86,7 +86,10 @@ class ScanListener::State : public ViewState<ScanListener> {
         const bool isFast = lastKeyAt_ && key.timestamp() - *lastKeyAt_ <= longestGap;
         if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) return takesEnter(isFast);
         if (key.text().isEmpty()) return false;
-        if (!isFast) typed_.clear();
+        if (!isFast) {
+            typed_.clear();
+            wayBack_ = wayBackOfTyping(context());
+        }
         typed_ += key.text();
         lastKeyAt_ = key.timestamp();
         return false;
@@ -97,7 +100,9 @@ class ScanListener::State : public ViewState<ScanListener> {
         QString code = azertyToDigits(std::exchange(typed_, {}));
         code.removeIf([](QChar letter) { return !isCodeLetter(letter); });
         lastKeyAt_.reset();
+        const auto takeBack = std::exchange(wayBack_, {});
         if (!isFast || code.size() < shortestCode) return false;
+        if (takeBack) takeBack();
         callSafely(view().onScan, code);
         return true;
     }
@@ -107,6 +112,7 @@ class ScanListener::State : public ViewState<ScanListener> {
     }
 
     QString typed_;
+    std::function<void()> wayBack_;
     std::optional<quint64> lastKeyAt_;
 };
 OpenedPart ScanListener::open() { return openState<ScanListener>(); }

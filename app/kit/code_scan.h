@@ -12,8 +12,8 @@ Task<std::optional<QString>> openCodeScanDialog(Context from, DeviceCode kind = 
 Task<void> fillFieldFromScan(Context from, TextControl field, DeviceCode kind,
                              std::function<void(const QString& code)> onScanned);
 
-// Hears a scan gun wherever the keyboard is within it. What a person types is left alone. The field that has the
-// keyboard gets the letters too: it's for the screen to put its text right.
+// Hears a scan gun wherever the keyboard is within it. What a person types is left alone; a field that the scan was
+// typed into gets back what it held.
 struct ScanListener {
     std::function<void(const QString& code)> onScan;
     View child;

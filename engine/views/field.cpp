@@ -36,9 +36,16 @@ public:
         return room.top + (isOneLine(view()) ? slack / 2 : 0) + metrics.ascent();
     }
 
+    const TextValue& value() const { return text_->value; }
     void change(const TextValue& value) {
         editor_->change(value);
         textChanged();
+    }
+
+    void takeBack(const TextValue& value) {
+        if (value.text == text_->value.text) return;
+        change(value);
+        edited();
     }
 
     // Whoever asks may just have switched the field on, which takes until the next frame.
@@ -285,6 +292,16 @@ void focusFirstField(const Context& within) {
     const auto fields = within.isShown() ? FieldPart::within(*within.part()) : std::vector<FieldPart*>{};
     const auto hasFocus = [](const FieldPart* field) { return field->widget()->hasFocus(); };
     if (!fields.empty() && std::ranges::none_of(fields, hasFocus)) fields.front()->takeFocus();
+}
+
+std::function<void()> wayBackOfTyping(const Context& within) {
+    if (!within.isShown()) return {};
+    const auto fields = FieldPart::within(*within.part());
+    const auto field = std::ranges::find_if(fields, [](const FieldPart* field) { return field->widget()->hasFocus(); });
+    if (field == fields.end()) return {};
+    return [context = (*field)->context(), value = (*field)->value()] {
+        if (context.isShown()) static_cast<FieldPart&>(*context.part()).takeBack(value);
+    };
 }
 
 OpenedPart Field::open() { return std::make_unique<FieldPart>(); }

@@ -57,6 +57,10 @@ struct Field {
 // Unless one within has the keyboard already.
 void focusFirstField(const Context& within);
 
+// Gives the field within that has the keyboard the text it holds now, and tells its owner: for keys that turn out to be
+// meant for something else.
+std::function<void()> wayBackOfTyping(const Context& within);
+
 struct FieldLook {
     QColor hint = {128, 128, 128};
     QColor caret = {};  // the text's when unset

@@ -25,6 +25,7 @@ public:
     TapState state() const { return {underMouse(), isDown(), isFocusShown_ && hasFocus(), isEnabled()}; }
 
     Look look;
+    bool leavesEnter = false;
     std::function<void()> onStateChange, onLongPress, onDoubleTap, onRest;
 
 protected:
@@ -69,7 +70,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override {
         if (!hasFocus()) return event->ignore();  // a field within had no use for it
         const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-        if (isEnter && !event->isAutoRepeat())
+        if (isEnter && !leavesEnter && !event->isAutoRepeat())
             click();
         else if (event->key() == Qt::Key_Space)
             QAbstractButton::keyPressEvent(event);
@@ -164,6 +165,7 @@ private:
         button.onRest = nullptr;
         if (!now.tooltip.isEmpty()) button.onRest = [this] { showTooltip(context(), view().tooltip); };
         button.look = currentLook();
+        button.leavesEnter = now.role == Role::CheckBox || now.role == Role::Switch;
         button.onLongPress = now.onLongPress;
         button.onDoubleTap = now.onDoubleTap;
         if (now.look) button.onStateChange = [this] { stateChanged(); };

@@ -19,8 +19,8 @@ struct TapTints {
     bool operator==(const TapTints&) const = default;
 };
 
-// Anything that can be tapped: with the mouse, or with Enter or Space when it has the keyboard. Without an action it
-// is shown as disabled.
+// Anything that can be tapped: with the mouse, or with Enter or Space when it has the keyboard. What is checked or
+// switched leaves Enter to the form around it. Without an action it is shown as disabled.
 struct Tap {
     std::function<void()> onTap;
     std::function<void()> onLongPress = {};

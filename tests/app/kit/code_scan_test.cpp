@@ -88,7 +88,7 @@ TEST(ScanListener, TellsAScanGunFromAPerson) {
     type("&é\"'(-è_çà\n", 10);
     EXPECT_EQ(heard, QStringList{"1234567890"});
     EXPECT_EQ(submits, 0) << "the field never sees the scan's Enter";
-    EXPECT_EQ(field.text(), "12&é\"'(-è_çà");
+    EXPECT_EQ(field.text(), "12") << "as before the scan";
 
     type("1234567\n", 10);
     type("1234567890\n", 200);
