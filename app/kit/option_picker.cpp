@@ -3,6 +3,7 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/message_state.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/search_field.h"
 #include "app/kit/text_fields.h"
@@ -61,6 +62,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         for (const AnyOption& option : view().picker->options)
             foldedOptions_.push_back(searchForm(option.label) + '\n' + searchForm(option.subtitle));
         showMatches();
+        if (view().picker->search && view().picker->options.empty()) start(search());
     }
 
     // --- what the list shows
@@ -98,6 +100,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         pause_.stop();
         const int own = ++lastSearch_;
         isSearching_ = true;
+        hasSearchFailed_ = false;
         error_.clear();
         rebuild();
         std::optional<std::vector<AnyOption>> answer;
@@ -110,6 +113,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         if (!isShown() || own != lastSearch_) co_return;  // a newer one has begun
         isSearching_ = false;
         error_ = error;
+        hasSearchFailed_ = !error.isEmpty();
         if (answer) found_ = std::move(answer);
         showMatches();
     }
@@ -122,7 +126,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
             if (!isShown() || isSearching_ || !error_.isEmpty()) co_return;
         }
         if (shown_.size() == 1) co_return choose(0);
-        if (shown_.empty() && view().picker->add) co_await add();
+        if (shown_.empty() && view().picker->add) co_await addAsTyped();
     }
 
     void move(int by) {
@@ -135,9 +139,12 @@ class PickerSheet::State : public ViewState<PickerSheet> {
 
     void choose(int row) { closeOverlay(context(), AnyOption{shown(row)}); }
 
-    Task<void> add() {
-        return take([picker = view().picker, text = query_.trimmed()] { return picker->add(text); },
-                    "L ajout a échoué.");
+    Task<void> add() { return addBy(view().picker->add); }
+    Task<void> addAsTyped() {
+        return addBy(view().picker->addAsTyped ? view().picker->addAsTyped : view().picker->add);
+    }
+    Task<void> addBy(std::function<Task<std::optional<AnyOption>>(QString)> way) {
+        return take([way, text = query_.trimmed()] { return way(text); }, "L ajout a échoué.");
     }
     Task<void> takeContact() { return take(view().picker->contacts, "Les contacts n’ont pas pu être lus."); }
 
@@ -201,7 +208,10 @@ class PickerSheet::State : public ViewState<PickerSheet> {
                               Box{.padding = gap24, .child = Text{text, {.color = color, .align = TextAlign::Center}}}};
         };
         if (isSearching_) return Placed{.child = Spinner{24, theme.mutedText}};
+        if (hasSearchFailed_) return Placed{.child = loadFailure(error_, [this] { start(search()); })};
         if (!error_.isEmpty()) return note(error_, theme.destructive);
+        if (shown_.empty() && view().picker->whenEmpty)
+            return Placed{.child = view().picker->whenEmpty(query_.trimmed())};
         if (shown_.empty()) return note(emptyText(), theme.mutedText);
         return Scroll{
             .child = Box{
@@ -225,7 +235,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
                                       .icon = "plus",
                                       .isBusy = isBusy_,
                                       .isWide = true,
-                                      .onTap = [this] { start(add()); }}};
+                                      .onTap = [this] { start(addAsTyped()); }}};
     }
 
     QStringList foldedOptions_;
@@ -235,7 +245,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     QString query_, error_;
     Timer pause_;
     int lastSearch_ = 0;
-    bool isSearching_ = false, isBusy_ = false;
+    bool isSearching_ = false, hasSearchFailed_ = false, isBusy_ = false;
 };
 
 }  // namespace

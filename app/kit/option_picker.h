@@ -21,12 +21,15 @@ struct Picker {
     std::vector<Option> options;
     QString searchHint = "Rechercher...";
 
-    // On the service, instead of filtering the options: only the newest answer counts.
+    // On the service, instead of filtering the options: only the newest answer counts. Without options it begins there.
     std::function<Task<std::vector<Option>>(QString text)> search = {};
 
     // Makes a record of what was typed, or lets the user complete it. With a label it has a button of its own.
     std::function<Task<std::optional<Option>>(QString text)> add = {};
     QString addLabel = {};
+    std::function<Task<std::optional<Option>>(QString text)> addAsTyped = {};  // instead, where the text is enough
+
+    std::function<View(const QString& typed)> whenEmpty = {};  // instead of the usual words
 
     std::function<Task<std::optional<Option>>()> contacts = {};  // from the address book, where there is one
 };

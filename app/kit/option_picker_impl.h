@@ -35,8 +35,11 @@ AnyPicker untyped(Picker<T> picker) {
     if (picker.search)
         result.search = [search = picker.search](QString text) { return untypedLater(search(std::move(text))); };
     if (picker.add) result.add = [add = picker.add](QString text) { return untypedLater(add(std::move(text))); };
+    if (picker.addAsTyped)
+        result.addAsTyped = [add = picker.addAsTyped](QString text) { return untypedLater(add(std::move(text))); };
     if (picker.contacts) result.contacts = [contacts = picker.contacts] { return untypedLater(contacts()); };
     result.addLabel = picker.addLabel;
+    result.whenEmpty = picker.whenEmpty;
     return result;
 }
 

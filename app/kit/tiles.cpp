@@ -2,6 +2,7 @@
 
 #include "app/kit/cards.h"
 #include "app/kit/theme.h"
+#include "app/kit/toggles.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/tap.h"
@@ -19,9 +20,10 @@ View ActionTile::build(Context& context) const {
     const View chosen =
         !isChosen ? View{}
                   : Icon{*isChosen ? "circle-check" : "circle", 18, *isChosen ? theme.accent : theme.mutedText};
+    const View box = isChecked ? checkMark(*isChecked, {}, theme) : View{};
     const View line =
         Row{.gap = gap12,
-            .children = {icon.isEmpty() ? View{} : Icon{icon, 16, isDestructive ? ink : theme.mutedText},
+            .children = {box, icon.isEmpty() ? View{} : Icon{icon, 16, isDestructive ? ink : theme.mutedText},
                          Expanded{texts}, value.isEmpty() ? View{} : Shrinking{secondary(value, 1)}, trailing, chosen,
                          hasChevron ? Icon{"chevron-right", 16, theme.mutedText} : View{}}};
     const View padded = Box{.minHeight = place.isGrouped ? theme.controlHeight + 8 : theme.controlHeight,
@@ -29,8 +31,10 @@ View ActionTile::build(Context& context) const {
                             .child = line};
     if (!onTap) return padded;
     return Tap{.onTap = onTap,
-               .role = isChosen ? Role::Radio : Role::Button,
-               .isSelected = isChosen.value_or(false),
+               .role = isChosen    ? Role::Radio
+                       : isChecked ? Role::CheckBox
+                                   : Role::Button,
+               .isSelected = isChosen.value_or(isChecked.value_or(false)),
                .radius = place.isGrouped ? place.radius : Corners{theme.controlRadius},
                .child = padded};
 }

@@ -10,8 +10,9 @@ struct ActionTile {
     QString subtitle = {};
     QString value = {};  // at the end
     View trailing = {};
-    bool hasChevron = false;            // it leads to a page or a sheet
-    std::optional<bool> isChosen = {};  // among others, of which one holds
+    bool hasChevron = false;             // it leads to a page or a sheet
+    std::optional<bool> isChosen = {};   // among others, of which one holds
+    std::optional<bool> isChecked = {};  // by itself
     bool isDestructive = false;
     std::function<void()> onTap = {};
     View build(Context& context) const;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/kit/option_picker.h"
 #include "app/records/parties.h"
 #include "engine/views/view.h"
 
@@ -13,3 +14,6 @@ struct ClientPickerField {
     std::function<void(const ClientModel& client)> onChanged;
     View build(Context& context) const;
 };
+
+Picker<ClientModel> clientPicker(const Context& from);  // to be completed with its title
+PickerOption<ClientModel> clientOption(const ClientModel& client);
