@@ -11,6 +11,7 @@ struct LineToEdit {
     std::optional<BasketLine> line = {};   // none: a new one
     QString number = {};                   // scanned already
     std::optional<qint64> unitPrice = {};  // of a new one
+    QStringList numbersInSale = {};        // on its other lines
     QStringList replacedNumbers = {};      // sold by the sale that is being corrected: free to be sold again
     std::function<void(const ArticleStockModel& article)> onPickFromStock = {};
 };

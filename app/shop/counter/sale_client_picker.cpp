@@ -1,0 +1,35 @@
+#include "app/shop/counter/sale_client_picker.h"
+
+#include "app/kit/message_state.h"
+#include "app/shop/parties/party_fields.h"
+#include "app/shop/services/clients.h"
+
+namespace {
+
+View noClients(const QString& typed) {
+    if (typed.isEmpty())
+        return MessageState{
+            .icon = "book-user",
+            .title = "Aucun client enregistré",
+            .message = "Touchez « Nouveau client » pour en créer un, ou enregistrez la vente sans client."};
+    return MessageState{
+        .icon = "search", .title = "Aucun client trouvé", .message = "Vérifiez le nom ou le numéro, ou ajoutez-le."};
+}
+
+Task<std::optional<PickerOption<ClientModel>>> createClient(Providers providers, ClientEntry entry) {
+    co_return clientOption(co_await saveClient(providers, entry));
+}
+
+}  // namespace
+
+Task<std::optional<ClientModel>> openSaleClientPicker(Context from) {
+    Picker<ClientModel> picker = clientPicker(from);
+    picker.title = "Choisir un client";
+    picker.searchHint = "Nom ou téléphone";
+    picker.addAsTyped = [providers = from.providers(), begun = now()](QString typed) {
+        return createClient(providers, {.name = typed, .begun = begun});
+    };
+    picker.whenEmpty = noClients;
+    const auto chosen = co_await pickOption(from, std::move(picker));
+    co_return chosen ? std::optional{chosen->value} : std::nullopt;
+}

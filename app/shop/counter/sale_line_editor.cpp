@@ -1,0 +1,361 @@
+#include "app/shop/counter/sale_line_editor.h"
+
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/chips.h"
+#include "app/kit/code_scan.h"
+#include "app/kit/collapsible.h"
+#include "app/kit/device_number_field.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/input_filters.h"
+#include "app/kit/message_state.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/toggles.h"
+#include "app/shop/counter/stock_aids.h"
+#include "app/shop/services/imei.h"
+#include "app/shop/services/stock.h"
+#include "app/shop/stock/device_labels.h"
+#include "app/shop/stock/model_fields.h"
+#include "engine/clock.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+QString typedAmount(qint64 amount) { return groupDigitsWithDots(QString::number(amount)); }
+
+bool isTablet(const ProduitModel& model) {
+    return kindOf(model) == Rayon::tablette || model.nom.contains(u"ipad", Qt::CaseInsensitive);
+}
+
+struct SaleLineEditor {
+    LineToEdit edit;
+    class State;
+};
+
+class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
+    void opened() override {
+        const LineToEdit& edit = view().edit;
+        number_.setText(edit.number);
+        if (edit.unitPrice) price_.setText(typedAmount(*edit.unitPrice));
+        if (!edit.line) return;
+        const BasketLine& line = *edit.line;
+        model_ = line.product;
+        quantity_.setText(QString::number(line.quantity));
+        price_.setText(typedAmount(line.unitPrice));
+        if (line.purchaseUnitPrice) purchasePrice_.setText(typedAmount(*line.purchaseUnitPrice));
+        supplier_.setText(line.supplierName.value_or(QString{}));
+        numbers_ = line.imeis;
+        isOffStock_ = line.offStock;
+    }
+
+    bool isNew() const { return !view().edit.line; }
+    qint64 quantity() const { return quantity_.text().trimmed().toLongLong(); }
+    qint64 price() const { return typedNumber(price_.text()).value_or(0); }
+    qint64 purchasePrice() const { return typedNumber(purchasePrice_.text()).value_or(0); }
+    bool isTracked() const { return model_ && model_->suiviImei; }
+
+    // --- the model
+
+    void chooseModel(const ProduitModel& model) {
+        model_ = model;
+        form_.forget("modele");
+        const qint64 usual = usualPrices(providers()).value(model.id);
+        if (price_.text().trimmed().isEmpty() && !isOffStock_ && usual > 0) price_.setText(typedAmount(usual));
+        const QString number = scannedDeviceNumber(number_.text());
+        if (isTracked() && validateImeiOrSerial(number).isEmpty()) addNumber();
+        if (price_.text().isEmpty()) price_.focus();
+        rebuild();
+    }
+
+    // --- the numbers of its devices
+
+    void takeScan(const QString& code) {
+        if (model_ && !isTracked()) return;
+        number_.setText(scannedDeviceNumber(code));
+        if (model_) addNumber();
+    }
+
+    QString refusalOf(const QString& number) const {
+        if (const QString misread = validateImeiOrSerial(number, code_); !misread.isEmpty()) return misread;
+        if (numbers_.contains(number)) return "Ce numéro est déjà dans la liste.";
+        return view().edit.numbersInSale.contains(number) ? "Ce téléphone est déjà dans la vente." : "";
+    }
+
+    bool addNumber() {
+        const QString number = scannedDeviceNumber(number_.text());
+        numberRefusal_ = refusalOf(number);
+        rebuild();
+        if (!numberRefusal_.isEmpty()) {
+            number_.selectAll();  // the next scan takes its place
+            number_.focus();
+            return false;
+        }
+        number_.setText({});
+        const bool isOneMore = list(number);
+        if (!isSerialNumber(number) && !view().edit.replacedNumbers.contains(number)) start(check(number, isOneMore));
+        return true;
+    }
+
+    // True when the line counts one device more by it.
+    bool list(const QString& number) {
+        numbers_ += number;
+        numberRefusal_.clear();
+        const bool isOneMore = quantity() < numbers_.size();
+        if (isOneMore) quantity_.setText(QString::number(numbers_.size()));
+        rebuild();
+        return isOneMore;
+    }
+
+    Task<void> check(QString number, bool isOneMore) {
+        ++checks_;
+        const TypedPhone phone = co_await checkTypedPhone(providers(), number);
+        --checks_;
+        if (!isShown()) co_return;
+        const bool isSoldAgain = phone.wasSoldHere && !isOffStock_;
+        const QString refusal = isSoldAgain ? "Vous avez déjà vendu ce téléphone." : phone.refusal;
+        if (!refusal.isEmpty() && numbers_.removeOne(number)) {
+            numberRefusal_ = number + " : " + refusal;
+            if (isOneMore) quantity_.setText(QString::number(std::max<qint64>(quantity() - 1, 1)));
+            isSubmitted_ = false;
+            number_.focus();
+        } else if (refusal.isEmpty() && phone.isOutsideStock && numbers_.contains(number) && !isOffStock_) {
+            isOffStock_ = isFoundOffStock_ = true;
+        }
+        rebuild();
+        if (isSubmitted_ && checks_ == 0) submit();
+    }
+
+    // --- the line
+
+    bool isAccepted() {
+        const QString noPurchasePrice =
+            isOffStock_ && purchasePrice() < 1 ? "Indiquez le prix payé à l'autre vendeur." : "";
+        return form_.accepts({{"modele", model_ ? "" : "Choisissez le modèle vendu."},
+                              {"quantite", quantity() < 1 ? "Au moins 1." : ""},
+                              {"prix", typedNumber(price_.text()) ? "" : "Indiquez le prix de vente."},
+                              {"prixAchat", noPurchasePrice}});
+    }
+
+    // What is known of the last numbers still counts, when it comes soon.
+    void submit() {
+        const bool isWaitingOver = std::exchange(isSubmitted_, false) && checks_ > 0;
+        rebuild();
+        if (isTracked() && !number_.text().isEmpty() && !addNumber()) return;
+        if (!isAccepted()) return;
+        if (checks_ == 0 || isWaitingOver) return closeOverlay(context(), line());
+        isSubmitted_ = true;
+        patience_ = after(3s, [this] { submit(); });
+    }
+
+    BasketLine line() const {
+        BasketLine line{.product = *model_,
+                        .quantity = quantity(),
+                        .unitPrice = price(),
+                        .imeis = numbers_,
+                        .offStock = isOffStock_,
+                        .imeiWaived = !isNew() && view().edit.line->imeiWaived};
+        if (!isOffStock_) return line;
+        line.purchaseUnitPrice = purchasePrice();
+        if (const QString supplier = supplier_.text().trimmed(); !supplier.isEmpty()) line.supplierName = supplier;
+        return line;
+    }
+
+    // --- look
+
+    View build(Context& context) override {
+        const QString total = price_.text().isEmpty() ? "" : " - " + formatMoney(price() * quantity());
+        const std::function<void()> save = actionIf(!isSubmitted_, [this] { submit(); });
+        return ScanListener{[this](const QString& code) { takeScan(code); },
+                            FormSheet{.title = isNew() ? "Ajouter un appareil" : "Modifier l'appareil",
+                                      .fields = {stock(context), entry(), model(), amounts(),
+                                                 isTracked() || !numbers_.isEmpty() ? devices() : View{}, offStock()},
+                                      .onSave = save,
+                                      .actions = AppButton{.label = (isNew() ? "Ajouter" : "Enregistrer") + total,
+                                                           .isBusy = isSubmitted_,
+                                                           .isWide = true,
+                                                           .onTap = save}}};
+    }
+
+    View stock(const Context& context) {
+        if (model_ || !view().edit.onPickFromStock) return {};
+        return InStockModelPanel{.onPick =
+                                     [context, pick = view().edit.onPickFromStock](const ArticleStockModel& article) {
+                                         closeOverlay(context);
+                                         pick(article);
+                                     },
+                                 .title = "Dans mon stock"};
+    }
+
+    View entry() {
+        if (model_) return {};
+        return ItemPickerField{.number = number_,
+                               .onPicked = [this](const ProduitModel& model) { chooseModel(model); },
+                               .onSkipped = [this] { submit(); }};
+    }
+
+    View model() {
+        return ModelPickerField{model_, form_.errorOf("modele"),
+                                [this](const ProduitModel& model) { chooseModel(model); }};
+    }
+
+    std::function<void(const QString&)> changes(const QString& key) {
+        return [this, key](const QString&) { form_.forget(key), rebuild(); };
+    }
+
+    View amounts() {
+        const View quantity = LabelledTextField{.label = "Quantité",
+                                                .control = quantity_,
+                                                .error = form_.errorOf("quantite"),
+                                                .formatters = {azertyDigitFormatter, keepDigits(), atMost(4)},
+                                                .onChanged = changes("quantite")};
+        const View price = AmountInputField{.label = "Prix unitaire",
+                                            .control = price_,
+                                            .hint = "260000",
+                                            .error = form_.errorOf("prix"),
+                                            .onChanged = changes("prix"),
+                                            .onSubmitted = [this] { priceIsTyped(); }};
+        const View margin = isOffStock_ ? View{DeviceMarginNote{purchasePrice(), this->price()}}
+                            : model_    ? View{LineMarginNote{model_->id, this->price()}}
+                                        : View{};
+        return Column{
+            .gap = gap12,
+            .across = Across::Stretch,
+            .children = {
+                Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}},
+                margin}};
+    }
+
+    void priceIsTyped() {
+        if (isTracked() && numbers_.size() < this->quantity())
+            number_.focus();
+        else
+            submit();
+    }
+
+    View devices() {
+        const auto pick = [this](const QString& number) { list(number); };
+        const View offered =
+            isOffStock_ || !model_ ? View{} : StockDeviceChips{model_->id, numbers_ + view().edit.numbersInSale, pick};
+        const View field =
+            ImeiSerialField{.label = "Numéro de l'appareil",
+                            .control = number_,
+                            .kind = code_,
+                            .error = numberRefusal_,
+                            .takesFocus = isNew() && !price_.text().isEmpty(),
+                            .onScanned = [this](const QString&) { addNumber(); },
+                            .onSubmitted = [this] { number_.text().isEmpty() ? submit() : void(addNumber()); }};
+        const View add =
+            AppButton{.label = "Ajouter ce numéro", .look = ButtonLook::Outline, .icon = "plus", .onTap = [this] {
+                          addNumber();
+                      }};
+        Wrap listed{.gap = gap8, .rowGap = gap8};
+        for (const QString& number : numbers_)
+            listed.children.push_back(RemovableChip{formatImeiGroups(number), [this, number] {
+                                                        numbers_.removeOne(number);
+                                                        rebuild();
+                                                    }});
+        return Column{.gap = gap16,
+                      .across = Across::Stretch,
+                      .children = {DeviceCount{int(numbers_.size()), quantity(), isOffStock_}, offered, codeKind(),
+                                   field, add, numbers_.isEmpty() ? View{} : listed}};
+    }
+
+    struct DeviceCount {
+        int listed;
+        qint64 quantity;
+        bool isOffStock;
+        bool operator==(const DeviceCount&) const = default;
+        View build(Context& context) const {
+            const Theme& theme = themeOf(context);
+            const char* why = isOffStock ? "Même pris ailleurs, gardez son numéro : c'est ce qui prouvera que c'est "
+                                           "vous qui l'avez vendu."
+                                         : "Ce modèle est suivi appareil par appareil : sans son numéro, on ne saura "
+                                           "plus à qui il a été vendu.";
+            const QColor ink = listed == quantity ? readableOn(theme.background, theme.accents.emerald) : QColor{};
+            return Column{.gap = gap4,
+                          .children = {Text{QString{"IMEI : %1 / %2"}.arg(listed).arg(quantity),
+                                            {.weight = 600, .color = ink, .equalFigures = true}},
+                                       Text{why, {.size = theme.text.small, .color = theme.mutedText}}}};
+        }
+    };
+
+    View codeKind() {
+        if (!model_ || !isTablet(*model_)) return {};
+        return DeviceCodeChoice{.label = "Cette tablette a :",
+                                .note = "Une tablette Wi-Fi seulement n’a pas d’IMEI : prenez son numéro de série.",
+                                .kind = code_,
+                                .onChanged = [this](DeviceCode kind) {
+                                    code_ = kind;
+                                    number_.setText({});
+                                    numberRefusal_.clear();
+                                    rebuild();
+                                }};
+    }
+
+    View offStock() {
+        const View toggle = LabeledSwitchRow{"Vendre sans le mettre en stock", isOffStock_, [this](bool isOn) {
+                                                 isOffStock_ = isOn;
+                                                 isFoundOffStock_ = false;
+                                                 rebuild();
+                                             }};
+        return DetailsSection{
+            .closedLabel = "Pas dans mon stock",
+            .openLabel = "Pas dans mon stock",
+            .isOpen = isOffStock_,
+            .child = Column{.gap = gap16,
+                            .across = Across::Stretch,
+                            .children = {OffStockNote{isFoundOffStock_}, toggle, isOffStock_ ? purchase() : View{}}}};
+    }
+
+    struct OffStockNote {
+        bool isFound;
+        bool operator==(const OffStockNote&) const = default;
+        View build(Context& context) const {
+            if (isFound)
+                return InfoNote{.text =
+                                    "Pas dans votre stock : il sera vendu hors stock. Indiquez plus bas le prix que "
+                                    "vous l’avez payé."};
+            const Theme& theme = themeOf(context);
+            return Text{
+                "Un téléphone en main, racheté ou pris chez un voisin : rien ne sort du stock, la marge se "
+                "calcule sur le prix payé.",
+                {.size = theme.text.small, .color = theme.mutedText}};
+        }
+    };
+
+    View purchase() {
+        const View paid = AmountInputField{.label = "Prix payé",
+                                           .control = purchasePrice_,
+                                           .hint = "480000",
+                                           .error = form_.errorOf("prixAchat"),
+                                           .onChanged = changes("prixAchat")};
+        const View supplier = LabelledTextField{.label = "Acheté chez qui (facultatif)",
+                                                .control = supplier_,
+                                                .hint = "Pape, allée 12",
+                                                .onSubmitted = [this] { submit(); }};
+        const View shops =
+            !model_ ? View{} : NetworkStockChips{*model_, [this](const QString& shop) { supplier_.setText(shop); }};
+        return Column{.gap = gap24, .across = Across::Stretch, .children = {paid, supplier, shops}};
+    }
+
+    std::optional<ProduitModel> model_;
+    TextControl quantity_{"1"}, price_, purchasePrice_, supplier_, number_;
+    QStringList numbers_;
+    DeviceCode code_ = DeviceCode::Imei;
+    QString numberRefusal_;
+    bool isOffStock_ = false, isFoundOffStock_ = false;
+    int checks_ = 0;  // under way
+    bool isSubmitted_ = false;
+    Timer patience_;
+    FormState form_{[this] { rebuild(); },
+                    {{"modele", number_}, {"quantite", quantity_}, {"prix", price_}, {"prixAchat", purchasePrice_}}};
+};
+
+}  // namespace
+
+Task<std::optional<BasketLine>> openSaleLineEditor(Context from, LineToEdit edit) {
+    return showAdaptiveSheet<BasketLine>(from, SaleLineEditor{std::move(edit)}, {.dialogWidth = 480});
+}

@@ -1,0 +1,173 @@
+#include "app/shop/counter/stock_aids.h"
+
+#include "app/kit/chips.h"
+#include "app/kit/search_field.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/network/services/market.h"
+#include "app/shop/counter/basket_lines.h"
+#include "app/shop/services/stock.h"
+#include "app/shop/stock/device_labels.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+
+namespace {
+
+View titled(const QString& title, View content) {
+    return Column{
+        .gap = gap8, .across = Across::Stretch, .children = {Text{title, {.weight = 600}}, std::move(content)}};
+}
+
+View chips(std::vector<View> all) { return Wrap{.gap = gap8, .rowGap = gap8, .children = std::move(all)}; }
+
+}  // namespace
+
+// --- Models in stock
+
+class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
+    View build(Context& context) override {
+        const auto& stock = context.watch(stockToSellProvider);
+        if (!stock.hasData() || stock->articles.empty()) return {};
+        constexpr size_t fewArticles = 6;  // are seen at once
+        const bool isLong = stock->articles.size() > fewArticles;
+        const View search = SearchField{.hint = "Chercher un modèle...", .onChanged = [this](const QString& text) {
+                                            search_ = text;
+                                            rebuild();
+                                        }};
+        const SellableArticles found = articlesMatching(search_, {}, stock->articles);
+        return titled(view().title,
+                      Column{.gap = gap8,
+                             .across = Across::Stretch,
+                             .children = {isLong ? search : View{}, list(themeOf(context), found, isLong)}});
+    }
+
+    // As high while one searches, so that nothing below it moves.
+    View list(const Theme& theme, const SellableArticles& found, bool isLong) {
+        constexpr double longHeight = 226;
+        const View note =
+            Box{.padding = gap16, .child = Text{"Aucun modèle en stock ne répond.", {.color = theme.mutedText}}};
+        const auto row = [this, found](int i) { return groupedRow(tile(*found[i]), i, int(found.size())); };
+        const View rows = Scroll{.child = Rows{.count = int(found.size()), .usualHeight = 56, .row = row}};
+        return Box{.height = isLong ? std::optional{longHeight} : std::nullopt,
+                   .padding = 1,
+                   .fill = theme.card,
+                   .border = {theme.hairline},
+                   .radius = theme.cardRadius,
+                   .child = found.empty() ? note : rows};
+    }
+
+    View tile(const SellableArticle& sellable) {
+        const ArticleStockModel& article = sellable.article;
+        const std::optional<qint64> price = article.prixVenteConseille;
+        return ActionTile{.icon = lookOf(sellable.kind).icon,
+                          .title = sellable.label,
+                          .subtitle = formatCount(article.available()) + " en stock",
+                          .value = price ? formatMoney(*price) : "",
+                          .hasChevron = true,
+                          .onTap = [this, article] { view().onPick(article); }};
+    }
+
+    QString search_;
+};
+OpenedPart InStockModelPanel::open() { return openState<InStockModelPanel>(); }
+
+// --- Devices and shops to choose from
+
+View StockDeviceChips::build(Context& context) const {
+    const auto& stock = context.watch(articleDetailProvider, productId);
+    if (!stock.hasData()) return {};
+    std::vector<View> offered;
+    for (const AppareilModel& device : freeDevices(*stock, {{.imeis = taken}})) {
+        const QString colour = device.couleur.value_or(QString{});
+        offered.push_back(
+            ChoicePill{.label = formatImeiGroups(device.numeroImei) + (colour.isEmpty() ? "" : " · " + colour),
+                       .icon = "plus",
+                       .onTap = [onPick = onPick, number = *device.numeroImei] { onPick(number); }});
+    }
+    if (offered.empty()) return {};
+    constexpr double fourRows = 4 * 34 + 3 * gap8 + 16;  // and a half, which tells that there are more
+    return titled("En stock : touchez celui qui part",
+                  Box{.maxHeight = fourRows, .child = Scroll{.child = chips(std::move(offered))}});
+}
+
+View NetworkStockChips::build(Context& context) const {
+    const auto& holders = context.watch(stockHoldersProvider, formatProductLabel(product));
+    if (!holders.hasData() || holders->empty()) return {};
+    constexpr size_t mostShown = 4;
+    std::vector<View> shops;
+    for (const StockHolderRow& holder : *holders | std::views::take(mostShown))
+        shops.push_back(ChoicePill{.label = holder.boutique.nom,
+                                   .icon = "store",
+                                   .onTap = [onPick = onPick, name = holder.boutique.nom] { onPick(name); }});
+    const Theme& theme = themeOf(context);
+    return Column{.gap = gap8,
+                  .across = Across::Stretch,
+                  .children = {Text{"L'ont en stock sur Tolvi", {.size = theme.text.small, .color = theme.mutedText}},
+                               chips(std::move(shops))}};
+}
+
+// --- Margins
+
+namespace {
+
+View marginNote(const Theme& theme, bool isLoss, const QString& text) {
+    const TextStyle style{
+        .size = theme.text.small, .weight = isLoss ? 600 : 400, .color = isLoss ? theme.destructive : theme.mutedText};
+    return Row{
+        .gap = gap8,
+        .children = {Icon{isLoss ? "trending-down" : "trending-up", 16, isLoss ? theme.destructive : theme.accent},
+                     Expanded{Text{text, style}}}};
+}
+
+// Of one unit; 0 when the stock doesn't tell.
+qint64 averageCost(const Loaded<StockToSell>& stock, qint64 productId) {
+    if (!stock.hasData()) return 0;
+    const auto isMeant = [productId](const auto& sellable) { return sellable->article.produitId == productId; };
+    const auto found = std::ranges::find_if(stock->articles, isMeant);
+    return found == stock->articles.end() ? 0 : (*found)->article.coutMoyen;
+}
+
+}  // namespace
+
+View LineMarginNote::build(Context& context) const {
+    const qint64 cost = averageCost(context.watch(stockToSellProvider), productId);
+    if (cost < 1 || salePrice < 1) return {};
+    const bool isLoss = salePrice < cost;
+    const QString bought = "acheté " + formatMoney(cost);
+    return marginNote(themeOf(context), isLoss,
+                      isLoss ? "Vendu à perte : " + bought + ", soit " + formatMoney(cost - salePrice) + " de moins."
+                             : "Marge " + formatMoney(salePrice - cost) + " par appareil (" + bought + ").");
+}
+
+View DeviceMarginNote::build(Context& context) const {
+    if (purchasePrice < 1 || salePrice < 1) return {};
+    const bool isLoss = salePrice < purchasePrice;
+    return marginNote(themeOf(context), isLoss,
+                      isLoss
+                          ? "Vendu à perte : " + formatMoney(purchasePrice - salePrice) + " de moins que le prix payé."
+                          : "Marge " + formatMoney(salePrice - purchasePrice) + " par appareil.");
+}
+
+// --- The state of devices
+
+View DeviceConditionSummary::build(Context& context) const {
+    if (line.offStock || line.imeis.isEmpty()) return {};
+    const auto& stock = context.watch(articleDetailProvider, line.product.id);
+    if (!stock.hasData()) return {};
+    std::vector<AppareilModel> devices;
+    for (const LotModel& lot : stock->lots)
+        std::ranges::copy_if(lot.appareils, std::back_inserter(devices), [this](const AppareilModel& device) {
+            return device.hasImei() && line.imeis.contains(*device.numeroImei);
+        });
+    if (devices.empty()) return {};
+    QStringList known;
+    for (const AppareilModel& device : devices)
+        if (const QString condition = describeDeviceCondition(device); !condition.isEmpty())
+            known += (devices.size() > 1 ? formatImeiGroups(device.numeroImei) + " : " : "") + condition;
+    const Theme& theme = themeOf(context);
+    return Text{known.isEmpty() ? "État non précisé" : known.join(" — "),
+                {.size = theme.text.small, .color = theme.mutedText, .maxLines = 4}};
+}

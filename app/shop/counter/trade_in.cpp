@@ -1,0 +1,252 @@
+#include "app/shop/counter/trade_in.h"
+
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/chips.h"
+#include "app/kit/code_scan.h"
+#include "app/kit/device_number_field.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/input_filters.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/shop/services/stock_movements.h"
+#include "app/shop/stock/device_labels.h"
+#include "app/shop/stock/model_fields.h"
+#include "engine/views/layout.h"
+
+// --- What the client hands over
+
+namespace {
+
+struct TradeInEditor {
+    qint64 total;
+    std::optional<TradeInDeal> deal;
+    class State;
+};
+
+class TradeInEditor::State final : public ViewState<TradeInEditor> {
+    void opened() override {
+        if (!view().deal) return;
+        phones_ = view().deal->phones;
+        for (TradeInPhone& phone : phones_) phone.value = 0;  // the sale works it out
+        complement_.setText(groupDigitsWithDots(QString::number(view().deal->complement)));
+    }
+
+    // --- one phone
+
+    QString number() const { return scannedDeviceNumber(number_.text()); }
+    bool isPhoneBegun() const { return model_ || !number().isEmpty(); }
+
+    QString numberRefusal() const {
+        const QString imei = number();
+        if (imei.isEmpty()) return {};
+        if (std::ranges::any_of(phones_, [&](const TradeInPhone& phone) { return phone.imei == imei; }))
+            return "Ce téléphone est déjà dans l’échange.";
+        return isValidImei(imei) ? "" : "Ce numéro est mal lu : vérifiez chaque chiffre.";
+    }
+
+    bool addPhone() {
+        if (!form_.accepts({{"modele", model_ ? "" : "Choisissez le modèle du téléphone."}, {"imei", numberRefusal()}}))
+            return false;
+        const QString imei = number();
+        phones_.push_back({.product = *model_,
+                           .imei = imei.isEmpty() ? std::nullopt : std::optional{imei},
+                           .condition = condition_,
+                           .defects = defects_});
+        model_.reset();
+        number_.setText({});
+        condition_ = usualCondition;
+        defects_.clear();
+        rebuild();
+        return true;
+    }
+
+    // A second scan begins the next phone.
+    void takeScan(const QString& code) {
+        if (model_ && !number().isEmpty() && number() != scannedDeviceNumber(code) && !addPhone()) return;
+        number_.setText(scannedDeviceNumber(code));
+        form_.forget("imei");
+    }
+
+    void chooseModel(const ProduitModel& model) {
+        model_ = model;
+        form_.forget("modele");
+        rebuild();
+    }
+
+    // --- the whole
+
+    std::optional<qint64> complement() const { return typedNumber(complement_.text()); }
+
+    void submit() {
+        if (isPhoneBegun() && !addPhone()) return;
+        if (!form_.accepts({{"telephones", phones_.empty() ? "Ajoutez au moins un téléphone du client." : ""},
+                            {"complement", complement() ? "" : "Combien le client ajoute ? 0 s’il n’ajoute rien."}}))
+            return;
+        closeOverlay(context(), TradeInDeal{phones_, *complement()});
+    }
+
+    QString complementHelp() const {
+        if (!complement()) return "La valeur de ses téléphones se calcule toute seule.";
+        if (*complement() > view().total) return "C’est plus que le prix de vente (" + formatMoney(view().total) + ").";
+        return "Seul ce que le client ajoute est demandé.";
+    }
+
+    // --- look
+
+    View build(Context&) override {
+        const View complement = AmountInputField{.label = "Le client ajoute",
+                                                 .control = complement_,
+                                                 .hint = "60000",
+                                                 .help = complementHelp(),
+                                                 .error = form_.errorOf("complement"),
+                                                 .onChanged =
+                                                     [this](const QString&) {
+                                                         form_.forget("complement");
+                                                         rebuild();
+                                                     },
+                                                 .onSubmitted = [this] { submit(); }};
+        return ScanListener{[this](const QString& code) { takeScan(code); },
+                            FormSheet{.title = "Échange",
+                                      .subtitle = "Le client donne son ou ses téléphones + un complément.",
+                                      .fields = {listed(), phone(), complement},
+                                      .saveLabel = "Valider l’échange",
+                                      .onSave = [this] { submit(); }}};
+    }
+
+    View listed() {
+        TileGroup tiles;
+        for (size_t i = 0; i < phones_.size(); ++i) tiles.tiles.push_back(row(i));
+        return phones_.empty() ? View{} : tiles;
+    }
+    View row(size_t place) {
+        const TradeInPhone& phone = phones_[place];
+        QStringList known{phone.imei ? formatImeiGroups(phone.imei) : "", conditionLabel(phone.condition)};
+        known += phone.defects;
+        known.removeAll({});
+        const auto remove = [this, place] {
+            phones_.erase(phones_.begin() + place);
+            rebuild();
+        };
+        const QString label = formatProductLabel(phone.product);
+        return ActionTile{.icon = "smartphone",
+                          .title = label,
+                          .subtitle = known.join(" · "),
+                          .trailing = IconOnlyButton{.icon = "trash-2", .label = "Retirer " + label, .onTap = remove}};
+    }
+
+    View phone() {
+        const QString heading = phones_.empty() ? "Son téléphone" : "Un autre téléphone ?";
+        const View entry = ItemPickerField{.number = number_,
+                                           .error = form_.errorOf("imei"),
+                                           .refusesOwnStock = true,
+                                           .onPicked = [this](const ProduitModel& model) { chooseModel(model); },
+                                           .onSkipped = [this] { submit(); }};
+        const View number = ImeiSerialField{.label = "IMEI (facultatif)",
+                                            .control = number_,
+                                            .error = form_.errorOf("imei"),
+                                            .onChanged = [this](const QString&) { form_.forget("imei"); }};
+        const View model = ModelPickerField{model_, form_.errorOf("modele"),
+                                            [this](const ProduitModel& model) { chooseModel(model); }};
+        const View add =
+            AppButton{.label = "Ajouter ce téléphone", .look = ButtonLook::Outline, .icon = "plus", .onTap = [this] {
+                          addPhone();
+                      }};
+        const View title =
+            FieldWithError{.field = Text{heading, {.weight = 600}}, .error = form_.errorOf("telephones")};
+        return Column{.gap = gap24,
+                      .across = Across::Stretch,
+                      .children = {title, model_ ? View{} : entry, model, model_ ? number : View{}, conditions(),
+                                   defects(), add}};
+    }
+
+    View conditions() {
+        Wrap choices{.gap = gap8, .rowGap = gap8};
+        for (const auto& [code, label] : conditionChoices)
+            choices.children.push_back(
+                ChoicePill{.label = label, .isSelected = condition_ == code, .onTap = [this, code] {
+                               condition_ = code;
+                               rebuild();
+                           }});
+        return FieldWithError{.label = "État", .field = choices};
+    }
+
+    View defects() {
+        Wrap choices{.gap = gap8, .rowGap = gap8};
+        for (const QString& defect : usualDefects)
+            choices.children.push_back(
+                ChoicePill{.label = defect, .isSelected = defects_.contains(defect), .onTap = [this, defect] {
+                               if (!defects_.removeOne(defect)) defects_ += defect;
+                               rebuild();
+                           }});
+        return FieldWithError{.label = "Défauts", .field = choices};
+    }
+
+    static constexpr const char* usualCondition = "occasion";
+    std::vector<TradeInPhone> phones_;
+    std::optional<ProduitModel> model_;
+    TextControl number_, complement_;
+    QString condition_ = usualCondition;
+    QStringList defects_;
+    FormState form_{[this] { rebuild(); },
+                    {{"modele", number_}, {"imei", number_}, {"telephones", number_}, {"complement", complement_}}};
+};
+
+}  // namespace
+
+Task<std::optional<TradeInDeal>> openTradeInEditor(Context from, qint64 total, std::optional<TradeInDeal> deal) {
+    return showAdaptiveSheet<TradeInDeal>(from, TradeInEditor{total, std::move(deal)}, {.dialogWidth = 480});
+}
+
+// --- Into stock
+
+namespace {
+
+struct TradeInStockEntry {
+    TradeInPhone phone;
+    class State;
+};
+
+class TradeInStockEntry::State final : public ViewState<TradeInStockEntry> {
+    Task<void> save() {
+        const qint64 price = typedNumber(price_.text()).value_or(0);
+        if (!form_.accepts({{"prix", price < 1 ? "Indiquez son prix d’achat." : ""}})) co_return;
+        const bool isSaved = co_await form_.save(
+            [this, price] { return stockInTradedPhone(providers(), view().phone, price, form_.begun()); });
+        if (isSaved && isShown()) closeOverlay(context(), true);
+    }
+
+    View build(Context& context) override {
+        const std::function<void()> save = [this] { start(this->save()); };
+        const std::function<void()> leave = [context] { closeOverlay(context, false); };
+        const QString& imei = view().phone.imei.value_or(QString{});
+        return FormSheet{
+            .title = "Entrer son téléphone en stock ?",
+            .subtitle = formatProductLabel(view().phone.product) + (imei.isEmpty() ? "" : " · IMEI " + imei),
+            .fields = {AmountInputField{.label = "Son prix d’achat",
+                                        .control = price_,
+                                        .hint = "70000",
+                                        .help = "Le prix auquel vous le comptez dans votre stock.",
+                                        .error = form_.errorOf("prix"),
+                                        .onChanged = [this](const QString&) { form_.forget("prix"); },
+                                        .onSubmitted = save}},
+            .error = form_.error(),
+            .isSaving = form_.isSaving(),
+            .onSave = save,
+            .actions = buttonRow(
+                {{.label = "Pas maintenant", .look = ButtonLook::Outline, .onTap = actionIf(!form_.isSaving(), leave)},
+                 {.label = "Entrer en stock", .isBusy = form_.isSaving(), .onTap = save}})};
+    }
+
+    TextControl price_;
+    FormState form_{[this] { rebuild(); }, {{"prix", price_}}};
+};
+
+}  // namespace
+
+Task<bool> openTradeInStockEntry(Context from, TradeInPhone phone) {
+    co_return (co_await showAdaptiveSheet<bool>(from, TradeInStockEntry{std::move(phone)})).value_or(false);
+}

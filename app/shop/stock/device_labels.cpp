@@ -1,0 +1,30 @@
+#include "app/shop/stock/device_labels.h"
+
+QString formatImeiGroups(const std::optional<QString>& number) {
+    if (!number || number->isEmpty()) return "Sans IMEI";
+    if (number->size() != 15) return *number;
+    return QStringList{number->left(2), number->mid(2, 6), number->mid(8, 6), number->right(1)}.join(' ');
+}
+
+const std::vector<ConditionChoice> conditionChoices{
+    {"neuf", "Neuf"}, {"comme_neuf", "Comme neuf"}, {"occasion", "Occasion"}, {"reconditionne", "Reconditionné"}};
+
+QString conditionLabel(const QString& code) {
+    const auto choice = std::ranges::find(conditionChoices, code, &ConditionChoice::code);
+    return choice == conditionChoices.end() ? QString{} : choice->label;
+}
+
+const QStringList usualDefects{"Écran rayé",       "Écran fissuré",       "Taches écran",         "Écran changé",
+                               "Batterie changée", "Batterie réparée",    "Face ID off",          "Dos rayé",
+                               "Dos fissuré",      "Batterie faible",     "Face ID hors service", "Bouton défectueux",
+                               "Châssis cabossé",  "Appareil photo rayé", "Haut-parleur faible",  "Déjà réparé"};
+
+QString simLabel(const QString& code) { return code == u"sim" ? "SIM" : code == u"esim" ? "eSIM" : ""; }
+
+QString describeDeviceCondition(const AppareilModel& device) {
+    QStringList known{conditionLabel(device.etat.value_or(QString{}))};
+    if (device.batterie) known += QString{"batterie %1 %"}.arg(*device.batterie);
+    known += device.defauts;
+    known.removeAll({});
+    return known.join(" · ");
+}

@@ -1,0 +1,197 @@
+#include "app/shop/stock/model_fields.h"
+
+#include "app/kit/chips.h"
+#include "app/kit/device_number_field.h"
+#include "app/kit/message_state.h"
+#include "app/kit/option_picker.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "app/shop/services/catalogue.h"
+#include "app/shop/services/imei.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+using Storage = std::optional<TacRecognition::Capacity>;
+
+QString labelOf(const TacRecognition::Capacity& storage) {
+    return QString{"%1 %2"}.arg(storage.stockage).arg(storage.unite);
+}
+
+QString storageLabel(const ProduitModel& variant) {
+    if (!variant.stockage) return formatProductLabel(variant);
+    return labelOf({*variant.stockage, variant.uniteStockage.value_or("Go")});
+}
+
+bool hasModel(const TacRecognition& known) { return known.modele && !known.modele->isEmpty(); }
+
+Task<QString> notRefused() { co_return QString{}; }
+
+}  // namespace
+
+class ItemPickerField::State final : public ViewState<ItemPickerField> {
+    void opened() override {
+        typing_ = view().number.listen([this] { numberChanged(); });
+        numberChanged();
+    }
+
+    QString number() const { return normalizeDeviceIdentifier(view().number.text()); }
+
+    void numberChanged() {
+        const QString typed = number();
+        if (typed.size() == 15) {
+            if (typed != asked_) start(recognise(typed));
+        } else if (!isBusy_ && !asked_.isEmpty()) {
+            tell({}, {});
+            asked_.clear();
+            known_.reset();
+        }
+    }
+
+    Task<void> recognise(QString typed) {
+        asked_ = typed;
+        known_.reset();
+        tell(validateImeiOrSerial(typed), {});
+        if (!refusal_.isEmpty()) co_return;
+        isBusy_ = true;
+        std::optional<TacRecognition> known;
+        QString refusal, note;
+        try {
+            Task<QString> check = view().refusesOwnStock ? imeiIntakeBlocker(providers(), typed) : notRefused();
+            known = co_await recogniseModel(providers(), typed);
+            refusal = co_await std::move(check);
+        } catch (const ApiException& failure) {
+            if (failure.statusCode)
+                refusal = failure.message;
+            else
+                note =
+                    "Pas de réseau : le modèle ne peut pas être reconnu. Choisissez-le ci-dessous, le numéro scanné "
+                    "est gardé.";
+        } catch (const JsonFailure&) {
+            note = "Le modèle n’a pas pu être reconnu : choisissez-le ci-dessous.";
+        }
+        if (!isShown() || asked_ != typed) co_return;  // another number has come
+        isBusy_ = false;
+        if (number() != typed) co_return numberChanged();
+        if (refusal.isEmpty()) known_ = std::move(known);
+        tell(refusal, note);
+        settleWithoutChoice();
+    }
+
+    void settleWithoutChoice() {
+        if (!known_ || !hasModel(*known_)) return;
+        if (known_->variantes.size() == 1) return view().onPicked(ProduitModel{known_->variantes.front()});
+        if (known_->variantes.empty() && known_->capacites.empty()) start(add({}));
+    }
+
+    // The model is new to the catalogue.
+    Task<void> add(Storage storage) {
+        if (isAdding_) co_return;
+        isAdding_ = true;
+        added_ = storage;
+        tell({}, {});
+        std::optional<ProduitModel> created;
+        QString refusal;
+        try {
+            created = co_await createRecognisedProduct(providers(), *known_, storage);
+        } catch (...) {
+            refusal = failureMessage(std::current_exception(), "Le modèle n’a pas pu être ajouté. Réessayez.");
+        }
+        isAdding_ = false;
+        if (!isShown()) co_return;
+        tell(refusal, {});
+        if (created) view().onPicked(*created);
+    }
+
+    void tell(const QString& refusal, const QString& note) {
+        refusal_ = refusal;
+        note_ = note;
+        rebuild();
+    }
+
+    void submit() {
+        if (number().isEmpty() && view().onSkipped) return view().onSkipped();
+        if (!isBusy_) tell(validateImeiOrSerial(number()), note_);
+    }
+
+    View build(Context& context) override {
+        const View field = ImeiSerialField{.label = "Commencez par scanner un appareil",
+                                           .control = view().number,
+                                           .error = refusal_.isEmpty() ? view().error : refusal_,
+                                           .takesFocus = isWideLayout(context),
+                                           .onSubmitted = [this] { submit(); }};
+        const Theme& theme = themeOf(context);
+        const View below = isBusy_             ? Row{.gap = gap8,
+                                                     .children = {Spinner{16, theme.mutedText},
+                                                                  Text{"Recherche du modèle…", {.color = theme.mutedText}}}}
+                           : !note_.isEmpty()  ? View{InfoNote{.text = note_}}
+                           : !known_           ? View{}
+                           : hasModel(*known_) ? recognised()
+                                               : View{InfoNote{.text = "Numéro inconnu de Tolvi pour l instant : "
+                                                                       "choisissez le modèle ci-dessous, il sera "
+                                                                       "reconnu la prochaine fois."}};
+        return Column{.gap = gap12, .across = Across::Stretch, .children = {field, below}};
+    }
+
+    View recognised() {
+        QStringList name{known_->marque.value_or(QString{}), *known_->modele};
+        name.removeAll({});
+        Wrap choices{.gap = gap8, .rowGap = gap8};
+        for (const ProduitModel& variant : known_->variantes)
+            choices.children.push_back(
+                ChoicePill{.label = storageLabel(variant), .onTap = [this, variant] { view().onPicked(variant); }});
+        if (known_->variantes.empty())
+            for (const TacRecognition::Capacity& storage : known_->capacites)
+                choices.children.push_back(capacity(storage));
+        const View adding =
+            Text{isAdding_ ? "Ajout du modèle…" : "Modèle pris avec son nom : ses capacités ne sont pas connues."};
+        return Column{
+            .gap = gap8,
+            .across = Across::Stretch,
+            .children = {Text{name.join(" · "), {.weight = 700}}, choices.children.empty() ? adding : View{choices}}};
+    }
+
+    View capacity(const TacRecognition::Capacity& storage) {
+        const bool isAdded = isAdding_ && added_ == storage;
+        return ChoicePill{.label = isAdded ? "…" : labelOf(storage), .isSelected = isAdded, .onTap = [this, storage] {
+                              start(add(storage));
+                          }};
+    }
+
+    Subscription typing_;
+    QString asked_, refusal_, note_;
+    std::optional<TacRecognition> known_;
+    Storage added_;
+    bool isBusy_ = false, isAdding_ = false;
+};
+OpenedPart ItemPickerField::open() { return openState<ItemPickerField>(); }
+
+namespace {
+
+Task<void> chooseModel(Context from, std::function<void(const ProduitModel&)> onChanged) {
+    Picker<ProduitModel> picker{.title = "Choisir un modèle", .searchHint = "iPhone 13, Galaxy A15..."};
+    for (const ProduitModel& model : *from.read(catalogueProvider, QString{}))
+        picker.options.push_back(
+            {model, formatProductLabel(model), model.suiviImei ? "Suivi appareil par appareil" : ""});
+    const auto chosen = co_await pickOption(from, std::move(picker));
+    if (chosen && from.isShown()) onChanged(chosen->value);
+}
+
+}  // namespace
+
+View ModelPickerField::build(Context& context) const {
+    const auto& catalogue = context.watch(catalogueProvider, QString{});
+    SelectField field{.label = "Modèle",
+                      .placeholder = "Choisir un modèle",
+                      .emptyText = "Aucune entree pour l instant.",
+                      .isEmpty = catalogue.hasData() && catalogue->empty(),
+                      .isLoading = !catalogue.hasData() && !catalogue.hasFailed(),
+                      .onRetry = [context] { context.providers().invalidate(catalogueProvider, QString{}); },
+                      .error = error,
+                      .onOpen = [context, onChanged = onChanged] { start(chooseModel(context, onChanged)); }};
+    if (!catalogue.hasData() && catalogue.hasFailed()) field.loadError = "Le catalogue n'a pas pu être chargé.";
+    if (model) field.selected = {{}, formatProductLabel(*model)};
+    return field;
+}

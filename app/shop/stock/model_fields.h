@@ -1,0 +1,26 @@
+#pragma once
+
+#include "app/records/stock.h"
+#include "engine/views/field.h"
+
+// Fields that ask which model a device is.
+
+// By the device's number, scanned or typed: its model is recognised, and only the storage is left to choose. When it
+// isn't, the number stays in the field and the model is chosen by name.
+struct ItemPickerField {
+    TextControl number;
+    QString error = {};
+    bool refusesOwnStock = false;  // also what other sellers hold: it can't come in
+    std::function<void(const ProduitModel& model)> onPicked;
+    std::function<void()> onSkipped = {};  // by Enter, without a number
+    class State;
+    static OpenedPart open();
+};
+
+// By its name in the catalogue.
+struct ModelPickerField {
+    std::optional<ProduitModel> model;
+    QString error = {};
+    std::function<void(const ProduitModel& model)> onChanged;
+    View build(Context& context) const;
+};
