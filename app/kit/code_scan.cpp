@@ -86,6 +86,7 @@ class ScanListener::State : public ViewState<ScanListener> {
         const bool isFast = lastKeyAt_ && key.timestamp() - *lastKeyAt_ <= longestGap;
         if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) return takesEnter(isFast);
         if (key.text().isEmpty()) return false;
+        if (key.modifiers() & Qt::ControlModifier) return typed_.clear(), lastKeyAt_.reset(), false;
         if (!isFast) {
             typed_.clear();
             wayBack_ = wayBackOfTyping(context());

@@ -205,6 +205,16 @@ void Stage::beginTabsIn(const Context& part) {
     tabsBegin_ = part;
 }
 
+bool Stage::reaches(const Part& part) const {
+    const Part* area = keyboardArea(*root_);
+    bool isWithin = !area;
+    for (const Part* each = &part; each; each = each->parent()) {
+        if (!takesInput(*each)) return false;
+        isWithin |= each == area;
+    }
+    return isWithin;
+}
+
 void Stage::rememberFocus() {
     QWidget* current = window()->focusWidget();
     if (!current || current == this || !isAncestorOf(current)) return;

@@ -23,7 +23,8 @@ public:
     void afterFrame(std::function<void()> action);  // once, when the next frame stands
     void giveKeyboard(QWidget& widget);             // now, or as soon as it can be used
     void beginTabsIn(const Context& part);          // gives the keyboard to nobody: the next Tab leads there
-    int builds() const { return builds_; }          // parts built so far
+    bool reaches(const Part& part) const;   // whether it can be used: it isn't hidden, nor does a dialog lie above
+    int builds() const { return builds_; }  // parts built so far
 
 protected:
     bool event(QEvent* event) override;

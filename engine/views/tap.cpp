@@ -221,8 +221,10 @@ private:
 
     bool eventFilter(QObject* receiver, QEvent* event) override {
         // A key nobody takes is sent again to each widget above.
-        const bool isFirst = event->type() == QEvent::KeyPress && receiver == QApplication::focusWidget();
-        if (!isFirst || !holds(*static_cast<QWidget*>(receiver))) return false;
+        if (event->type() != QEvent::KeyPress || receiver != QApplication::focusWidget()) return false;
+        const auto& focused = *static_cast<QWidget*>(receiver);
+        const bool isForNobody = &focused == host() || focused.isAncestorOf(host());  // the page or dialog has it
+        if (isForNobody ? !stage().reaches(*this) : !holds(focused)) return false;
         const QPointer<QObject> kept{receiver};
         bool isTaken = false;
         callSafely(std::function<void()>{[&isTaken, event, takesKey = view().takesKey] {

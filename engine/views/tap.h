@@ -58,7 +58,7 @@ struct Shortcuts {
 };
 
 // Hears every key pressed within this part before the field or button that has the keyboard, which never sees it when
-// the answer is true.
+// the answer is true. While nobody has the keyboard it hears all, unless it is covered.
 struct KeyWatch {
     std::function<bool(const QKeyEvent& key)> takesKey;
     View child;

@@ -309,6 +309,18 @@ void TestApp::type(const QString& text) {
     settle();
 }
 
+void TestApp::scan(const QString& code) {
+    static quint64 time = 0;
+    time += 1000;
+    for (const QChar letter : code + '\n') {
+        const int key = letter == '\n' ? int(Qt::Key_Return) : int(letter.toUpper().unicode());
+        QKeyEvent press{QEvent::KeyPress, key, Qt::NoModifier, letter};
+        press.setTimestamp(time += 10);
+        QApplication::sendEvent(QApplication::focusWidget(), &press);
+    }
+    settle();
+}
+
 void TestApp::press(const QString& keys) {
     const auto sequence = QKeySequence::fromString(keys, QKeySequence::PortableText);
     for (int i = 0; i < sequence.count(); ++i) {
