@@ -7,6 +7,7 @@
 #include "app/core/preferences.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
+#include "engine/views/overlay.h"
 #include "tests/support/sample.h"
 #include "tests/support/shop_app.h"
 
@@ -42,7 +43,9 @@ std::shared_ptr<TestApp> openSample(const QString& name, QSize size, bool isDark
     if (sample == Sample::all().end()) return nullptr;
     const Theme& theme = chooseTheme(isDark, size.width() >= 900);
     const Box page{.padding = 24, .fill = theme.background, .child = sample->second()};
-    return std::make_shared<TestApp>(withTheme(theme, page), Providers{}, size);
+    auto app = std::make_shared<ShopApp>(logins::owner, size);
+    app->show(withTheme(theme, OverlayHost{page}));
+    return app;
 }
 
 const std::map<QString, std::optional<Login>> users{{"gerant", logins::owner},

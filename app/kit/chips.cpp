@@ -37,7 +37,7 @@ View ChoicePill::build(Context& context) const {
                                         : View{};
     const View content = Box{
         .height = height,
-        .maxWidth = 220,
+        .maxWidth = 240,
         .padding = {isPill ? 14.0 : 10.0, 0},
         .child = Row{
             .gap = gap4,

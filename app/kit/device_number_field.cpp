@@ -1,5 +1,6 @@
 #include "app/kit/device_number_field.h"
 
+#include "app/kit/buttons.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
@@ -41,4 +42,14 @@ View CompactImeiSerialField::build(Context& context) const {
     TextInput input = numberInput(context, *this, "Scanner — " + label);
     input.hasFailed = hasFailed;
     return input;
+}
+
+View DeviceCodeChoice::build(Context&) const {
+    const auto choice = [this](const char* name, DeviceCode each) {
+        return AppButton{.label = name,
+                         .look = each == kind ? ButtonLook::Primary : ButtonLook::Outline,
+                         .onTap = [onChanged = onChanged, each] { onChanged(each); }};
+    };
+    const View choices = buttonRow({choice("IMEI", DeviceCode::Imei), choice("N° de série", DeviceCode::SerialNumber)});
+    return FieldWithError{.label = label, .field = choices, .help = note};
 }

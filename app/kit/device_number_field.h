@@ -29,3 +29,11 @@ struct CompactImeiSerialField {
     std::function<void()> onSubmitted = {};
     View build(Context& context) const;
 };
+
+// Which of its numbers is asked for, where a device may have no IMEI.
+struct DeviceCodeChoice {
+    QString label, note = {};
+    DeviceCode kind = DeviceCode::Imei;
+    std::function<void(DeviceCode kind)> onChanged;
+    View build(Context& context) const;
+};

@@ -47,8 +47,8 @@ struct Route {
 
 using Routes = std::vector<Route>;
 
-extern const Routes accountRoutes, cashRoutes, clientRoutes, debtRoutes, documentRoutes, messageRoutes, paymentRoutes,
-    purchaseRoutes, saleRoutes, sessionRoutes, statisticsRoutes, stockRoutes, teamRoutes;
+extern const Routes accountRoutes, cashRoutes, clientRoutes, debtRoutes, documentRoutes, marketRoutes, messageRoutes,
+    paymentRoutes, purchaseRoutes, saleRoutes, sessionRoutes, statisticsRoutes, stockRoutes, teamRoutes;
 
 // --- for the routes' functions
 

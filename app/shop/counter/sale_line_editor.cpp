@@ -56,6 +56,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     qint64 price() const { return typedNumber(price_.text()).value_or(0); }
     qint64 purchasePrice() const { return typedNumber(purchasePrice_.text()).value_or(0); }
     bool isTracked() const { return model_ && model_->suiviImei; }
+    bool isIncomplete() const { return isTracked() && numbers_.size() < quantity(); }
 
     // --- the model
 
@@ -168,15 +169,16 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     View build(Context& context) override {
         const QString total = price_.text().isEmpty() ? "" : " - " + formatMoney(price() * quantity());
         const std::function<void()> save = actionIf(!isSubmitted_, [this] { submit(); });
-        return ScanListener{[this](const QString& code) { takeScan(code); },
-                            FormSheet{.title = isNew() ? "Ajouter un appareil" : "Modifier l'appareil",
-                                      .fields = {stock(context), entry(), model(), amounts(),
-                                                 isTracked() || !numbers_.isEmpty() ? devices() : View{}, offStock()},
-                                      .onSave = save,
-                                      .actions = AppButton{.label = (isNew() ? "Ajouter" : "Enregistrer") + total,
-                                                           .isBusy = isSubmitted_,
-                                                           .isWide = true,
-                                                           .onTap = save}}};
+        return ScanListener{
+            [this](const QString& code) { takeScan(code); },
+            FormSheet{.title = isNew() ? "Ajouter un appareil" : "Modifier l'appareil",
+                      .fields = {stock(context), entry(), model(), amounts(),
+                                 isTracked() || !numbers_.isEmpty() ? devices() : View{}, offStock(themeOf(context))},
+                      .onSave = save,
+                      .actions = AppButton{.label = (isNew() ? "Ajouter" : "Enregistrer") + total,
+                                           .isBusy = isSubmitted_,
+                                           .isWide = true,
+                                           .onTap = save}}};
     }
 
     View stock(const Context& context) {
@@ -192,6 +194,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     View entry() {
         if (model_) return {};
         return ItemPickerField{.number = number_,
+                               .takesFocus = true,
                                .onPicked = [this](const ProduitModel& model) { chooseModel(model); },
                                .onSkipped = [this] { submit(); }};
     }
@@ -229,7 +232,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     }
 
     void priceIsTyped() {
-        if (isTracked() && numbers_.size() < this->quantity())
+        if (isIncomplete())
             number_.focus();
         else
             submit();
@@ -244,8 +247,9 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
                             .control = number_,
                             .kind = code_,
                             .error = numberRefusal_,
-                            .takesFocus = isNew() && !price_.text().isEmpty(),
+                            .takesFocus = (isNew() || isIncomplete()) && !price_.text().isEmpty(),
                             .onScanned = [this](const QString&) { addNumber(); },
+                            .onChanged = [this](const QString&) { numberRefusal_.clear(), rebuild(); },
                             .onSubmitted = [this] { number_.text().isEmpty() ? submit() : void(addNumber()); }};
         const View add =
             AppButton{.label = "Ajouter ce numéro", .look = ButtonLook::Outline, .icon = "plus", .onTap = [this] {
@@ -257,10 +261,12 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
                                                         numbers_.removeOne(number);
                                                         rebuild();
                                                     }});
+        const View found = InfoNote{
+            .text = "Pas dans votre stock : il sera vendu hors stock. Indiquez plus bas le prix que vous l’avez payé."};
         return Column{.gap = gap16,
                       .across = Across::Stretch,
-                      .children = {DeviceCount{int(numbers_.size()), quantity(), isOffStock_}, offered, codeKind(),
-                                   field, add, numbers_.isEmpty() ? View{} : listed}};
+                      .children = {DeviceCount{int(numbers_.size()), quantity(), isOffStock_}, codeKind(), field, add,
+                                   numbers_.isEmpty() ? View{} : listed, isFoundOffStock_ ? found : View{}, offered}};
     }
 
     struct DeviceCount {
@@ -295,36 +301,23 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
                                 }};
     }
 
-    View offStock() {
+    View offStock(const Theme& theme) {
+        const View explained = Text{
+            "Un téléphone en main, racheté ou pris chez un voisin : rien ne sort du stock, la "
+            "marge se calcule sur le prix payé.",
+            {.size = theme.text.small, .color = theme.mutedText}};
         const View toggle = LabeledSwitchRow{"Vendre sans le mettre en stock", isOffStock_, [this](bool isOn) {
                                                  isOffStock_ = isOn;
                                                  isFoundOffStock_ = false;
                                                  rebuild();
                                              }};
-        return DetailsSection{
-            .closedLabel = "Pas dans mon stock",
-            .openLabel = "Pas dans mon stock",
-            .isOpen = isOffStock_,
-            .child = Column{.gap = gap16,
-                            .across = Across::Stretch,
-                            .children = {OffStockNote{isFoundOffStock_}, toggle, isOffStock_ ? purchase() : View{}}}};
+        return DetailsSection{.closedLabel = "Pas dans mon stock",
+                              .openLabel = "Pas dans mon stock",
+                              .isOpen = isOffStock_,
+                              .child = Column{.gap = gap16,
+                                              .across = Across::Stretch,
+                                              .children = {explained, toggle, isOffStock_ ? purchase() : View{}}}};
     }
-
-    struct OffStockNote {
-        bool isFound;
-        bool operator==(const OffStockNote&) const = default;
-        View build(Context& context) const {
-            if (isFound)
-                return InfoNote{.text =
-                                    "Pas dans votre stock : il sera vendu hors stock. Indiquez plus bas le prix que "
-                                    "vous l’avez payé."};
-            const Theme& theme = themeOf(context);
-            return Text{
-                "Un téléphone en main, racheté ou pris chez un voisin : rien ne sort du stock, la marge se "
-                "calcule sur le prix payé.",
-                {.size = theme.text.small, .color = theme.mutedText}};
-        }
-    };
 
     View purchase() {
         const View paid = AmountInputField{.label = "Prix payé",
@@ -357,5 +350,5 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 }  // namespace
 
 Task<std::optional<BasketLine>> openSaleLineEditor(Context from, LineToEdit edit) {
-    return showAdaptiveSheet<BasketLine>(from, SaleLineEditor{std::move(edit)}, {.dialogWidth = 480});
+    return showAdaptiveSheet<BasketLine>(from, SaleLineEditor{std::move(edit)}, {.dialogWidth = 520});
 }

@@ -142,6 +142,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         const QString heading = phones_.empty() ? "Son téléphone" : "Un autre téléphone ?";
         const View entry = ItemPickerField{.number = number_,
                                            .error = form_.errorOf("imei"),
+                                           .takesFocus = form_.errorOf("complement").isEmpty(),
                                            .refusesOwnStock = true,
                                            .onPicked = [this](const ProduitModel& model) { chooseModel(model); },
                                            .onSkipped = [this] { submit(); }};
@@ -155,12 +156,12 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
             AppButton{.label = "Ajouter ce téléphone", .look = ButtonLook::Outline, .icon = "plus", .onTap = [this] {
                           addPhone();
                       }};
-        const View title =
-            FieldWithError{.field = Text{heading, {.weight = 600}}, .error = form_.errorOf("telephones")};
-        return Column{.gap = gap24,
-                      .across = Across::Stretch,
-                      .children = {title, model_ ? View{} : entry, model, model_ ? number : View{}, conditions(),
-                                   defects(), add}};
+        const Theme& theme = themeOf(context());
+        const View title = FieldWithError{.field = Text{heading, {.size = theme.text.large, .weight = 600}},
+                                          .error = form_.errorOf("telephones")};
+        Column asked{.gap = gap24, .across = Across::Stretch, .children = {model_ ? View{} : entry, model}};
+        if (model_) asked.children.insert(asked.children.end(), {number, conditions(), defects(), add});
+        return Column{.gap = gap16, .across = Across::Stretch, .children = {title, asked}};
     }
 
     View conditions() {
@@ -198,7 +199,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 }  // namespace
 
 Task<std::optional<TradeInDeal>> openTradeInEditor(Context from, qint64 total, std::optional<TradeInDeal> deal) {
-    return showAdaptiveSheet<TradeInDeal>(from, TradeInEditor{total, std::move(deal)}, {.dialogWidth = 480});
+    return showAdaptiveSheet<TradeInDeal>(from, TradeInEditor{total, std::move(deal)}, {.dialogWidth = 520});
 }
 
 // --- Into stock

@@ -15,7 +15,9 @@ std::vector<ClientOption> optionsOf(const std::vector<ClientModel>& clients) {
 }
 
 Task<std::vector<ClientOption>> findClients(Providers providers, QString typed) {
-    co_return optionsOf((co_await providers.load(clientsListProvider, effectiveClientSearch(typed))).page.elements);
+    const QString search = effectiveClientSearch(typed);
+    if (providers.read(clientsListProvider, search).hasFailed()) providers.invalidate(clientsListProvider, search);
+    co_return optionsOf((co_await providers.load(clientsListProvider, search)).page.elements);
 }
 
 Task<std::optional<ClientOption>> addClient(Context from, QString typed) {

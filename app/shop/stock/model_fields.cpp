@@ -120,7 +120,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         const View field = ImeiSerialField{.label = "Commencez par scanner un appareil",
                                            .control = view().number,
                                            .error = refusal_.isEmpty() ? view().error : refusal_,
-                                           .takesFocus = isWideLayout(context),
+                                           .takesFocus = view().takesFocus,
                                            .onSubmitted = [this] { submit(); }};
         const Theme& theme = themeOf(context);
         const View below = isBusy_             ? Row{.gap = gap8,

@@ -10,6 +10,7 @@
 struct ItemPickerField {
     TextControl number;
     QString error = {};
+    bool takesFocus = false;
     bool refusesOwnStock = false;  // also what other sellers hold: it can't come in
     std::function<void(const ProduitModel& model)> onPicked;
     std::function<void()> onSkipped = {};  // by Enter, without a number
