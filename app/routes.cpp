@@ -13,6 +13,8 @@
 #include "app/frame/start_screen.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
+#include "app/shop/documents/document_screen.h"
+#include "app/shop/documents/documents_list.h"
 #include "app/shop/parties/clients_screen.h"
 #include "app/shop/parties/debts_screen.h"
 #include "app/shop/parties/new_debt_form.h"
@@ -65,7 +67,7 @@ const std::vector<Route> routes{
     {"/budget"},
     {"/dettes", bare<DebtsScreen>},
     {"/paiements"},
-    {"/factures"},
+    {"/factures", bare<InvoiceListScreen>},
     {"/admin/comptes"},
     {"/admin/usage"},
     {"/admin/astuces"},
@@ -85,7 +87,7 @@ const std::vector<Route> routes{
     {"/compte/mot-de-passe", bare<ChangeCodeScreen>},
     {"/dettes/nouvelle", bare<NewDebtForm>},
     {"/commandes/nouvelle"},
-    {"/factures/:id"},
+    {"/factures/:id", [](const Visit& visit) -> View { return InvoiceDetailScreen{visit.id}; }},
     {"/commandes/:id"},
     {"/publier"},
 };

@@ -1,0 +1,217 @@
+#include "app/shop/documents/document_screen.h"
+
+#include <QDebug>
+
+#include "app/core/navigation.h"
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/figures.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/kit/toast.h"
+#include "app/shop/documents/invoice_pdf.h"
+#include "app/shop/services/documents.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+struct IdentityCard {
+    FactureModel invoice;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const auto& customer = invoiceCustomer(invoice);
+        QStringList known{customer ? customer->telephone.value_or(QString{}) : QString{},
+                          formatDateDayMonthYear(invoice.issueDate())};
+        known.removeAll({});
+        const View texts = Column{.children = {Text{invoice.recipientName(), {.weight = 600, .maxLines = 2}},
+                                               Text{known.join(" - "), {.color = theme.mutedText, .maxLines = 2}}}};
+        return BorderedCard{
+            .padding = {gap16, gap12},
+            .child = Row{.gap = gap12,
+                         .children = {Icon{"receipt-text", 20, theme.mutedText}, Expanded{texts}, badge(theme)}}};
+    }
+
+    View badge(const Theme& theme) const {
+        const QString type = documentTypeLabel(invoice.type);
+        if (invoice.isCancelled()) return AppBadge{type + " annulée"};
+        return AppBadge{type, invoice.isFullyPaid() ? theme.accents.emerald : theme.accents.amber};
+    }
+};
+
+// The amount as it is, below a short form of it.
+FigureTile amountTile(const QString& label, qint64 amount, FigureTone tone) {
+    const QString whole = formatMoney(amount), compact = formatMoneyCompact(amount);
+    return {.label = label, .value = compact, .caption = compact == whole ? QString{} : whole, .tone = tone};
+}
+
+View amounts(const FactureModel& invoice) {
+    const bool isOwed = !invoice.isFullyPaid() && !invoice.isCancelled();
+    return FigureTilesRow{.tiles = {amountTile("Total", invoice.total, FigureTone::Accent),
+                                    amountTile("Payé", invoice.montantPaye, FigureTone::Neutre),
+                                    amountTile("Reste", invoice.total - invoice.montantPaye,
+                                               isOwed ? FigureTone::Alerte : FigureTone::Neutre)}};
+}
+
+View discountAndTax(const FactureModel& invoice) {
+    FigureTilesRow row;
+    if (invoice.remise > 0)
+        row.tiles.push_back({.label = "Remise",
+                             .value = "- " + formatMoneyCompact(invoice.remise),
+                             .caption = "Sous-total " + formatMoneyCompact(invoice.sousTotal)});
+    if (invoice.taxe > 0) row.tiles.push_back({.label = "Taxe", .value = "+ " + formatMoneyCompact(invoice.taxe)});
+    return row.tiles.empty() ? View{} : row;
+}
+
+View dueDate(const FactureModel& invoice) {
+    const auto due = invoice.dueDate();
+    if (!due) return {};
+    const bool isLate = !invoice.isFullyPaid() && due->isBefore(now());
+    return FigureTilesRow{.tiles = {{.label = "Échéance",
+                                     .value = formatDateDayMonthYear(due),
+                                     .tone = isLate ? FigureTone::Alerte : FigureTone::Neutre}}};
+}
+
+RecordListRow lineRow(const ArticleFacture& line) {
+    const QString color = line.couleur ? " - " + *line.couleur : QString{};
+    const QString imei = line.imei.value_or(QString{});
+    return {.title = articleName(line),
+            .subtitle = QString::number(line.quantite) + " x " + formatMoney(line.prixUnitaire) + color,
+            .amount = formatMoney(line.total),
+            .badge = imei.isEmpty() ? QString{} : "IMEI " + imei};
+}
+
+View lines(const FactureModel& invoice, const Theme& theme) {
+    if (invoice.articles.empty()) return Text{"Le détail des lignes n'est pas disponible.", {.color = theme.mutedText}};
+    TileGroup group;
+    for (const ArticleFacture& line : invoice.articles) group.tiles.push_back(lineRow(line));
+    return group;
+}
+
+struct InvoiceContent {
+    std::shared_ptr<const FactureModel> invoice;
+    View actions;  // at the end, when they don't stand below
+
+    View build(Context& context) const {
+        const QString notes = invoice->notes.value_or(QString{});
+        const View notesBlock = notes.isEmpty() ? View{}
+                                                : Column{.across = Across::Stretch,
+                                                         .children = {SectionTitleRow{.title = "Notes"}, Text{notes}}};
+        const View linesBlock =
+            Column{.across = Across::Stretch,
+                   .children = {SectionTitleRow{.title = "Lignes"}, lines(*invoice, themeOf(context))}};
+        const View figures = Column{.gap = gap8,
+                                    .across = Across::Stretch,
+                                    .children = {amounts(*invoice), discountAndTax(*invoice), dueDate(*invoice)}};
+        return PageBody{Column{.gap = gap16,
+                               .across = Across::Stretch,
+                               .children = {IdentityCard{*invoice}, figures, linesBlock, notesBlock, actions}}};
+    }
+};
+
+}  // namespace
+
+class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
+    enum class Work { None, Sharing, Printing, Deleting };
+
+    Task<void> leaveProgram(Work kind, FactureModel invoice) {
+        const bool isPrinting = kind == Work::Printing;
+        become(kind);
+        try {
+            const QByteArray pdf = co_await loadInvoicePdf(providers(), invoice);
+            co_await (isPrinting ? printDocument(invoice.numero, pdf) : shareDocument(invoice.numero + ".pdf", pdf));
+        } catch (const std::exception& failure) {
+            qDebug().noquote() << "Document non remis :" << failure.what();
+            showToast(context(), {.title = isPrinting ? "Le document n'a pas pu être préparé."
+                                                      : "Le document n'a pas pu être partagé.",
+                                  .isFailure = true});
+        }
+        become(Work::None);
+    }
+
+    Task<void> confirmDeleteInvoice(FactureModel invoice) {
+        const bool isSure = co_await showConfirmDialog(
+            context(), {.title = "Supprimer ce document ?",
+                        .message = invoice.numero + " disparaît de vos factures. La vente qui l a produit reste "
+                                                    "intacte. Ce geste ne se defait pas.",
+                        .confirmLabel = "Supprimer",
+                        .isDestructive = true});
+        if (!isSure || !isShown()) co_return;
+        become(Work::Deleting);
+        try {
+            co_await deleteInvoice(providers(), invoice.id);
+            showToast(context(), {"Document supprimé."});
+            popPage(context(), true);
+        } catch (const ApiException& failure) {
+            showToast(context(), {.title = failure.message, .isFailure = true});
+        }
+        become(Work::None);
+    }
+
+    void become(Work work) {
+        work_ = work;
+        if (isShown()) rebuild();
+    }
+
+    std::vector<AppButton> actionsFor(const FactureModel& invoice) {
+        const auto action = [this](Work kind, const QString& label, const QString& icon, ButtonLook look, auto work) {
+            return AppButton{.label = label,
+                             .look = look,
+                             .icon = icon,
+                             .isBusy = work_ == kind,
+                             .isWide = true,
+                             .onTap = actionIf(work_ == Work::None, [this, work] { start(work()); })};
+        };
+        return {action(Work::Sharing, "Partager", "share-2", ButtonLook::Primary,
+                       [this, invoice] { return leaveProgram(Work::Sharing, invoice); }),
+                action(Work::Printing, "Imprimer", "printer", ButtonLook::Outline,
+                       [this, invoice] { return leaveProgram(Work::Printing, invoice); }),
+                action(Work::Deleting, "Supprimer le document", "trash-2", ButtonLook::Outline,
+                       [this, invoice] { return confirmDeleteInvoice(invoice); })};
+    }
+
+    View build(Context& context) override {
+        const qint64 id = view().id;
+        const auto& invoice = context.watch(invoiceByIdProvider, id);
+        if (invoice.hasData()) return loadedPage(context, invoice.data);
+        const View body =
+            invoice.hasFailed() && !invoice.isLoading
+                ? View{loadFailure(failureMessage(invoice.failure, "Le document n'a pas pu être chargé."),
+                                   [context, id] { context.providers().invalidate(invoiceByIdProvider, id); })}
+                : LoadingView{};
+        return TitledSection{.title = "Document", .body = body};
+    }
+
+    // In a wide window the actions stay in sight below the lines, however many there are.
+    View loadedPage(const Context& context, const std::shared_ptr<const FactureModel>& invoice) {
+        std::vector<AppButton> actions = actionsFor(*invoice);
+        const std::function<void()> leave = [context] { popOrGoDashboard(context); };
+        if (isWideLayout(context))
+            return HeaderPage{.header = PageHeader{.title = invoice->numero, .onBack = leave},
+                              .body = InvoiceContent{invoice},
+                              .footer = buttonRow(std::move(actions)),
+                              .maxWidth = 720};
+        const View below = Column{.gap = gap8, .across = Across::Stretch, .children = {actions.begin(), actions.end()}};
+        return TitledSection{.title = invoice->numero, .body = InvoiceContent{invoice, below}};
+    }
+
+    Work work_ = Work::None;
+};
+OpenedPart InvoiceDetailScreen::open() { return openState<InvoiceDetailScreen>(); }
+
+namespace {
+
+Task<void> pushInvoice(Context from, qint64 id) {
+    co_await pushLocation<bool>(from.providers(), QString{"/factures/%1"}.arg(id));
+}
+
+}  // namespace
+
+void openInvoice(const Context& from, qint64 id) { start(pushInvoice(from, id)); }

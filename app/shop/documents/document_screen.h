@@ -1,0 +1,12 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// "/factures/7": one receipt, invoice or proforma, to be shared, printed or deleted.
+struct InvoiceDetailScreen {
+    qint64 id;
+    class State;
+    static OpenedPart open();
+};
+
+void openInvoice(const Context& from, qint64 id);

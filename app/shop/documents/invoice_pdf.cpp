@@ -1,0 +1,98 @@
+#include "app/shop/documents/invoice_pdf.h"
+
+#include <QDebug>
+
+#include "app/core/media_url.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/shop/documents/amount_in_words.h"
+#include "app/shop/documents/plain_invoice.h"
+#include "app/shop/services/documents.h"
+#include "engine/views/picture_source.h"
+
+namespace {
+
+constexpr QSize picturePixels{600, 600};
+constexpr Millis picturePatience = 4s;
+
+// The head of the shop's template, or else its logo.
+Task<QImage> loadInvoiceImage(Providers providers, FactureModel invoice) {
+    if (!invoice.boutique) co_return QImage{};
+    const QString head = templateText(jsonAt(invoice.boutique->modeleFacture, "image_entete"));
+    const auto address = resolveMediaUrl(head.isEmpty() ? invoice.boutique->logo : head);
+    if (!address) co_return QImage{};
+    const Answer<QImage> picture;
+    const auto source = providers.read(pictureSourceProvider);
+    const Subscription request =
+        source->request({*address, picturePixels, false}, [picture](const QImage& found) { picture.give(found); });
+    const Timer limit = after(picturePatience, [picture] { picture.give({}); });
+    co_return co_await picture;
+}
+
+Task<QByteArray> pdfOfService(Providers providers, qint64 id) {
+    const QByteArray bytes = co_await fetchInvoicePdf(providers, id);
+    if (!bytes.left(1024).contains("%PDF-")) throw std::runtime_error{"the answer is no PDF"};
+    co_return QByteArray{bytes};
+}
+
+}  // namespace
+
+Task<QByteArray> loadInvoicePdf(Providers providers, FactureModel invoice) {
+    try {
+        co_return co_await pdfOfService(providers, invoice.id);
+    } catch (const std::exception& failure) {
+        qDebug().noquote() << "Facture du serveur indisponible, faite ici :" << failure.what();
+    }
+    const QImage picture = co_await loadInvoiceImage(providers, invoice);
+    co_return co_await offLoop<QByteArray>([=] { return buildInvoicePdf(invoice, picture); });
+}
+
+QByteArray buildInvoicePdf(const FactureModel& invoice, const QImage& picture) {
+    return writePdf(plainInvoice(invoice, picture));
+}
+
+QString invoiceTitle(const FactureModel& invoice) { return documentTypeLabel(invoice.type).toUpper(); }
+
+QString invoiceShopName(const FactureModel& invoice) {
+    if (invoice.boutique) return invoice.boutique->nom;
+    return invoice.emetteur && invoice.emetteur->nom ? *invoice.emetteur->nom : "Tolvi";
+}
+
+QString invoiceShopPhone(const FactureModel& invoice) {
+    if (invoice.boutique && invoice.boutique->telephone) return *invoice.boutique->telephone;
+    return invoice.emetteur ? invoice.emetteur->telephone.value_or(QString{}) : QString{};
+}
+
+QString shopAddressLine(const FactureModel& invoice) {
+    if (!invoice.boutique) return {};
+    const auto joined = [](QStringList texts, const QString& separator) {
+        texts.removeAll(QString{});
+        return texts.join(separator);
+    };
+    const BoutiqueModel& shop = *invoice.boutique;
+    const QString town = joined({shop.quartier.value_or(QString{}), shop.ville.value_or(QString{})}, ", ");
+    return joined({shop.adresse.value_or(QString{}), town}, " - ");
+}
+
+std::optional<QColor> invoiceBrandColor(const FactureModel& invoice) {
+    return invoice.boutique ? parseBrandColor(invoice.boutique->couleurMarque.value_or(QString{})) : std::nullopt;
+}
+
+const std::optional<ClientFacture>& invoiceCustomer(const FactureModel& invoice) {
+    return invoice.client ? invoice.client : invoice.acheteur;
+}
+
+QString articleName(const ArticleFacture& article) {
+    if (!article.description.isEmpty()) return article.description;
+    return article.produit && article.produit->nom ? *article.produit->nom : "Article";
+}
+
+QString articleText(const ArticleFacture& article) {
+    return article.couleur ? articleName(article) + " (" + *article.couleur + ")" : articleName(article);
+}
+
+QString pdfAmountText(qint64 amount) { return formatCount(double(amount)).replace(QChar{0x202F}, ' ') + " F"; }
+
+QString sumInWords(const FactureModel& invoice) { return amountInWordsCapitalised(invoice.total) + " francs CFA"; }
+
+QString templateText(const Json& value) { return jsonText(value).trimmed(); }

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "app/records/documents.h"
+#include "app/shop/documents/pdf_document.h"
+#include "engine/providers.h"
+
+// The PDF of a receipt, an invoice or a proforma: the service's own, or one drawn here when that can't be had.
+Task<QByteArray> loadInvoicePdf(Providers providers, FactureModel invoice);
+
+// Draws it, on any thread. The picture stands at its head, when there is one.
+QByteArray buildInvoicePdf(const FactureModel& invoice, const QImage& picture);
+
+// --- What the layouts share. A text that isn't there is empty.
+
+QString invoiceTitle(const FactureModel& invoice);  // REÇU
+QString invoiceShopName(const FactureModel& invoice);
+QString invoiceShopPhone(const FactureModel& invoice);
+QString shopAddressLine(const FactureModel& invoice);  // Rue 10 - Médina, Dakar
+std::optional<QColor> invoiceBrandColor(const FactureModel& invoice);
+const std::optional<ClientFacture>& invoiceCustomer(const FactureModel& invoice);
+QString articleName(const ArticleFacture& article);
+QString articleText(const ArticleFacture& article);  // iPhone 13 (Noir)
+QString pdfAmountText(qint64 amount);                // 1 250 000 F, with plain blanks: they are searched for
+QString sumInWords(const FactureModel& invoice);     // Deux cent mille francs CFA
+
+// What a shop has written in its template.
+QString templateText(const Json& value);

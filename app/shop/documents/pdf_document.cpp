@@ -1,0 +1,262 @@
+#include "app/shop/documents/pdf_document.h"
+
+#include <QBuffer>
+#include <QPainter>
+#include <QPdfWriter>
+#include <QTextLayout>
+
+#include "engine/assets.h"
+#include "engine/channels/channel_names.h"
+
+namespace {
+
+constexpr int textScale = 16;  // texts are laid out that much larger: fonts measure whole pixels
+
+// Shaped, the face swaps hyphens and brackets among capitals and figures for variants that nobody can search or copy.
+// Only scripts whose letters join can't do without.
+bool needsShaping(const QString& text) {
+    return std::ranges::any_of(text, [](QChar letter) { return letter.script() > QChar::Script_Cyrillic; });
+}
+
+QFont fontOf(const PdfRun& run) {
+    useAssets();
+    QFont font{"Inter"};
+    font.setPixelSize(qRound(run.style.size * textScale));
+    font.setBold(run.style.isBold);
+    font.setItalic(run.style.isItalic);
+    font.setHintingPreference(QFont::PreferNoHinting);
+    if (!needsShaping(run.text)) font.setStyleStrategy(QFont::PreferNoShaping);
+    return font;
+}
+
+std::unique_ptr<QTextLayout> textOf(const std::vector<PdfRun>& runs) {
+    QString text;
+    QList<QTextLayout::FormatRange> formats;
+    for (const PdfRun& run : runs) {
+        QTextCharFormat format;
+        format.setFont(fontOf(run));
+        format.setForeground(run.style.color);
+        formats.append({int(text.size()), int(run.text.size()), format});
+        text += run.text;
+    }
+    auto layout = std::make_unique<QTextLayout>(text.replace('\n', QChar::LineSeparator), fontOf(runs.front()));
+    layout->setFormats(formats);
+    const bool isOneLine = runs.front().style.isOneLine;
+    layout->setTextOption([isOneLine] {
+        QTextOption option;
+        option.setWrapMode(isOneLine ? QTextOption::NoWrap : QTextOption::WrapAtWordBoundaryOrAnywhere);
+        return option;
+    }());
+    return layout;
+}
+
+// Gives the height. What is too wide for its line goes beyond it on the side where there is room.
+double breakLines(QTextLayout& layout, double width, Qt::Alignment align) {
+    double height = 0;
+    layout.beginLayout();
+    for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+        line.setLineWidth(width);
+        const double spare = width - line.naturalTextWidth();
+        line.setPosition({align & Qt::AlignRight ? spare : align & Qt::AlignHCenter ? spare / 2 : 0, height});
+        height += line.height();
+    }
+    layout.endLayout();
+    return height;
+}
+
+std::vector<double> widthsOf(const std::vector<PdfCell>& cells, double width) {
+    double shares = 0;
+    for (const PdfCell& cell : cells) {
+        width -= cell.width;
+        if (cell.width == 0) shares += cell.share;
+    }
+    std::vector<double> widths;
+    for (const PdfCell& cell : cells) widths.push_back(cell.width > 0 ? cell.width : width * cell.share / shares);
+    return widths;
+}
+
+struct Placed {
+    PdfBlock block;
+    QPointF topLeft;
+};
+
+// Blocks that are drawn as one.
+PdfBlock together(std::vector<Placed> blocks, double height) {
+    return {height, [blocks = std::move(blocks)](QPainter& painter, QPointF topLeft) {
+                for (const Placed& each : blocks) each.block.draw(painter, topLeft + each.topLeft);
+            }};
+}
+
+}  // namespace
+
+PdfPart pdfText(const QString& text, const PdfStyle& style) { return pdfParagraph({{text, style}}); }
+
+PdfPart pdfParagraph(std::vector<PdfRun> runs) {
+    return [runs = std::move(runs)](double width) -> PdfBlock {
+        const std::shared_ptr<QTextLayout> layout = textOf(runs);
+        const double height = breakLines(*layout, width * textScale, runs.front().style.align) / textScale;
+        return {height, [layout](QPainter& painter, QPointF topLeft) {
+                    painter.save();
+                    painter.translate(topLeft);
+                    painter.scale(1.0 / textScale, 1.0 / textScale);
+                    layout->draw(&painter, {});
+                    painter.restore();
+                }};
+    };
+}
+
+PdfPart pdfGap(double height) {
+    return [height](double) { return together({}, height); };
+}
+
+PdfPart pdfRule(double thickness, const QColor& color) { return pdfBox({.fill = color}, pdfGap(thickness)); }
+
+PdfPart pdfImage(const QImage& image, QSizeF box) {
+    const QSizeF size = QSizeF{image.size()}.scaled(box, Qt::KeepAspectRatio);
+    return [image, size](double) -> PdfBlock {
+        return {size.height(), [image, size](QPainter& painter, QPointF topLeft) {
+                    painter.drawImage({topLeft, size}, image);
+                }};
+    };
+}
+
+PdfPart pdfBox(const PdfFrame& frame, PdfPart child) {
+    return [frame, child = std::move(child)](double width) -> PdfBlock {
+        const PdfBlock inner = child(width - 2 * frame.padding);
+        const QSizeF size{width, inner.height + 2 * frame.padding};
+        return {size.height(), [frame, inner, size](QPainter& painter, QPointF topLeft) {
+                    painter.setPen(Qt::NoPen);
+                    painter.setBrush(frame.fill.isValid() ? QBrush{frame.fill} : QBrush{});
+                    painter.drawRoundedRect({topLeft, size}, frame.radius, frame.radius);
+                    inner.draw(painter, topLeft + QPointF{frame.padding, frame.padding});
+                }};
+    };
+}
+
+PdfPart pdfRow(std::vector<PdfCell> cells, Qt::Alignment vertical) {
+    return [cells = std::move(cells), vertical](double width) {
+        const std::vector<double> widths = widthsOf(cells, width);
+        std::vector<Placed> blocks;
+        double left = 0, height = 0;
+        for (size_t i = 0; i < cells.size(); ++i) {
+            blocks.push_back({cells[i].part(widths[i]), {left, 0}});
+            left += widths[i];
+            height = std::max(height, blocks.back().block.height);
+        }
+        const double place = vertical & Qt::AlignBottom ? 1 : vertical & Qt::AlignVCenter ? 0.5 : 0;
+        for (Placed& each : blocks) each.topLeft.setY((height - each.block.height) * place);
+        return together(std::move(blocks), height);
+    };
+}
+
+PdfPart pdfColumn(std::vector<PdfPart> parts) {
+    return [parts = std::move(parts)](double width) {
+        std::vector<Placed> blocks;
+        double height = 0;
+        for (const PdfPart& part : parts) {
+            blocks.push_back({part(width), {0, height}});
+            height += blocks.back().block.height;
+        }
+        return together(std::move(blocks), height);
+    };
+}
+
+namespace {
+
+// Neighbouring rows draw the line between them twice, in the same place.
+PdfPart tableRow(const PdfTable& table, const QStringList& texts, PdfStyle style, const QColor& fill) {
+    constexpr double padding = 5;
+    std::vector<PdfCell> cells;
+    for (size_t i = 0; i < table.columns.size(); ++i) {
+        const PdfTable::Column& column = table.columns[i];
+        style.align = column.align;
+        cells.push_back({.part = pdfBox({padding}, pdfText(texts[qsizetype(i)], style)), .share = column.share});
+    }
+    return [cells, fill, row = pdfRow(cells, Qt::AlignVCenter)](double width) -> PdfBlock {
+        const PdfBlock content = row(width);
+        return {content.height, [=, widths = widthsOf(cells, width)](QPainter& painter, QPointF topLeft) {
+                    painter.setPen(QPen{Qt::black, 1});
+                    painter.setBrush(fill.isValid() ? QBrush{fill} : QBrush{});
+                    QRectF cell{topLeft, QSizeF{0, content.height}};
+                    for (const double width : widths) {
+                        cell.setWidth(width);
+                        painter.drawRect(cell);
+                        cell.moveLeft(cell.right());
+                    }
+                    content.draw(painter, topLeft);
+                }};
+    };
+}
+
+}  // namespace
+
+std::vector<PdfStrip> pdfTable(const PdfTable& table) {
+    QStringList titles;
+    for (const PdfTable::Column& column : table.columns) titles += column.title;
+    const PdfPart heading = tableRow(table, titles, table.headingStyle, table.headingFill);
+    std::vector<PdfStrip> strips{{heading}};
+    for (const QStringList& row : table.rows) strips.push_back({tableRow(table, row, table.style, {}), heading});
+    return strips;
+}
+
+namespace {
+
+const QSizeF paper = QPageSize::size(QPageSize::A4, QPageSize::Point);
+
+std::vector<PdfBlock> pagesOf(const PdfDocument& document, QSizeF room) {
+    std::vector<PdfBlock> pages;
+    std::vector<Placed> page;
+    double height = 0;
+    const auto place = [&](PdfBlock block) {
+        const double top = std::exchange(height, height + block.height);
+        page.push_back({std::move(block), {0, top}});
+    };
+    const auto turn = [&] {
+        pages.push_back(together(std::exchange(page, {}), height));
+        height = 0;
+    };
+    for (const PdfStrip& strip : document.strips) {
+        PdfBlock block = strip.part(room.width());
+        if (height + block.height > room.height() && !page.empty()) {
+            turn();
+            if (strip.heading) place(strip.heading(room.width()));
+        }
+        place(std::move(block));
+    }
+    turn();
+    return pages;
+}
+
+}  // namespace
+
+QByteArray writePdf(const PdfDocument& document) {
+    QByteArray bytes;
+    QBuffer buffer{&bytes};
+    buffer.open(QBuffer::WriteOnly);
+    QPdfWriter writer{&buffer};
+    writer.setTitle(document.title);
+    writer.setCreator("Tolvi");
+    writer.setResolution(72);
+    writer.setPageLayout({QPageSize{QPageSize::A4}, QPageLayout::Portrait, {}});
+
+    const double width = paper.width() - 2 * document.margin, bottom = paper.height() - document.margin;
+    const double footHeight = document.foot(1, 1)(width).height;
+    const auto pages = pagesOf(document, {width, bottom - footHeight - document.margin});
+    QPainter painter{&writer};
+    for (size_t i = 0; i < pages.size(); ++i) {
+        if (i > 0) writer.newPage();
+        pages[i].draw(painter, {document.margin, document.margin});
+        document.foot(int(i) + 1, int(pages.size()))(width).draw(painter, {document.margin, bottom - footHeight});
+    }
+    painter.end();
+    return bytes;
+}
+
+Task<void> printDocument(QString name, QByteArray document) {
+    co_await ask(printingChannel, "print", {{"name", name}, {"document", document}});
+}
+
+Task<void> shareDocument(QString fileName, QByteArray document) {
+    const Json file = {{"name", fileName}, {"content", document}};
+    co_await ask(sharingChannel, "share", {{"files", Json::array({file})}});
+}

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <functional>
+#include <QColor>
+#include <QImage>
+#include <QMarginsF>
+
+#include "engine/tasks.h"
+
+class QPainter;
+
+// Documents on A4 paper, put together of parts that stand one below the other. Measures are points. They may be made on
+// any thread; their text stays text, in the program's own faces.
+
+struct PdfBlock {
+    double height = 0;
+    std::function<void(QPainter& painter, QPointF topLeft)> draw;
+};
+using PdfPart = std::function<PdfBlock(double width)>;  // takes the width it is given
+
+struct PdfStyle {
+    double size = 12;
+    bool isBold = false, isItalic = false;
+    QColor color = Qt::black;
+    Qt::Alignment align = Qt::AlignLeft;
+    bool isOneLine = false;  // never broken, as amounts are
+};
+struct PdfRun {
+    QString text;
+    PdfStyle style;
+};
+PdfPart pdfText(const QString& text, const PdfStyle& style);
+PdfPart pdfParagraph(std::vector<PdfRun> runs);
+
+PdfPart pdfGap(double height);
+PdfPart pdfRule(double thickness, const QColor& color);
+PdfPart pdfImage(const QImage& image, QSizeF box);  // whole within the box
+
+struct PdfFrame {
+    double padding = 0, radius = 0;
+    QColor fill = {};
+};
+PdfPart pdfBox(const PdfFrame& frame, PdfPart child);
+
+struct PdfCell {
+    PdfPart part;
+    double width = 0;  // 0: a share of what the others leave
+    double share = 1;
+};
+PdfPart pdfRow(std::vector<PdfCell> cells, Qt::Alignment vertical = Qt::AlignTop);
+PdfPart pdfColumn(std::vector<PdfPart> parts);
+
+// --- A whole document
+
+// What is never cut by a page's end.
+struct PdfStrip {
+    PdfPart part;
+    PdfPart heading = {};  // stands above it once more when it begins a page
+};
+
+// Texts in a black grid, a strip for each row.
+struct PdfTable {
+    struct Column {
+        QString title;
+        double share = 1;
+        Qt::Alignment align = Qt::AlignLeft;
+    };
+    std::vector<Column> columns;
+    std::vector<QStringList> rows;
+    PdfStyle headingStyle, style;
+    QColor headingFill;
+};
+std::vector<PdfStrip> pdfTable(const PdfTable& table);
+
+struct PdfDocument {
+    QString title;
+    double margin = 36;
+    std::vector<PdfStrip> strips = {};
+    std::function<PdfPart(int page, int pages)> foot;  // of each page, counted from 1; as high on all of them
+
+    void add(PdfPart part) { strips.push_back({std::move(part)}); }
+};
+QByteArray writePdf(const PdfDocument& document);
+
+// --- Its ways out of the program. They fail with ChannelFailure.
+
+Task<void> printDocument(QString name, QByteArray document);
+Task<void> shareDocument(QString fileName, QByteArray document);
