@@ -9,6 +9,7 @@
 #include <QElapsedTimer>
 #include <QLineEdit>
 
+#include "app/shop/documents/invoice_pdf.h"
 #include "engine/views/field.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
@@ -154,6 +155,25 @@ void measureMemory() {
     report("memory after 200 screens, opened and closed", std::max(0.0, megabytesInUse() - before), 2, "MB");
 }
 
+void measureReceipt() {
+    FactureModel receipt{.id = 1, .numero = "R-00042", .type = "recu", .total = 80 * 152'500};
+    for (int i = 0; i < 80; ++i)
+        receipt.articles.push_back({.id = i,
+                                    .description = QString{"Téléphone %1, double SIM, 256 Go"}.arg(i),
+                                    .imei = QString::number(356938035600000 + i),
+                                    .prixUnitaire = 152'500,
+                                    .total = 152'500});
+    std::vector<double> times;
+    for (int i = 0; i < 15; ++i) {
+        QElapsedTimer timer;
+        timer.start();
+        buildInvoicePdf(receipt, {});
+        times.push_back(timer.nsecsElapsed() / 1e6);
+    }
+    report("a receipt of 80 lines is drawn", median(times), 100, "ms");
+    report("the first one of the day", times.front(), 100, "ms");
+}
+
 // Against a window that does nothing, in turn, since machines differ.
 void measureStart(const QString& program, const QString& emptyWindow) {
     std::vector<double> own, empty;
@@ -172,5 +192,6 @@ int main(int count, char** arguments) {
     QApplication application{count, arguments};
     ListBench{}.run();
     measureMemory();
+    measureReceipt();
     return isOverLimit ? 1 : 0;
 }

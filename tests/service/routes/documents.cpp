@@ -1,3 +1,4 @@
+#include "engine/clock.h"
 #include "tests/service/route.h"
 #include "tests/service/wire.h"
 
@@ -69,11 +70,43 @@ Answer listDocuments(Call& call) {
 
 Answer showDocument(Call& call) { return data(documentJson(call, named(call, call.shop->documents))); }
 
+QString nextNumber(const Shop& shop, const QString& type) {
+    int last = 0;
+    for (const Document& document : shop.documents) last = std::max(last, document.number.section('-', -1).toInt());
+    return QString("%1-%2").arg(type.left(1).toUpper()).arg(last + 1, 5, 10, QChar{'0'});
+}
+
+Answer makeDocument(Call& call) {
+    Form form{call};
+    const QString type = form.choice("type", {"recu", "facture", "proforma"});
+    form.finish();
+    const Sale& sale = named(call, call.shop->sales);
+    if (sale.isCancelled) throw Refusal{422, "Cette vente est annulée."};
+    Shop& shop = *call.shop;
+    shop.documents.push_back({shop.newId(), nextNumber(shop, type), type, sale.id, call.account->id, now()});
+    return created("Document créé.", documentJson(call, shop.documents.back()));
+}
+
+Answer deleteDocument(Call& call) {
+    const Id id = named(call, call.shop->documents).id;
+    std::erase_if(call.shop->documents, [id](const Document& document) { return document.id == id; });
+    return done("Document supprimé.");
+}
+
+// The program then draws it.
+Answer refusePdf(Call& call) {
+    named(call, call.shop->documents);
+    throw Refusal{404, "Ce document n'a pas de PDF."};
+}
+
 }  // namespace
 
 const Routes documentRoutes{
     {"GET /factures", listDocuments, Access::Member, "ventes"},
     {"GET /factures/:id", showDocument, Access::Member, "ventes"},
+    {"GET /factures/:id/pdf", refusePdf, Access::Member, "ventes"},
+    {"POST /factures/depuis-vente/:id", makeDocument, Access::Member, "ventes"},
+    {"DELETE /factures/:id", deleteDocument, Access::Member, "ventes"},
 };
 
 }  // namespace server

@@ -1,0 +1,189 @@
+#include <gmock/gmock.h>
+#include <QProcess>
+#include <QTemporaryFile>
+
+#include "app/shop/documents/amount_in_words.h"
+#include "app/shop/documents/invoice_pdf.h"
+#include "app/shop/services/documents.h"
+#include "engine/channels/channel_names.h"
+#include "tests/app/core/core_fixture.h"
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+using namespace testing;
+
+// What the client takes home: a receipt, an invoice or a proforma.
+
+namespace {
+
+QString outputOf(const QString& program, const QStringList& arguments, const QByteArray& pdf) {
+    QTemporaryFile file;
+    EXPECT_TRUE(file.open() && file.write(pdf) == pdf.size() && file.flush());
+    QProcess process;
+    process.start(program, QStringList{arguments}.replaceInStrings("FILE", file.fileName()));
+    EXPECT_TRUE(process.waitForFinished()) << qPrintable(process.errorString());
+    return QString::fromUtf8(process.readAllStandardOutput());
+}
+QString textIn(const QByteArray& pdf) { return outputOf("pdftotext", {"-layout", "FILE", "-"}, pdf).simplified(); }
+
+FactureModel invoiceOf(int lines) {
+    FactureModel invoice = readRecord<FactureModel>(parseJson(R"({
+        "id": 1, "numero": "F-2026-0042", "type": "facture", "date_emission": "2025-03-05T10:00:00",
+        "total": 1250000, "montant_paye": 1000000, "remise": 15000, "taxe": 7500, "notes": "Garantie : 3 mois.",
+        "client": {"id": 2, "nom": "Aïssatou N'Diaye-Sène", "telephone": "77 123 45 67"},
+        "boutique": {"id": 3, "nom": "Jamm Mobile", "adresse": "Rue 10", "quartier": "Médina", "ville": "Dakar"}})"));
+    for (int i = 0; i < lines; ++i)
+        invoice.articles.push_back({.id = i,
+                                    .description = QString{"Écran n°%1"}.arg(i),
+                                    .imei = QString::number(356938035600000 + i),
+                                    .couleur = i == 0 ? std::optional<QString>{"Noir"} : std::nullopt,
+                                    .prixUnitaire = 15'000,
+                                    .total = 15'000});
+    return invoice;
+}
+
+struct DocumentsApp : ShopApp {
+    DocumentsApp() {
+        for (const char* channel : {printingChannel, sharingChannel})
+            answerChannel(channel, [this](const QString& method, const Json& arguments, const Reply& reply) {
+                if (isBroken) return reply.failure(notPossible, "no paper");
+                asked.push_back({method, arguments});
+                reply.success(true);
+            });
+    }
+    ~DocumentsApp() {
+        for (const char* channel : {printingChannel, sharingChannel}) answerChannel(channel, {});
+    }
+
+    const server::Document& newest() { return service.world().shops.front().documents.back(); }
+    Json handedOver() {
+        EXPECT_TRUE(waitUntil([&] { return !asked.empty(); }));
+        return asked.empty() ? Json{} : std::exchange(asked, {}).front().second;
+    }
+
+    std::vector<std::pair<QString, Json>> asked;
+    bool isBroken = false;
+};
+
+}  // namespace
+
+TEST(Documents, WriteAmountsOut) {
+    const std::pair<qint64, const char*> cases[]{{0, "Zéro"},
+                                                 {1, "Un"},
+                                                 {16, "Seize"},
+                                                 {21, "Vingt et un"},
+                                                 {70, "Soixante-dix"},
+                                                 {71, "Soixante et onze"},
+                                                 {80, "Quatre-vingts"},
+                                                 {81, "Quatre-vingt-un"},
+                                                 {91, "Quatre-vingt-onze"},
+                                                 {99, "Quatre-vingt-dix-neuf"},
+                                                 {100, "Cent"},
+                                                 {180, "Cent quatre-vingts"},
+                                                 {201, "Deux cent un"},
+                                                 {300, "Trois cents"},
+                                                 {1'000, "Mille"},
+                                                 {1'080, "Mille quatre-vingts"},
+                                                 {3'003, "Trois mille trois"},
+                                                 {80'000, "Quatre-vingt mille"},
+                                                 {300'000, "Trois cent mille"},
+                                                 {1'000'001, "Un million un"},
+                                                 {1'250'000, "Un million deux cent cinquante mille"},
+                                                 {80'000'000, "Quatre-vingts millions"},
+                                                 {300'000'000, "Trois cents millions"},
+                                                 {2'000'000'001, "Deux milliards un"},
+                                                 {999'999'999'999,
+                                                  "Neuf cent quatre-vingt-dix-neuf milliards neuf cent "
+                                                  "quatre-vingt-dix-neuf millions neuf cent quatre-vingt-dix-neuf "
+                                                  "mille neuf cent quatre-vingt-dix-neuf"},
+                                                 {2'000'000'000'000, "Deux mille milliards"},
+                                                 {-5'000, "Moins cinq mille"}};
+    for (const auto& [amount, words] : cases) EXPECT_EQ(amountInWordsCapitalised(amount), words);
+}
+
+TEST(Documents, ALongInvoiceGoesOnOverThePagesAndLosesNothing) {
+    const QByteArray pdf = buildInvoicePdf(invoiceOf(80), {});
+    const QString text = textIn(pdf);
+    for (int i = 0; i < 80; ++i) EXPECT_TRUE(text.contains(QString::number(356938035600000 + i))) << i;
+    for (const char* part :
+         {"FACTURE", "F-2026-0042", "5 mars 2025", "Jamm Mobile", "Rue 10 - Médina, Dakar", "Aïssatou N'Diaye-Sène",
+          "Écran n°0 (Noir)", "Remise - 15 000 F", "Taxe + 7 500 F", "Total 1 250 000 F", "Paye 1 000 000 F",
+          "Reste du 250 000 F", "la somme de : Un million deux cent cinquante mille francs CFA", "Garantie : 3 mois.",
+          "page 3 / 3"})
+        EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
+    EXPECT_EQ(text.count("Prix unit."), 3) << "at the head of each page";
+
+    const QStringList fonts = outputOf("pdffonts", {"FILE"}, pdf).split('\n', Qt::SkipEmptyParts).mid(2);
+    EXPECT_FALSE(fonts.isEmpty());
+    for (const QString& font : fonts) EXPECT_TRUE(font.contains("Inter") && font.contains(" yes ")) << qPrintable(font);
+}
+
+TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {
+    const QString text = textIn(buildInvoicePdf({.id = 1, .numero = "D-1"}, {}));
+    for (const char* part :
+         {"Tolvi", "DOCUMENT", "Client de passage", "Le detail des lignes n'est pas disponible.", "Zéro francs CFA"})
+        EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
+    EXPECT_FALSE(text.contains("Reste du"));
+}
+
+TEST(Documents, AreFoundPrintedAndShared) {
+    DocumentsApp app;
+    const QString number = app.newest().number;
+    app.open("/factures");
+    app.type("N°, client, téléphone, IMEI, modèle, date...", number);
+    EXPECT_TRUE(app.shows("1 document"));
+    EXPECT_EQ(app.service.lastRequest("GET /factures").query["q"], number.toStdString());
+    app.tap(number);
+
+    app.tap("Imprimer");
+    const Json printed = app.handedOver();
+    EXPECT_EQ(printed["name"], number.toStdString());
+    EXPECT_TRUE(textIn(printed["document"].get<QByteArray>()).contains(number)) << "the service has no PDF of it";
+
+    app.service.answerInstead("%PDF-1.4 of the service", QString{"GET /factures/%1/pdf"}.arg(app.newest().id));
+    app.tap("Partager");
+    const Json file = app.handedOver()["files"][0];
+    EXPECT_EQ(file["name"], number.toStdString() + ".pdf");
+    EXPECT_EQ(file["content"].get<QByteArray>(), "%PDF-1.4 of the service");
+
+    app.isBroken = true;
+    app.tap("Imprimer");
+    EXPECT_TRUE(app.shows("Le document n'a pas pu être préparé."));
+    app.tap("Partager");
+    EXPECT_TRUE(app.shows("Le document n'a pas pu être partagé."));
+}
+
+TEST(Documents, ADeletedOneIsGoneAlsoWhenTheAnswerWasLost) {
+    DocumentsApp app;
+    const QString number = app.newest().number;
+    app.open("/factures");
+    app.tap(number);
+    const auto remove = [&] {
+        app.tap("Supprimer le document");
+        app.tap("Supprimer");
+    };
+    app.service.cutAnswer("DELETE", 1);
+    remove();
+    EXPECT_TRUE(app.hides("Document supprimé."));
+    remove();
+    EXPECT_TRUE(app.shows("Document supprimé."));
+    EXPECT_TRUE(app.hides(number));
+}
+
+struct DocumentServiceTest : CoreTest {
+    DocumentServiceTest() { signIn(); }
+};
+
+TEST_F(DocumentServiceTest, ADocumentWhoseAnswerWasLostIsMadeOnce) {
+    const auto& shop = service.world().shops.front();
+    const auto sold = std::ranges::find(shop.sales, false, &server::Sale::isCancelled);
+    const Json answer = resultOf(client().getJson(QString{"/ventes/%1"}.arg(sold->id)));
+    const VenteModel sale = readRecord<VenteModel>(answer["data"]);
+    const size_t before = shop.documents.size();
+    service.cutAnswer("POST", 1);
+    const FactureModel made = resultOf(documentFromSale(providers, sale, "recu"));
+    EXPECT_EQ(shop.documents.size(), before + 1);
+    EXPECT_EQ(made.numero, shop.documents.back().number);
+    EXPECT_EQ(made.type, "recu");
+    EXPECT_NE(resultOf(documentFromSale(providers, sale, "recu")).id, made.id) << "another one is wanted now";
+}
