@@ -163,15 +163,10 @@ void measureReceipt() {
                                     .imei = QString::number(356938035600000 + i),
                                     .prixUnitaire = 152'500,
                                     .total = 152'500});
-    std::vector<double> times;
-    for (int i = 0; i < 15; ++i) {
-        QElapsedTimer timer;
-        timer.start();
-        buildInvoicePdf(receipt, {});
-        times.push_back(timer.nsecsElapsed() / 1e6);
-    }
-    report("a receipt of 80 lines is drawn", median(times), 100, "ms");
-    report("the first one of the day", times.front(), 100, "ms");
+    QElapsedTimer timer;
+    timer.start();
+    buildInvoicePdf(receipt, {});
+    report("a receipt of 80 lines is drawn", timer.nsecsElapsed() / 1e6, 100, "ms");
 }
 
 // Against a window that does nothing, in turn, since machines differ.

@@ -80,10 +80,10 @@ View dueDate(const FactureModel& invoice) {
 }
 
 RecordListRow lineRow(const ArticleFacture& line) {
-    const QString color = line.couleur ? " - " + *line.couleur : QString{};
-    const QString imei = line.imei.value_or(QString{});
+    const QString color = line.couleur.value_or(QString{}), imei = line.imei.value_or(QString{});
     return {.title = articleName(line),
-            .subtitle = QString::number(line.quantite) + " x " + formatMoney(line.prixUnitaire) + color,
+            .subtitle = QString::number(line.quantite) + " x " + formatMoney(line.prixUnitaire) +
+                        (color.isEmpty() ? color : " - " + color),
             .amount = formatMoney(line.total),
             .badge = imei.isEmpty() ? QString{} : "IMEI " + imei};
 }
@@ -148,7 +148,7 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
         try {
             co_await deleteInvoice(providers(), invoice.id);
             showToast(context(), {"Document supprimé."});
-            popPage(context(), true);
+            popPage(context());
         } catch (const ApiException& failure) {
             showToast(context(), {.title = failure.message, .isFailure = true});
         }
@@ -209,7 +209,7 @@ OpenedPart InvoiceDetailScreen::open() { return openState<InvoiceDetailScreen>()
 namespace {
 
 Task<void> pushInvoice(Context from, qint64 id) {
-    co_await pushLocation<bool>(from.providers(), QString{"/factures/%1"}.arg(id));
+    co_await pushLocation(from.providers(), QString{"/factures/%1"}.arg(id));
 }
 
 }  // namespace

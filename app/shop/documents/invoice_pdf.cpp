@@ -32,7 +32,7 @@ Task<QImage> loadInvoiceImage(Providers providers, FactureModel invoice) {
 Task<QByteArray> pdfOfService(Providers providers, qint64 id) {
     const QByteArray bytes = co_await fetchInvoicePdf(providers, id);
     if (!bytes.left(1024).contains("%PDF-")) throw std::runtime_error{"the answer is no PDF"};
-    co_return QByteArray{bytes};
+    co_return bytes;
 }
 
 }  // namespace
@@ -88,7 +88,8 @@ QString articleName(const ArticleFacture& article) {
 }
 
 QString articleText(const ArticleFacture& article) {
-    return article.couleur ? articleName(article) + " (" + *article.couleur + ")" : articleName(article);
+    const QString color = article.couleur.value_or(QString{});
+    return color.isEmpty() ? articleName(article) : articleName(article) + " (" + color + ")";
 }
 
 QString pdfAmountText(qint64 amount) { return formatCount(double(amount)).replace(QChar{0x202F}, ' ') + " F"; }

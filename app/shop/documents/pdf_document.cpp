@@ -41,12 +41,10 @@ std::unique_ptr<QTextLayout> textOf(const std::vector<PdfRun>& runs) {
     }
     auto layout = std::make_unique<QTextLayout>(text.replace('\n', QChar::LineSeparator), fontOf(runs.front()));
     layout->setFormats(formats);
+    QTextOption option;
     const bool isOneLine = runs.front().style.isOneLine;
-    layout->setTextOption([isOneLine] {
-        QTextOption option;
-        option.setWrapMode(isOneLine ? QTextOption::NoWrap : QTextOption::WrapAtWordBoundaryOrAnywhere);
-        return option;
-    }());
+    option.setWrapMode(isOneLine ? QTextOption::NoWrap : QTextOption::WrapAtWordBoundaryOrAnywhere);
+    layout->setTextOption(option);
     return layout;
 }
 

@@ -58,8 +58,9 @@ std::vector<PdfStrip> plainLinesTable(const FactureModel& invoice, const std::op
                    .style = {.size = 9},
                    .headingFill = brand ? mixed(*brand, Qt::white, 0.12) : headingGrey};
     for (const ArticleFacture& article : invoice.articles)
-        table.rows.push_back({articleText(article), article.imei.value_or("-"), QString::number(article.quantite),
-                              pdfAmountText(article.prixUnitaire), pdfAmountText(article.total)});
+        table.rows.push_back({articleText(article), article.imei.value_or("").isEmpty() ? "-" : *article.imei,
+                              QString::number(article.quantite), pdfAmountText(article.prixUnitaire),
+                              pdfAmountText(article.total)});
     return pdfTable(table);
 }
 
