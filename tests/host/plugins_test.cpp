@@ -41,7 +41,10 @@ QByteArray twoPages() {
 }
 
 struct PluginsTest : testing::Test {
-    PluginsTest() { qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:"); }  // never the developer's own key store
+    PluginsTest() {  // never the developer's own key store, nor a printer
+        qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
+        qputenv("CUPS_SERVER", "/nowhere");
+    }
 
     TestPlatform platform;
     MainWindow window{platform};
