@@ -82,6 +82,7 @@ public:
     using ProviderNode::ProviderNode;
 
     const T& value() const { return *value_; }
+    const T* known() const { return value_.get(); }
     void set(T value) {
         if constexpr (std::equality_comparable<T>) {
             if (value_ && *value_ == value) return;

@@ -62,6 +62,10 @@ public:
     template <class Source, class... Key>
     const typename Source::Value& read(const Source& source, const Key&... key) const;
 
+    // What is in hand, however old, without having it made; null when there is nothing.
+    template <class Source, class... Key>
+    const typename Source::Value* known(const Source& source, const Key&... key) const;
+
     // A loader's data, once it is there; its failure otherwise.
     template <class T, class K, class... Key>
     Task<T> load(const Loader<T, K>& loader, Key... key) const;

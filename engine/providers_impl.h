@@ -94,6 +94,11 @@ const typename Source::Value& Providers::read(const Source& source, const Key&..
     return read->value();
 }
 
+template <class Source, class... Key>
+const typename Source::Value* Providers::known(const Source& source, const Key&... key) const {
+    return node(source, key...)->known();
+}
+
 template <class T, class K, class... Key>
 Task<T> Providers::load(const Loader<T, K>& loader, Key... key) const {
     const auto loading = node(loader, key...);

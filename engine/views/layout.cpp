@@ -411,6 +411,7 @@ class KeptPart final : public WidgetPart<Kept, Surface<QWidget>> {
         if (previous && previous->isHidden != view().isHidden) {
             layoutChanged();
             wakeParts();
+            if (view().isHidden) letSleep();
         }
         if (!view().isHidden) show(view().child);
     }

@@ -145,6 +145,14 @@ bool Part::isAsleep() const {
 
 void Part::wakeParts() { stage_->wakeParts(); }
 
+void Part::letSleep() {
+    if (context_.anchor_ && !context_.anchor_->watched.empty()) {
+        context_.anchor_->watched.clear();
+        buildLater();
+    }
+    for (Part* child : present_) child->letSleep();
+}
+
 void Part::sightChanged() {
     for (Part* child : present_) child->sightChanged();
 }

@@ -119,6 +119,7 @@ protected:
     void tellInheritedChange(const std::type_info& type);
     static void attempt(const std::function<void()>& step);  // a failure goes to the log, and less is shown
     void wakeParts();                                        // hidden ones are built only when they are shown again
+    void letSleep();                                         // until then they watch nothing, so that nothing loads
     void closeContext();
     void closeChildren();
     void openAsRoot(Stage& stage);
