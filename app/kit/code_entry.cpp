@@ -1,7 +1,6 @@
 #include "app/kit/code_entry.h"
 
 #include "app/kit/buttons.h"
-#include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/layout.h"
@@ -64,7 +63,7 @@ class CodeEntry::State : public ViewState<CodeEntry> {
         }
         const View field = Field{.control = entry.control,
                                  .spokenLabel = entry.label,
-                                 .formatters = {azertyDigitFormatter, keepDigits(), atEnd, atMost(codeLength)},
+                                 .formatters = {keepDigits(), atEnd, atMost(codeLength)},
                                  .onChanged = [this](const QString& text) { typed(text); },
                                  .onFocusChanged = [this](bool hasFocus) { hasFocus_ = hasFocus, rebuild(); },
                                  .isReadOnly = context.find<FormLock>().isLocked,

@@ -6,10 +6,37 @@ namespace {
 
 bool isDigit(QChar letter) { return letter >= u'0' && letter <= u'9'; }
 
-QChar azertyDigit(QChar letter) {
+QString digitsOf(QString text) {
+    text.removeIf([](QChar letter) { return !isDigit(letter); });
+    return text;
+}
+
+QString repaired(QString text, bool withHyphens) {
     static const QString keys = "à&é\"'(-è_ç";
-    const auto digit = keys.indexOf(letter);
-    return digit < 0 ? letter : QChar(u'0' + int(digit));
+    for (QChar& letter : text) {
+        const auto digit = keys.indexOf(letter);
+        if (digit >= 0 && (letter != u'-' || withHyphens)) letter = QChar(u'0' + int(digit));
+    }
+    return text;
+}
+
+// A text arrives key by key, and those before are digits already. Only where they all came by such keys is a hyphen the
+// key of the 6.
+QString typedBlindly(const QString& text) {
+    static QString digitsSoFar;
+    const QString digits = digitsOf(text);
+    const bool isBlind = digits.isEmpty() || digits == digitsSoFar;
+    const QString result = repaired(text, isBlind);
+    digitsSoFar = isBlind ? digitsOf(result) : QString{};
+    return result;
+}
+
+// The francs of "25 000,00 F", "1,000.50" or "25.000".
+std::optional<QString> wholeFrancs(const QString& text) {
+    static const QRegularExpression amount{
+        "^[^\\d\\-−]*(\\d{1,3}(?:([ .,'’])\\d{3})(?:\\2\\d{3})*|\\d+)(?:[.,]\\d*)?\\D*$"};
+    const auto found = amount.match(text.simplified());
+    return found.hasMatch() ? std::optional{digitsOf(found.captured(1))} : std::nullopt;
 }
 
 }  // namespace
@@ -19,34 +46,36 @@ TextValue upperCaseFormatter(const TextValue&, TextValue now) {
 }
 
 TextValue groupedDigitsFormatter(const TextValue& before, TextValue now) {
+    const int start = std::min(before.anchor, before.caret), length = now.caret - start;
+    if (length > 1) {  // pasted
+        const auto francs = wholeFrancs(now.text.mid(start, length));
+        if (!francs) return before;
+        now.replace(start, length, *francs);
+    }
     now = keepDigits()(before, now);
     for (int at = int(now.text.size()) - 3; at > 0; at -= 3) now.replace(at, 0, ".");
     return now;
 }
 
 TextValue azertyDigitFormatter(const TextValue&, TextValue now) {
-    now.text = azertyToDigits(now.text);
+    now.text = typedBlindly(now.text);
     return now;
 }
 
 TextValue azertyNumberFormatter(const TextValue&, TextValue now) {
     static const QRegularExpression number{"^[0-9&é\"'(\\-è_çà]{6,}$"};
-    const QString digits = azertyToDigits(now.text.trimmed());
-    if (!number.match(now.text.trimmed()).hasMatch() || digits == now.text.trimmed()) return now;
-    return TextValue::endingIn(digits);
+    const QString typed = now.text.trimmed();
+    if (!number.match(typed).hasMatch()) return now;
+    const QString digits = typedBlindly(typed);
+    return digits == typed || !std::ranges::all_of(digits, isDigit) ? now : TextValue::endingIn(digits);
 }
 
-QString azertyToDigits(QString text) {
-    for (QChar& letter : text) letter = azertyDigit(letter);
-    return text;
-}
+QString azertyToDigits(const QString& text) { return repaired(text, digitsOf(text).isEmpty()); }
 
 QString groupDigitsWithDots(const QString& text) { return groupedDigitsFormatter({}, {text}).text; }
 
 std::optional<qint64> typedNumber(const QString& text) {
-    QString digits = text;
-    digits.removeIf([](QChar letter) { return !isDigit(letter); });
     bool isNumber = false;
-    const qint64 number = digits.toLongLong(&isNumber);
+    const qint64 number = digitsOf(text).toLongLong(&isNumber);
     return isNumber ? std::optional{number} : std::nullopt;
 }

@@ -8,12 +8,15 @@
 
 // --- for Field::formatters
 TextValue upperCaseFormatter(const TextValue& before, TextValue now);
-TextValue groupedDigitsFormatter(const TextValue& before, TextValue now);  // 1.234.567
 
-// A French keyboard gives "&é\"'(-è_çà" for the digits 1 to 0 when Shift isn't held, and scanners type on it blindly.
+// 1.234.567, for whole francs. Of an amount that is pasted the cents go; what isn't an amount is refused.
+TextValue groupedDigitsFormatter(const TextValue& before, TextValue now);
+
+// A French keyboard gives "&é\"'(-è_çà" for the digits 1 to 0 when Shift isn't held, and scan guns type on it blindly.
+// For fields where they may: a hyphen beside digits that came as such stays one.
 TextValue azertyDigitFormatter(const TextValue& before, TextValue now);
 TextValue azertyNumberFormatter(const TextValue& before, TextValue now);  // only where all of it looks like a number
-QString azertyToDigits(QString text);
+QString azertyToDigits(const QString& text);                              // of a whole code
 
 // --- amounts
 QString groupDigitsWithDots(const QString& text);

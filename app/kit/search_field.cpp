@@ -1,5 +1,7 @@
 #include "app/kit/search_field.h"
 
+#include <QApplication>
+
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
@@ -17,6 +19,14 @@ class SearchField::State : public ViewState<SearchField> {
         pause_.stop();
         told_ = text;
         field_.setText(text);
+    }
+
+    // Whoever comes back to a search mostly begins another one. A click says where in the text to go on.
+    void focusChanged(bool hasFocus) {
+        if (!hasFocus)
+            isLeft_ = QApplication::focusWidget();  // not for another program
+        else if (std::exchange(isLeft_, false) && QApplication::mouseButtons() == Qt::NoButton)
+            field_.selectAll();
     }
 
     void typed() {
@@ -44,11 +54,13 @@ class SearchField::State : public ViewState<SearchField> {
     View build(Context& context) override {
         const View cross =
             field_.text().isEmpty() ? View{} : FieldButton{"x", "Effacer la recherche", [this] { clear(); }};
+        const std::vector<TextFormatter> formatters(view().takesScans ? 1 : 0, azertyNumberFormatter);
         const View input = TextInput{.field = {.control = field_,
                                                .hint = view().hint,
-                                               .formatters = {azertyNumberFormatter},
+                                               .formatters = formatters,
                                                .onChanged = [this](const QString&) { typed(); },
                                                .onSubmitted = [this] { view().onSubmitted ? submit() : tell(); },
+                                               .onFocusChanged = [this](bool hasFocus) { focusChanged(hasFocus); },
                                                .takesFocus = view().takesFocus},
                                      .leading = Icon{"search", 18, themeOf(context).mutedText},
                                      .trailing = cross};
@@ -57,6 +69,7 @@ class SearchField::State : public ViewState<SearchField> {
 
     TextControl field_;
     QString told_;
+    bool isLeft_ = true;
     Timer pause_;
 };
 OpenedPart SearchField::open() { return openState<SearchField>(); }

@@ -9,7 +9,8 @@ struct SearchField {
     QString text = {};         // what the owner searches for: emptied there, the field empties
     bool followsText = false;  // and takes over any other text that the owner comes to search for
     bool takesFocus = false;
-    Millis delay = 0ms;  // waits for a pause in the typing
+    bool takesScans = false;  // a scan gun may type here
+    Millis delay = 0ms;       // waits for a pause in the typing
     std::function<void(const QString& text)> onChanged;
     std::function<void()> onSubmitted = {};
     View action = {};  // a button beside it

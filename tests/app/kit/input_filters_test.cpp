@@ -28,6 +28,32 @@ TEST(InputFilters, KeepTheCaretAfterTheSameLetter) {
     EXPECT_EQ(azertyToDigits("&é\"'(-è_çà"), "1234567890");
 }
 
+TEST(InputFilters, TakeTheFrancsOfAPastedAmount) {
+    const std::pair<const char*, const char*> cases[]{
+        {"25 000,00", "25.000"}, {"25000.00", "25.000"}, {"1 000,50 F", "1.000"}, {"1,250,000.75", "1.250.000"},
+        {"25.000", "25.000"},    {"-500", "7"},          {"77 123 45 67", "7"},   {"rien", "7"}};
+    const TextValue before{"7", 0, 1};  // selected, so that it is replaced
+    for (const auto& [pasted, expected] : cases)
+        EXPECT_EQ(groupedDigitsFormatter(before, TextValue::endingIn(pasted)).text, expected) << pasted;
+}
+
+TEST(InputFilters, TellAHyphenFromTheKeyOfThe6) {
+    const struct {
+        const char *typed, *expected;
+        TextFormatter formatter;
+    } cases[]{{"-è-&é\"'(", "67612345", azertyNumberFormatter},
+              {"77-123-45-67", "77-123-45-67", azertyNumberFormatter},
+              {"771234-5", "771234-5", azertyNumberFormatter},
+              {"'ç-&", "4961", azertyDigitFormatter},
+              {"49-61", "49-61", azertyDigitFormatter}};
+    for (const auto& [typed, expected, formatter] : cases) {
+        TextValue field;
+        for (const QChar letter : QString{typed}) field = formatter(field, TextValue::endingIn(field.text + letter));
+        EXPECT_EQ(field.text, expected) << typed;
+    }
+    EXPECT_EQ(azertyToDigits("49-61"), "49-61");
+}
+
 TEST(InputFilters, ReadNumbersAsTheyWereTyped) {
     EXPECT_EQ(typedNumber("1.275.000"), 1'275'000);
     EXPECT_EQ(typedNumber("5 000 F"), 5000);
