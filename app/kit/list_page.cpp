@@ -28,6 +28,7 @@ View insteadOfRows(const ListPage& page, bool isTable) {
     if (!page.state.error.isEmpty()) return loadFailure(page.state.error, page.onRetry);
     if (page.rowCount > 0 || page.state.isLoading) return {};
     if (page.paging.isPartial && page.paging.error.isEmpty()) return LoadingView{};
+    if (page.paging.isPartial) return loadFailure(page.paging.error, page.paging.onMore);
     if (page.isFiltered) return isTable ? noMatchInTable(page.onClearFilters) : noMatchInList(page.onClearFilters);
     MessageState empty = page.empty;
     if (isTable) empty.frame = MessageState::Frame::Outlined;
@@ -43,9 +44,8 @@ View wideRows(const ListPage& page) {
 View widePage(const ListPage& page, const ScrollControl& scroll) {
     const ListPaging& paging = page.paging;
     const bool canGrow = !paging.isLoading && paging.error.isEmpty();
-    const View footer = page.rowCount == 0 && paging.error.isEmpty()
-                            ? View{}
-                            : LoadMoreFooter{paging.isLoading, paging.error, paging.endText, paging.onMore};
+    const View footer =
+        page.rowCount == 0 ? View{} : LoadMoreFooter{paging.isLoading, paging.error, paging.endText, paging.onMore};
     return ScrollPage{.header = PageHeader{.title = page.title, .subtitle = page.subtitle, .actions = page.actions},
                       .sections = {searchRow(page.search, page.addButton), page.filters, page.summary, page.extra,
                                    wideRows(page), footer},
