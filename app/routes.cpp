@@ -109,7 +109,7 @@ struct UnknownPage {
             .icon = "search",
             .title = "Page introuvable",
             .message = "Cette adresse ne mène à aucune page.",
-            .actions = {AppButton{.label = "Retour à l'accueil", .onTap = [context] { navigateTo(context, "/"); }}}};
+            .actions = {AppButton{.label = "Retour à l'accueil", .onTap = [context] { goOrPush(context, "/"); }}}};
     }
 };
 

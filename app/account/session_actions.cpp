@@ -1,6 +1,7 @@
 #include "app/account/session_actions.h"
 
 #include "app/account/secret_code.h"
+#include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
 #include "app/kit/confirm_dialog.h"
@@ -77,5 +78,5 @@ Task<void> confirmLogout(Context from) {
                             .message = "Vous devrez ressaisir votre code secret.",
                             .confirmLabel = "Se déconnecter",
                             .isDestructive = true};
-    if (co_await showConfirmDialog(from, question)) co_await signOut(from);
+    if (co_await showConfirmDialog(from, question)) signOutFromPages(from);
 }

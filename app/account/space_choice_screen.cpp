@@ -63,6 +63,14 @@ QString greeting(const QString& name) {
 }  // namespace
 
 class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
+    // What is typed belongs to the shop that is left.
+    void leaveFor(qint64 shop) {
+        const auto again = [this, context = context(), shop] {
+            if (context.isShown()) leaveFor(shop);
+        };
+        if (mayCloseAllPages(providers(), again)) start(enter(shop));
+    }
+
     Task<void> enter(qint64 shop) {
         if (opening_) co_return;
         opening_ = shop;
@@ -88,7 +96,7 @@ class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
         Column tiles{.gap = gap12, .across = Across::Stretch};
         for (const EspaceCompte& space : session->espaces) {
             const qint64 id = space.boutiqueId;
-            tiles.children.push_back(SpaceTile{space, id == current, id == opening_, [this, id] { start(enter(id)); }});
+            tiles.children.push_back(SpaceTile{space, id == current, id == opening_, [this, id] { leaveFor(id); }});
         }
         const auto back = [context] { popOrGoDashboard(context); };
         return CentredPage{.title = "Choisir un compte",

@@ -27,6 +27,6 @@ void switchWorkingView(const Providers& providers) {
 
 bool openCounterIfCounterView(const Providers& providers) {
     if (!providers.read(isWideWindowProvider) || !providers.read(counterViewProvider)) return false;
-    navigateTo(providers, "/comptoir");
+    goOrPush(providers, "/comptoir");
     return true;
 }

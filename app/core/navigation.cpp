@@ -1,94 +1,125 @@
 #include "app/core/navigation.h"
 
+#include "app/core/menu_model.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/screens.h"
+#include "app/core/session.h"
 
 namespace {
 
-const QStringList branchPaths{"/tableau-de-bord", "/mes-annonces", "/fil", "/boutiques", "/recherche"};
+using Place = std::vector<OpenPage>;
+
+const QStringList tabPaths{"/tableau-de-bord", "/mes-annonces", "/fil", "/boutiques", "/recherche"};
+constexpr auto counterPath = "/comptoir";
+
+// The menu leads there, and back there.
+bool isPlace(const QString& location) {
+    const QString path = pathOf(location);
+    const MenuDestination* entry = destinationAt(path);
+    return isTabRoot(location) || path == counterPath || (entry && entry->path == path);
+}
 
 OpenPage newPage(const QString& location, const std::any& extra = {}) {
     static quint64 lastId = 0;
     return {.id = ++lastId, .location = location, .view = location.isEmpty() ? View{} : screenAt(location, extra)};
 }
 
-std::optional<int> branchOf(const QString& location) {
-    const auto branch = branchPaths.indexOf(pathOf(location));
-    return branch < 0 ? std::nullopt : std::optional{int(branch)};
+OpenPage newRoot(const QString& location) {
+    OpenPage page = newPage(location);
+    page.transition = Transition::fade;
+    return page;
 }
 
-bool holds(const std::vector<OpenPage>& pages, quint64 id) {
-    return std::ranges::find(pages, id, &OpenPage::id) != pages.end();
+bool isIn(const Place& place, quint64 id) { return std::ranges::find(place, id, &OpenPage::id) != place.end(); }
+
+bool holdsEntry(const Place& pages) {
+    return std::ranges::any_of(pages, [](const OpenPage& page) { return page.guards.hold(); });
 }
 
-bool holds(const OpenPages& pages, quint64 id) {
-    return holds(pages.above, id) || std::ranges::any_of(pages.branches, [id](auto& each) { return holds(each, id); });
-}
-
-std::vector<OpenPage>& stackWith(OpenPages& pages, quint64 id) {
-    for (auto& branch : pages.branches)
-        if (holds(branch, id)) return branch;
-    return pages.above;
+Place& placeWith(OpenPages& pages, quint64 id) {
+    const auto place = std::ranges::find_if(pages.places, [id](const Place& each) { return isIn(each, id); });
+    return place == pages.places.end() ? pages.places.back() : *place;
 }
 
 // Whoever waits for a page that is gone learns what it closed with.
 void change(const Providers& providers, OpenPages pages, const std::any& value = {}) {
+    std::erase_if(pages.places, [](const Place& place) { return place.empty(); });
     const OpenPages before = providers.read(openPagesProvider);
     providers.set(openPagesProvider, pages);
-    const auto tell = [&](const std::vector<OpenPage>& all) {
-        for (const OpenPage& page : all)
-            if (!holds(pages, page.id)) page.closed.give(value);
-    };
-    tell(before.above);
-    for (const auto& branch : before.branches) tell(branch);
+    for (const Place& place : before.places)
+        for (const OpenPage& page : place)
+            if (!isIn(placeWith(pages, page.id), page.id)) page.closed.give(value);
+}
+
+void bringUp(OpenPages& pages, const Place& place) {
+    const auto moved = pages.places.begin() + (&place - pages.places.data());
+    std::rotate(moved, moved + 1, pages.places.end());
 }
 
 // A page that stands there already keeps what it holds.
-void leaveOnly(std::vector<OpenPage>& stack, const QString& location) {
-    if (stack.empty() || stack.front().location != location) {
-        stack = {newPage(location)};
-        stack.front().transition = Transition::fade;
-    }
-    stack.resize(1);
-}
-
 void showOnly(const Providers& providers, const QString& location) {
-    OpenPages pages = providers.read(openPagesProvider);
-    if (const auto branch = branchOf(location)) {
-        pages.branch = *branch;
-        pages.above.clear();
-        leaveOnly(pages.branches[*branch], location);
-    } else {
-        pages.branches = {};
-        leaveOnly(pages.above, location);
-    }
-    change(providers, std::move(pages));
+    OpenPage only = newRoot(location);
+    for (const Place& place : providers.read(openPagesProvider).places)
+        if (place.front().location == location) only = place.front();
+    change(providers, {{{only}}});
 }
 
-// False when the way leads elsewhere, and has been taken.
-bool isOpen(const Providers& providers, const QString& location) {
-    const QString settled = settledLocation(providers, location);
-    if (settled == location && !branchOf(location)) return true;
-    showOnly(providers, settled);
-    return false;
-}
-
-// Asks the pages above, the latest first. One that refuses comes up, so that the user sees what it is about.
-bool mayLeavePages(const Providers& providers, const std::function<void()>& again) {
-    OpenPages pages = providers.read(openPagesProvider);
-    for (auto page = pages.above.rbegin(); page != pages.above.rend(); ++page) {
+// Asks the latest first. One that refuses comes up, so that the user sees what it is about.
+bool mayClose(const Providers& providers, const Place& leaving, const std::function<void()>& again) {
+    for (auto page = leaving.rbegin(); page != leaving.rend(); ++page) {
         if (page->guards.mayClose(CloseBy::Back, again)) continue;
-        std::rotate(page.base() - 1, page.base(), pages.above.end());
+        OpenPages pages = providers.read(openPagesProvider);
+        Place& place = placeWith(pages, page->id);
+        place.erase(std::ranges::find(place, page->id, &OpenPage::id) + 1, place.end());
+        bringUp(pages, place);
         change(providers, std::move(pages));
         return false;
     }
     return true;
 }
 
-quint64 pageAround(const Context& within) {
-    if (!within.isShown()) return 0;
+// A form with a location holds on to what was typed: whoever opens it again finds it.
+Place withoutKept(Place leaving, OpenPages& pages) {
+    std::erase_if(leaving, [&pages](const OpenPage& page) {
+        const bool isKept = !page.location.isEmpty() && !isPlace(page.location) && page.guards.hold();
+        if (isKept) pages.places.insert(pages.places.begin(), {page});
+        return isKept;
+    });
+    return leaving;
+}
+
+void openPlace(const Providers& providers, const QString& location) {
+    OpenPages pages = providers.read(openPagesProvider);
+    const auto known = std::ranges::find_if(
+        pages.places, [&](const Place& each) { return pathOf(each.front().location) == pathOf(location); });
+    Place place = known == pages.places.end() ? Place{newRoot(location)} : *known;
+    const bool isSamePage = place.front().location == location, isShown = place == pages.places.back();
+    const Place opened(place.begin() + (isSamePage ? 1 : 0), place.end());
+    const bool comesBack = isSamePage && !isShown && holdsEntry(opened);
+    if (known != pages.places.end()) pages.places.erase(known);
+    if (!comesBack) {
+        const Place closing = withoutKept(opened, pages);
+        if (!mayClose(providers, closing, [=] { openPlace(providers, location); })) return;
+        place = {isSamePage ? place.front() : newRoot(location)};
+    }
+    pages.places.push_back(std::move(place));
+    change(providers, std::move(pages));
+}
+
+const OpenPage* pageAround(const Context& within) {
+    if (!within.isShown()) return nullptr;
     const quint64 id = within.find<PageId>().id;
-    return id ? id : within.providers().read(openPagesProvider).shown().back().id;
+    const OpenPages& pages = within.providers().read(openPagesProvider);
+    if (!id) return &pages.shown();
+    for (const Place& place : pages.places)
+        for (const OpenPage& page : place)
+            if (page.id == id) return &page;
+    return nullptr;
+}
+
+bool isRoot(const Providers& providers, const OpenPage& page) {
+    return std::ranges::any_of(providers.read(openPagesProvider).places,
+                               [&page](const Place& place) { return place.front() == page; });
 }
 
 PageAnswer nowhere() {
@@ -99,15 +130,17 @@ PageAnswer nowhere() {
 
 }  // namespace
 
-const Provider<OpenPages> openPagesProvider{[](Ref&) { return OpenPages{.above = {newPage(startPath)}}; }};
+const Provider<OpenPages> openPagesProvider{[](Ref&) { return OpenPages{{{newPage(startPath)}}}; }};
 const Provider<bool> isWideWindowProvider{[](Ref&) { return true; }};
 
 QString pathOf(const QString& location) { return location.section('?', 0, 0); }
 
+bool isTabRoot(const QString& location) { return tabPaths.contains(pathOf(location)); }
+
 QString currentLocation(const Providers& providers) {
-    const OpenPages& pages = providers.read(openPagesProvider);
-    for (const auto* stack : {&pages.above, &pages.branches[pages.branch]})
-        for (auto page = stack->rbegin(); page != stack->rend(); ++page)
+    const auto& places = providers.read(openPagesProvider).places;
+    for (auto place = places.rbegin(); place != places.rend(); ++place)
+        for (auto page = place->rbegin(); page != place->rend(); ++page)
             if (!page->location.isEmpty()) return page->location;
     return startPath;
 }
@@ -121,36 +154,34 @@ void navigateTo(const Providers& providers, const QString& location) {
     showOnly(providers, settledLocation(providers, location));
 }
 
-void goOrPush(const Providers& providers, const QString& location) {
-    const auto again = [providers, location] { goOrPush(providers, location); };
-    if (branchOf(location) && !mayLeavePages(providers, again)) return;
-    if (!isOpen(providers, location)) return;
+void goOrPush(const Providers& providers, const QString& asked) {
+    const QString location = settledLocation(providers, asked);
+    if (isPlace(location)) return openPlace(providers, location);
     OpenPages pages = providers.read(openPagesProvider);
-    if (pages.shown().back().location == location) return;
+    if (pages.shown().location == location) return;
     OpenPage page = newPage(location);
-    const auto older = std::ranges::find(pages.above, location, &OpenPage::location);
-    if (older != pages.above.end() && !older->guards.all->empty()) page = *older;
-    std::erase_if(pages.above, [&](const OpenPage& each) { return pathOf(each.location) == pathOf(location); });
-    pages.above.push_back(std::move(page));
-    change(providers, std::move(pages));
-}
-
-void replaceTop(const Providers& providers, const QString& location) {
-    if (!isOpen(providers, location)) return;
-    OpenPages pages = providers.read(openPagesProvider);
-    if (!pages.above.empty()) pages.above.pop_back();
-    pages.above.push_back(newPage(location));
-    pages.above.back().transition = Transition::none;
+    for (Place& place : pages.places) {
+        const auto older = std::ranges::find(place, location, &OpenPage::location);
+        if (older != place.end() && older->guards.hold()) page = *older;
+        std::erase_if(place, [&](const OpenPage& each) {
+            return each == page || (pathOf(each.location) == pathOf(location) && !each.guards.hold());
+        });
+    }
+    pages.places.back().push_back(std::move(page));
     change(providers, std::move(pages));
 }
 
 PageAnswer openLocation(const Providers& providers, const QString& location, const std::any& extra,
                         const Transition& transition) {
-    if (!isOpen(providers, location)) return nowhere();
+    const QString settled = settledLocation(providers, location);
+    if (settled != location || isTabRoot(location)) {
+        goOrPush(providers, settled);
+        return nowhere();
+    }
     OpenPage page = newPage(location, extra);
     page.transition = transition;
     OpenPages pages = providers.read(openPagesProvider);
-    pages.above.push_back(page);
+    pages.places.back().push_back(page);
     change(providers, std::move(pages));
     return page.closed;
 }
@@ -160,16 +191,17 @@ PageAnswer openPage(const Context& from, View view, const Transition& transition
     page.view = std::move(view);
     page.transition = transition;
     OpenPages pages = from.providers().read(openPagesProvider);
-    stackWith(pages, pageAround(from)).push_back(page);
+    const OpenPage* below = pageAround(from);
+    placeWith(pages, below ? below->id : 0).push_back(page);
     change(from.providers(), std::move(pages));
     return page.closed;
 }
 
 void closePage(const Context& within, const std::any& value) {
-    const quint64 id = pageAround(within);
     if (!canPop(within)) return;
+    const quint64 id = pageAround(within)->id;
     OpenPages pages = within.providers().read(openPagesProvider);
-    std::erase_if(stackWith(pages, id), [id](const OpenPage& page) { return page.id == id; });
+    std::erase_if(placeWith(pages, id), [id](const OpenPage& page) { return page.id == id; });
     change(within.providers(), std::move(pages), value);
     reviewLocation(within.providers());
 }
@@ -177,21 +209,35 @@ void closePage(const Context& within, const std::any& value) {
 void popPage(const Context& within) { closePage(within, {}); }
 
 bool canPop(const Context& within) {
-    const quint64 id = pageAround(within);
-    OpenPages pages = within.providers().read(openPagesProvider);
-    if (!holds(pages, id)) return false;
-    const bool hasBranchBelow = holds(pages.above, id) && !pages.branches[pages.branch].empty();
-    return stackWith(pages, id).size() > 1 || hasBranchBelow;
+    const OpenPage* page = pageAround(within);
+    if (!page) return false;
+    const bool hasPlaceBelow = within.providers().read(openPagesProvider).places.size() > 1;
+    return !isRoot(within, *page) || (hasPlaceBelow && !isTabRoot(page->location));
 }
 
 bool isUppermost(const Context& within) {
-    return pageAround(within) == within.providers().read(openPagesProvider).shown().back().id;
+    const OpenPage* page = pageAround(within);
+    return page && *page == within.providers().read(openPagesProvider).shown();
 }
 
 void popOrGoDashboard(const Context& within) {
-    if (!within.isShown() || !mayClose(within, CloseBy::Back, [within] { popOrGoDashboard(within); })) return;
-    if (canPop(within))
+    const OpenPage* page = pageAround(within);
+    if (!page) return;
+    const bool isKept = isRoot(within, *page) && isPlace(page->location) && page->guards.hold();  // for who comes back
+    if (!isKept && !mayClose(within, CloseBy::Back, [within] { popOrGoDashboard(within); })) return;
+    if (!isKept && canPop(within))
         popPage(within);
     else
-        navigateTo(within.providers(), dashboardPath);
+        goOrPush(within, dashboardPath);
+}
+
+bool mayCloseAllPages(const Providers& providers, const std::function<void()>& again) {
+    Place all;
+    for (const Place& place : providers.read(openPagesProvider).places)
+        all.insert(all.end(), place.begin(), place.end());
+    return mayClose(providers, all, again);
+}
+
+void signOutFromPages(const Providers& providers) {
+    if (mayCloseAllPages(providers, [providers] { signOutFromPages(providers); })) start(signOut(providers));
 }

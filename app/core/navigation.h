@@ -1,21 +1,25 @@
 #pragma once
 
 #include <any>
-#include <array>
 
 #include "engine/views/motion.h"
 #include "engine/views/overlay.h"
 #include "engine/views/view.h"
 
 // The pages that are open, and the ways between them. A location names a page, as in "/imei?numero=356938035643809";
-// redirect_guard.h decides whether a way leads there, route_table.h what is shown.
+// redirect_guard.h decides whether a way leads there, the routes what is shown.
+//
+// Nothing typed is lost on a way. A page says that it holds something with a CloseGuard (forms with UnsavedInputGuard):
+// closing it then asks first, and whoever only looks elsewhere finds it again.
 
-// In place of everything that is open.
-void navigateTo(const Providers& providers, const QString& location);
-
-// Above everything, for menus. A page that is opened again takes the place of its older self, so that a long day leaves
-// no pile of pages; a form comes up with what it holds. The dashboard takes the place of all pages, if they agree.
+// For menus and links. What the menu offers is a place of its own, which keeps the pages opened from there while others
+// are shown. It comes up again as it was left when one of them holds something, and otherwise with its own page; chosen
+// once more it leads to its own page, too. Any other page opens above the one that is shown; a form that is open
+// already comes up with what it holds.
 void goOrPush(const Providers& providers, const QString& location);
+
+// In place of everything that is open, whatever it holds.
+void navigateTo(const Providers& providers, const QString& location);
 
 // Above the page that is shown. It gives what the new page closes with, or nothing when it is left otherwise:
 //     const auto hasChanged = co_await pushLocation<bool>(context(), "/factures/7");
@@ -25,16 +29,13 @@ Task<std::optional<T>> pushLocation(const Providers& providers, const QString& l
 template <class T = Nothing>
 Task<std::optional<T>> pushPage(const Context& from, View page, const Transition& transition = Transition::page);
 
-// In place of the uppermost page, at once.
-void replaceTop(const Providers& providers, const QString& location);
-
 // From within a page: closes that page, also when another lies above it by now.
 template <class T>
 void popPage(const Context& within, T value);
 void popPage(const Context& within);
 bool canPop(const Context& within);
 bool isUppermost(const Context& within);
-void popOrGoDashboard(const Context& within);  // what a back button does; a page that holds something unsaved may stay
+void popOrGoDashboard(const Context& within);  // what a back button does
 
 QString currentLocation(const Providers& providers);  // of the uppermost page that has one
 QString pathOf(const QString& location);              // without the query
@@ -58,15 +59,19 @@ struct PageId {  // handed down in each page
 };
 
 struct OpenPages {
-    // The dashboard and the four market pages: each keeps pages of its own while another one is shown.
-    std::array<std::vector<OpenPage>, 5> branches;
-    int branch = 0;
-    std::vector<OpenPage> above;
+    std::vector<std::vector<OpenPage>> places;  // the one shown last: its own page, and those opened from there
 
-    const std::vector<OpenPage>& shown() const { return above.empty() ? branches[branch] : above; }
+    const OpenPage& shown() const { return places.back().back(); }
     bool operator==(const OpenPages&) const = default;
 };
 extern const Provider<OpenPages> openPagesProvider;
+
+bool isTabRoot(const QString& location);  // the dashboard and the market's pages, where no way leads back
+
+// For what ends them all, as signing out does. False while the user is asked whether to give up what one of them holds;
+// `again` is called once that is agreed.
+bool mayCloseAllPages(const Providers& providers, const std::function<void()>& again);
+void signOutFromPages(const Providers& providers);  // asks so
 
 // Whether the page that is shown may still be: to be asked when somebody signs in or out.
 void reviewLocation(const Providers& providers);

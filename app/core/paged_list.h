@@ -32,7 +32,9 @@ constexpr auto pagedList(const char* failureText = "La suite de la liste n'a pas
 template <class Page, class Filters>
 Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters);
 
-// Shows a changed record in its place at once, whether or not the list can be loaded again.
+// --- after a write, with the record that its answer carries: what is on the screen shows it at once, whether or not it
+// can be loaded again
+
 template <class Page, class Filters, class Record>
 void showChanged(const Providers& providers, const PagedList<Page, Filters>& list,
                  const std::type_identity_t<Filters>& filters, const Record& changed);
@@ -46,6 +48,12 @@ Task<PageModel<T>> allPages(PageSource<T> source, qint64 last, PageModel<T> know
 
 template <class T>
 Task<std::optional<T>> findInPages(PageSource<T> source, std::function<bool(const T&)> isWanted);
+
+// In anything else that is loaded:
+//     showChange(providers, clientDetailProvider, id, [&](ClientDetail& file) { file.client = changed; });
+template <class T, class Key>
+void showChange(const Providers& providers, const Loader<T, Key>& loader, const std::type_identity_t<Key>& key,
+                const std::type_identity_t<std::function<void(T& data)>>& change);
 
 // ---
 
@@ -93,14 +101,21 @@ Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, s
 template <class Page, class Filters, class Record>
 void showChanged(const Providers& providers, const PagedList<Page, Filters>& list,
                  const std::type_identity_t<Filters>& filters, const Record& changed) {
-    const auto known = providers.read(list, filters).data;
-    if (!known) return;
-    PagedListState<Page> state = *known;
-    const auto shown = std::ranges::find(state.page.elements, changed.id, &Record::id);
-    if (shown == state.page.elements.end()) return;
-    *shown = changed;
-    providers.setData(list, filters, std::move(state));
-    providers.invalidate(list, filters);
+    showChange(providers, list, filters, [&changed](PagedListState<Page>& state) {
+        const auto shown = std::ranges::find(state.page.elements, changed.id, &Record::id);
+        if (shown != state.page.elements.end()) *shown = changed;
+    });
+}
+
+template <class T, class Key>
+void showChange(const Providers& providers, const Loader<T, Key>& loader, const std::type_identity_t<Key>& key,
+                const std::type_identity_t<std::function<void(T& data)>>& change) {
+    const Loaded<T>* known = providers.known(loader, key);
+    if (!known || !known->hasData()) return;
+    T data = **known;
+    change(data);
+    providers.setData(loader, key, std::move(data));
+    providers.invalidate(loader, key);
 }
 
 template <class T>

@@ -46,7 +46,7 @@ struct UserMenuPanel {
             .children = {pageTile(context, "circle-user-round", "Mon profil", "/compte"),
                          pageTile(context, "store", "Ma boutique", "/ma-boutique"),
                          otherView ? groupLine(context) : View{}, otherView, groupLine(context),
-                         tile(context, "log-out", "Se deconnecter", [context] { start(signOut(context)); })}};
+                         tile(context, "log-out", "Se deconnecter", [context] { signOutFromPages(context); })}};
         return Box{.width = width, .child = groups};
     }
 
@@ -84,7 +84,7 @@ struct AccountMenuPanel {
                                 .message = "Vous devrez ressaisir votre mot de passe.",
                                 .confirmLabel = "Se deconnecter",
                                 .isDestructive = true};
-        if (co_await showConfirmDialog(from, question)) co_await signOut(from);
+        if (co_await showConfirmDialog(from, question)) signOutFromPages(from);
     }
 };
 

@@ -151,7 +151,7 @@ struct NetworkSheet {
             ActionTile tile = tiles()[i];
             tile.onTap = [context, path = paths[i]] {
                 closeOverlay(context);
-                pushLocation(context, path);
+                goOrPush(context, path);
             };
             group.tiles.push_back(tile);
         }

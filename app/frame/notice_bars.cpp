@@ -1,27 +1,11 @@
 #include "app/frame/notice_bars.h"
 
+#include "app/core/offline_cache.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
-
-namespace {
-
-QString ageOf(const DateTime& date) {
-    const QString time = formatClockTime(date);
-    switch (daysFromToday(date)) {
-        case 0: return "de " + time;
-        case 1: return "d'hier " + time;
-        default: return "du " + date.toLocal().date().toString("dd/MM") + " " + time;
-    }
-}
-
-}  // namespace
-
-QString offlineBannerText(const OfflineState& state) {
-    return state.cacheDate ? "Hors ligne — données " + ageOf(*state.cacheDate) : QString{"Pas de connexion internet"};
-}
 
 View OfflineBanner::build(Context& context) const {
     const OfflineState& state = context.watch(offlineStateProvider);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/core/offline_cache.h"
 #include "engine/views/view.h"
 
 // Narrow lines below the title bar, about the program as a whole. They take no room while there is nothing to say.
@@ -9,4 +8,3 @@ struct OfflineBanner {
     bool operator==(const OfflineBanner&) const = default;
     View build(Context& context) const;
 };
-QString offlineBannerText(const OfflineState& state);

@@ -23,13 +23,6 @@ namespace {
 const QStringList barePaths{"/demarrage",   "/bienvenue",  "/connexion",
                             "/inscription", "/conditions", "/compte/mot-de-passe"};
 
-PageStack stackOf(const std::vector<OpenPage>& pages, const Theme& theme) {
-    PageStack stack{.background = theme.background};
-    for (const OpenPage& page : pages)
-        stack.pages.push_back({page.id, Provide<PageId>{{page.id}, page.view}, page.transition, page.guards});
-    return stack;
-}
-
 // Above whatever the pages consist of.
 View floating(Pinned place, View child) {
     place.child = Layer{.child = std::move(child)};
@@ -42,26 +35,18 @@ View scanButton(const Context& context, double right, double bottom) {
     return floating({.right = right, .bottom = bottom}, RoundButton{"scan-barcode", "Scanner un IMEI", scan});
 }
 
-struct BranchPages {
-    bool operator==(const BranchPages&) const = default;
+// The dashboard and the market's pages, over which a narrow window has its bar.
+struct TabPage {
+    View child;
+    bool isDashboard;
 
     View build(Context& context) const {
-        const OpenPages& pages = context.watch(openPagesProvider);
-        Layers layers;
-        for (int i = 0; i < int(pages.branches.size()); ++i)
-            layers.children.push_back(Kept{i != pages.branch, stackOf(pages.branches[i], themeOf(context))});
-        if (isWideLayout(context)) return layers;
-
-        const BottomBar bar{.selected = pages.branch == 0 ? 0 : -1, .onTap = [context](int position) {
-                                const QString path = pathOfTab(context, position);
-                                if (position == 0)
-                                    goOrPush(context, path);
-                                else
-                                    pushLocation(context, path, {}, Transition::none);
+        if (isWideLayout(context)) return Layers{{child}};
+        const int selected = isDashboard ? 0 : -1;
+        const BottomBar bar{selected, [context, selected](int position) {
+                                if (position != selected) goOrPush(context, pathOfTab(context, position));
                             }};
-        layers.children.push_back(floating({.left = 0, .right = 0, .bottom = 0}, bar));
-        layers.children.push_back(scanButton(context, 16, 92));
-        return layers;
+        return Layers{{child, floating({.left = 0, .right = 0, .bottom = 0}, bar), scanButton(context, 16, 92)}};
     }
 };
 
@@ -70,11 +55,14 @@ struct AllPages {
     bool operator==(const AllPages&) const = default;
 
     View build(Context& context) const {
-        const OpenPages& pages = context.watch(openPagesProvider);
-        PageStack stack = stackOf(pages.above, themeOf(context));
-        stack.isFramed = isFramed;
-        const bool hasBranches = std::ranges::any_of(pages.branches, [](auto& branch) { return !branch.empty(); });
-        if (hasBranches) stack.pages.insert(stack.pages.begin(), {0, BranchPages{}});
+        PageStack stack{.background = themeOf(context).background, .isFramed = isFramed};
+        for (const auto& place : context.watch(openPagesProvider).places) {
+            const QString& root = place.front().location;
+            for (const OpenPage& page : place) {
+                const View content = isTabRoot(root) ? View{TabPage{page.view, root == dashboardPath}} : page.view;
+                stack.pages.push_back({page.id, Provide<PageId>{{page.id}, content}, page.transition, page.guards});
+            }
+        }
         return stack;
     }
 };
@@ -131,12 +119,7 @@ View PageFrame::build(Context& context) const {
     const bool isWide = isWideLayout(context);
     const bool isOverlaid = isBarOverlaid && themeOf(context).look == Look::Ios;
     const auto goTo = [context, selected = selectedTab](int position) {
-        if (position == selected) return;
-        const QString path = pathOfTab(context, position);
-        if (position == 0)
-            goOrPush(context, path);
-        else
-            replaceTop(context, path);
+        if (position != selected) goOrPush(context, pathOfTab(context, position));
     };
     const View bar = isWide ? View{} : BottomBar{selectedTab, goTo};
     const bool hasAddButton = !isWide && !actions.empty();

@@ -5,6 +5,7 @@
 
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/page_layout.h"
+#include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/field.h"
 #include "engine/views/stage.h"
@@ -12,8 +13,9 @@
 namespace {
 
 View guarded(View content, const SheetOptions& options, bool ignoresClicksOutside) {
+    content = Provide<SmallForm>{{}, std::move(content)};  // Enter here doesn't save the form it was opened from
     if (!options.guardsInput) return content;
-    return UnsavedInputGuard{std::move(content), ignoresClicksOutside};
+    return UnsavedInputGuard{.child = std::move(content), .ignoresClicksOutside = ignoresClicksOutside};
 }
 
 Overlay dialog(const Theme& theme, View content, double width) {
@@ -40,6 +42,12 @@ Overlay sheet(const Theme& theme, View content, double heightFraction) {
             .transition = Transition::sheet};
 }
 
+// Handed down to whatever is filled in.
+struct EntryNote {
+    std::shared_ptr<bool> isTouched;
+    bool operator==(const EntryNote&) const = default;
+};
+
 bool isTypedIn(const QWidget& widget) { return widget.testAttribute(Qt::WA_InputMethodEnabled); }
 
 }  // namespace
@@ -56,6 +64,10 @@ void leaveSheet(const Context& within) {
     if (mayClose(within, CloseBy::Back, [within] { leaveSheet(within); })) closeOverlay(within);
 }
 
+void noteEntry(const Context& within) {
+    if (const auto& isTouched = within.find<EntryNote>().isTouched) *isTouched = true;
+}
+
 // The focus that a field has from the start is not a touch: nothing was typed yet.
 class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
     void opened() override {
@@ -69,16 +81,18 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
         QWidget* focused = QApplication::focusWidget();
         if (focused && context().part()->holds(*focused)) watcher_.watchTyping(*focused);
         watcher_.onFocus = [this](const QWidget& now) {
-            if (isTypedIn(now) && isShown() && context().part()->holds(now)) isTouched_ = true;
+            if (isTypedIn(now) && isShown() && context().part()->holds(now)) *isTouched_ = true;
         };
-        watcher_.onTyping = [this] { isTouched_ = true; };
+        watcher_.onTyping = [this] { *isTouched_ = true; };
     }
 
-    bool mayLeave(CloseBy how, const std::function<void()>& again) {
-        if (!isTouched_) return true;
+    void updated(const UnsavedInputGuard&) override { isGivenUp_ = false; }
+
+    bool holds() const { return view().holds ? *view().holds && !isGivenUp_ : *isTouched_; }
+
+    void refused(CloseBy how, const std::function<void()>& again) {
         const bool isIgnored = how == CloseBy::ClickOutside && view().ignoresClicksOutside;
         if (!isIgnored && !isAsking_) start(ask(again));
-        return false;
     }
 
     Task<void> ask(std::function<void()> leave) {
@@ -90,12 +104,16 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
                                                    .isDestructive = true});
         isAsking_ = false;
         if (!isGivenUp || !isShown()) co_return;
-        isTouched_ = false;
+        *isTouched_ = false;
+        isGivenUp_ = true;
         leave();
     }
 
     View build(Context&) override {
-        return CloseGuard{[this](CloseBy how, const auto& again) { return mayLeave(how, again); }, view().child};
+        return Provide<EntryNote>{
+            {isTouched_},
+            CloseGuard{[this] { return holds(); }, [this](CloseBy how, const auto& again) { refused(how, again); },
+                       view().child}};
     }
 
     class InputWatcher final : public QObject {
@@ -120,6 +138,7 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
     };
 
     InputWatcher watcher_;
-    bool isTouched_ = false, isAsking_ = false;
+    const std::shared_ptr<bool> isTouched_ = std::make_shared<bool>(false);
+    bool isAsking_ = false, isGivenUp_ = false;
 };
 OpenedPart UnsavedInputGuard::open() { return openState<UnsavedInputGuard>(); }

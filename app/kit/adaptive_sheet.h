@@ -22,13 +22,18 @@ Task<std::optional<T>> showKitSheet(Context from, View content);
 // What Escape does, for buttons within.
 void leaveSheet(const Context& within);
 
-// Asks "Abandonner la saisie ?" before the user leaves a sheet or page whose fields were touched.
+// How a sheet or page says that it holds something typed or chosen: the user then leaves it only after the question
+// "Abandonner la saisie ?", and finds it again after a look elsewhere. Sheets have one already.
 struct UnsavedInputGuard {
     View child;
-    bool ignoresClicksOutside = false;  // once touched
+    std::optional<bool> holds = {};     // for who knows it better, as a basket does; else once a field was touched
+    bool ignoresClicksOutside = false;  // while it holds something
     class State;
     static OpenedPart open();
 };
+
+// Something was chosen within: the parts of the kit that offer choices tell it themselves.
+void noteEntry(const Context& within);
 
 // ---
 

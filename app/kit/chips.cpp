@@ -1,5 +1,8 @@
 #include "app/kit/chips.h"
 
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
@@ -46,7 +49,11 @@ View ChoicePill::build(Context& context) const {
                 Shrinking{Text{
                     label, {.size = isPill ? theme.text.small : 12.8, .weight = 500, .color = ink, .maxLines = 1}}}}}};
     const bool isFilled = isPill && isSelected;
-    const View surface = Tap{.onTap = onTap,
+    const auto choose = [context, onTap = onTap] {
+        noteEntry(context);
+        onTap();
+    };
+    const View surface = Tap{.onTap = actionIf(bool(onTap), choose),
                              .spokenLabel = label,
                              .isSelected = isSelected,
                              .hidesChildText = true,
@@ -54,8 +61,10 @@ View ChoicePill::build(Context& context) const {
                              .radius = radius,
                              .child = content};
     const FocusLine line{isFilled ? theme.foreground : theme.accent};
-    return Row{.children = {Box{
-                   .fill = fill, .border = {border}, .radius = radius, .child = Provide<FocusLine>{line, surface}}}};
+    return Row{.children = {Box{.fill = fill,
+                                .border = {border},
+                                .radius = radius,
+                                .child = Provide<FocusLine>{line, savedByEnter(context, surface)}}}};
 }
 
 View RemovableChip::build(Context& context) const {

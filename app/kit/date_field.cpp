@@ -30,7 +30,9 @@ struct DateBox {
 
 Task<void> change(Context from, DateQuestion question, std::function<void(const QDate&)> onChanged) {
     const std::optional<QDate> date = co_await pickDate(from, std::move(question));
-    if (date && from.isShown()) onChanged(*date);
+    if (!date || !from.isShown()) co_return;
+    noteEntry(from);
+    onChanged(*date);
 }
 
 View DateBox::build(Context& context) const {
@@ -43,13 +45,13 @@ View DateBox::build(Context& context) const {
     const auto open = [context, question = question, onChanged = onChanged] {
         start(change(context, question, onChanged));
     };
-    const View box = InputFrame{.hasFailed = !error.isEmpty(),
-                                .child = Tap{.onTap = open,
-                                             .spokenLabel = spokenLabel,
-                                             .role = Role::Choice,
-                                             .hidesChildText = true,
-                                             .radius = theme.controlRadius,
-                                             .child = content}};
+    const Tap button{.onTap = open,
+                     .spokenLabel = spokenLabel,
+                     .role = Role::Choice,
+                     .hidesChildText = true,
+                     .radius = theme.controlRadius,
+                     .child = content};
+    const View box = InputFrame{.hasFailed = !error.isEmpty(), .child = savedByEnter(context, button)};
     return FieldWithError{label, box, {}, error};
 }
 

@@ -17,26 +17,35 @@ constexpr double sheetMargin = 20;
 
 }  // namespace
 
-View FormSheet::build(Context&) const {
-    const std::function<void()> save = actionIf(!isSaving, onSave);
-    const View button = !onSave ? View{}
-                                : AppButton{.label = isSaving ? "Enregistrement..." : saveLabel,
-                                            .isBusy = isSaving,
-                                            .isWide = true,
-                                            .onTap = save};
-    const View foot = actions ? actions : button;
-    const View asked = Box{.padding = {sheetMargin, gap4, sheetMargin, gap24},
-                           .child = Column{.gap = gap24, .across = Across::Stretch, .children = fields}};
-    const View body = Scroll{.child = lockedWhile(isSaving, asked)};
-    const View alert = error.isEmpty() ? View{} : Box{.padding = {0, 0, 0, gap12}, .child = DestructiveAlert{error}};
-    const double above =
-        fields.empty() || (!foot && !alert) ? 0 : gap8;  // so that fields scrolled away don't touch the button
-    const View below = Box{.padding = {sheetMargin, above, sheetMargin, foot || alert ? sheetMargin : 0},
-                           .child = Column{.across = Across::Stretch, .children = {Growing{.child = alert}, foot}}};
-    return doneByEnter(
-        save, Column{.across = Across::Stretch,
-                     .children = {SheetHeader{title, subtitle}, fields.empty() ? View{} : Shrinking{body}, below}});
-}
+class FormSheet::State : public ViewState<FormSheet> {
+    View build(Context&) override {
+        const FormSheet& sheet = view();
+        *save_ = actionIf(!sheet.isSaving, sheet.onSave);
+        const View button = !sheet.onSave ? View{}
+                                          : AppButton{.label = sheet.isSaving ? "Enregistrement..." : sheet.saveLabel,
+                                                      .isBusy = sheet.isSaving,
+                                                      .isWide = true,
+                                                      .onTap = *save_};
+        const View foot = sheet.actions ? sheet.actions : button;
+        const View asked = Box{.padding = {sheetMargin, gap4, sheetMargin, gap24},
+                               .child = Column{.gap = gap24, .across = Across::Stretch, .children = sheet.fields}};
+        const SmallForm form{sheet.onSave ? save_ : nullptr};
+        const View body = Provide<SmallForm>{form, Scroll{.child = lockedWhile(sheet.isSaving, asked)}};
+        const View alert =
+            sheet.error.isEmpty() ? View{} : Box{.padding = {0, 0, 0, gap12}, .child = DestructiveAlert{sheet.error}};
+        const bool hasFields = !sheet.fields.empty();
+        const double above =
+            hasFields && (foot || alert) ? gap8 : 0;  // so that fields scrolled away don't touch the button
+        const View below = Box{.padding = {sheetMargin, above, sheetMargin, foot || alert ? sheetMargin : 0},
+                               .child = Column{.across = Across::Stretch, .children = {Growing{.child = alert}, foot}}};
+        return doneByEnter(*save_, Column{.across = Across::Stretch,
+                                          .children = {SheetHeader{sheet.title, sheet.subtitle},
+                                                       hasFields ? View{Shrinking{body}} : View{}, below}});
+    }
+
+    const std::shared_ptr<std::function<void()>> save_ = std::make_shared<std::function<void()>>();
+};
+OpenedPart FormSheet::open() { return openState<FormSheet>(); }
 
 View SheetHeader::build(Context& context) const {
     const Theme& theme = themeOf(context);

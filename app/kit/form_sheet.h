@@ -2,8 +2,8 @@
 
 #include "engine/views/view.h"
 
-// The frame of editing dialogs: what is asked for in the middle, and the button that saves it always in sight. Enter in
-// the last field saves too.
+// The frame of editing dialogs: what is asked for in the middle, and the button that saves it always in sight. Enter
+// saves from every field; on other buttons, and on a choice still to be made, it does what they do.
 struct FormSheet {
     QString title, subtitle = {};
     std::vector<View> fields = {};
@@ -12,7 +12,8 @@ struct FormSheet {
     bool isSaving = false;
     std::function<void()> onSave = {};
     View actions = {};  // instead of the button
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };
 
 // The head of any sheet.

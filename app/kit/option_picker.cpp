@@ -92,6 +92,8 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         query_ = text;
         error_.clear();
         if (!view().picker->search) return showMatches();
+        reached_ = -1;
+        isAwaited_ = false;
         pause_ = after(350ms, [this] { start(search()); });
         rebuild();
     }
@@ -116,8 +118,12 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         hasSearchFailed_ = !error.isEmpty();
         if (answer) found_ = std::move(answer);
         showMatches();
+        if (std::exchange(isAwaited_, false) && error_.isEmpty()) takeOnlyMatch();
     }
+    // The rows in sight are still those of the text before.
+    bool isBehind() const { return pause_.isRunning() || isSearching_; }
 
+<<<<<<< HEAD
     Task<void> submit() {
         if (reached_ >= 0) co_return choose(reached_);
         if (query_.trimmed().isEmpty() || isBusy_) co_return;
@@ -127,10 +133,23 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         }
         if (shown_.size() == 1) co_return choose(0);
         if (shown_.empty() && view().picker->add) co_await addAsTyped();
+=======
+    // Enter takes what was found for the text as it is now, as soon as that is there.
+    void submit() {
+        if (reached_ >= 0) return choose(reached_);
+        if (query_.trimmed().isEmpty() || isBusy_) return;
+        isAwaited_ = view().picker->search && (isBehind() || !error_.isEmpty());
+        if (!isAwaited_) return takeOnlyMatch();
+        if (!isSearching_ || pause_.isRunning()) start(search());
+    }
+    void takeOnlyMatch() {
+        if (shown_.size() == 1) return choose(0);
+        if (shown_.empty() && view().picker->add) start(add());
+>>>>>>> 2f8a971 (Nothing typed or chosen is buried: the menu leads back to it, and closing it asks)
     }
 
     void move(int by) {
-        if (shown_.empty()) return;
+        if (shown_.empty() || isBehind()) return;
         reached_ = std::clamp(reached_ + by, 0, int(shown_.size()) - 1);
         rebuild();
     }
@@ -170,8 +189,9 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         const double side = 20;
         const View search = SearchField{.hint = picker.searchHint,
                                         .takesFocus = isWideLayout(context),
+                                        .takesScans = true,
                                         .onChanged = [this](const QString& text) { typed(text); },
-                                        .onSubmitted = [this] { start(submit()); }};
+                                        .onSubmitted = [this] { submit(); }};
         const View keys = Shortcuts{{{Qt::Key_Down, [this] { move(1); }}, {Qt::Key_Up, [this] { move(-1); }}}, Box{}};
         const View results = Column{.across = Across::Stretch, .children = {Expanded{list(context)}, addButton(side)}};
         return Column{.across = Across::Stretch,
@@ -245,7 +265,11 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     QString query_, error_;
     Timer pause_;
     int lastSearch_ = 0;
+<<<<<<< HEAD
     bool isSearching_ = false, hasSearchFailed_ = false, isBusy_ = false;
+=======
+    bool isSearching_ = false, isAwaited_ = false, isBusy_ = false;
+>>>>>>> 2f8a971 (Nothing typed or chosen is buried: the menu leads back to it, and closing it asks)
 };
 
 }  // namespace
@@ -270,9 +294,8 @@ View SelectField::build(Context& context) const {
                      hasFailed && onRetry ? View{Text{"Toucher pour reessayer", second}} : View{},
                      selected && !selected->subtitle.isEmpty() ? View{Text{selected->subtitle, second}} : View{}}};
     const auto wait = [] {};  // the keyboard may already come here while it loads
-    const View field = InputFrame{
-        .hasFailed = hasFailed || !error.isEmpty(),
-        .child = Tap{.onTap = hasFailed   ? onRetry
+    const View mark = hasFailed ? Icon{"refresh-cw", 16, ink} : Icon{"chevrons-up-down", 16, theme.mutedText};
+    const Tap button{.onTap = hasFailed   ? onRetry
                               : isLoading ? wait
                                           : actionIf(!isEmpty, onOpen),
                      .spokenLabel = label + " : " + shownText,
@@ -281,9 +304,8 @@ View SelectField::build(Context& context) const {
                      .radius = theme.controlRadius,
                      .child = Box{.minHeight = theme.controlHeight,
                                   .padding = {gap12, gap4},
-                                  .child = Row{.gap = gap8,
-                                               .children = {Expanded{texts}, hasFailed ? Icon{"refresh-cw", 16, ink}
-                                                                                       : Icon{"chevrons-up-down", 16,
-                                                                                              theme.mutedText}}}}}};
+                                  .child = Row{.gap = gap8, .children = {Expanded{texts}, mark}}}};
+    const View field = InputFrame{.hasFailed = hasFailed || !error.isEmpty(),
+                                  .child = savedByEnter(context, button, selected.has_value())};
     return FieldWithError{label, field, {}, error};
 }

@@ -2,6 +2,7 @@
 
 #include <any>
 
+#include "app/kit/adaptive_sheet.h"
 #include "engine/tasks.h"
 #include "engine/views/view.h"
 

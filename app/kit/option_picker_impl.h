@@ -46,7 +46,9 @@ AnyPicker untyped(Picker<T> picker) {
 template <class T>
 Task<void> choose(Context from, Picker<T> picker, std::function<void(const PickerOption<T>&)> onChanged) {
     const auto option = co_await pickOption(from, std::move(picker));
-    if (option && from.isShown()) onChanged(*option);
+    if (!option || !from.isShown()) co_return;
+    noteEntry(from);
+    onChanged(*option);
 }
 
 }  // namespace option_picker

@@ -1,16 +1,33 @@
 #include "app/kit/payment_sheet.h"
 
+#include "app/core/offline_cache.h"
+#include "app/kit/adaptive_sheet.h"
 #include "app/kit/chips.h"
 #include "app/kit/date_field.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
+#include "app/kit/message_state.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
+#include "app/kit/theme.h"
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
+#include "engine/views/tap.h"
 
 namespace {
+
+constexpr auto keyOfAll = "t", keyOfYes = "o", keyOfNo = "n";
+constexpr auto offlineRest = "Le reste dû a pu changer : il est vérifié avant l’enregistrement.";
+
+// On a choice that a key makes, where there is a keyboard.
+View keyMark(const Context& context, const QString& key, bool isChosen) {
+    const Theme& theme = themeOf(context);
+    if (theme.isTouch) return {};
+    const QColor ink = isChosen ? theme.onAccent : theme.mutedText;
+    const TextStyle style{.size = 10, .weight = 600, .color = ink, .lineHeight = 1};
+    return Box{.border = {faded(ink, 0.4)}, .radius = 4, .child = Placed{.child = Text{key.toUpper(), style}}};
+}
 
 struct PaymentSheet {
     QString title, subtitle;
@@ -48,44 +65,65 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
         rebuild();
     }
 
-    View build(Context&) override {
+    // Letters mean nothing in an amount, so they answer the questions around it.
+    bool takesKey(const QKeyEvent& key) {
+        const QString letter = key.text().toLower();
+        const bool isAnswer = view().asksBudgetOfReceivable && (letter == keyOfYes || letter == keyOfNo);
+        if (form_.isSaving() || (letter != keyOfAll && !isAnswer)) return false;
+        noteEntry(context());
+        isAnswer ? answerBudget(letter == keyOfNo) : payAll();
+        return true;
+    }
+    void answerBudget(bool isInBudget) {
+        request_.isInBudget = isInBudget;
+        form_.forget("dans_le_budget");
+        rebuild();
+    }
+
+    View build(Context& context) override {
         const PaymentSheet& sheet = view();
         const View amount =
             AmountInputField{.label = "Montant",
                              .control = amount_,
                              .help = "Reste : " + formatMoney(sheet.due),
                              .error = form_.errorOf("montant"),
-                             .onChanged = [this](const QString&) { form_.forget("montant"), rebuild(); },
-                             .onSubmitted = [this] { start(save()); }};
+                             .onChanged = [this](const QString&) { form_.forget("montant"), rebuild(); }};
+        const bool isAll = typedNumber(amount_.text()) == sheet.due;
         const View all = ChoicePill{.label = "Tout le reste",
-                                    .isSelected = typedNumber(amount_.text()) == sheet.due,
+                                    .isSelected = isAll,
+                                    .leading = keyMark(context, keyOfAll, isAll),
                                     .onTap = [this] { payAll(); }};
-        const View budget = !sheet.asksBudgetOfReceivable
-                                ? View{}
-                                : BudgetQuestion{*sheet.asksBudgetOfReceivable, request_.isInBudget,
-                                                 form_.errorOf("dans_le_budget"), [this](bool answer) {
-                                                     request_.isInBudget = answer;
-                                                     form_.forget("dans_le_budget");
-                                                     rebuild();
-                                                 }};
+        const View budget =
+            !sheet.asksBudgetOfReceivable
+                ? View{}
+                : BudgetQuestion{*sheet.asksBudgetOfReceivable, request_.isInBudget, form_.errorOf("dans_le_budget"),
+                                 [this](bool answer) { answerBudget(answer); }, true};
         const View method = PaymentMethodPicker{
             .method = request_.method, .error = form_.errorOf("mode"), .onChanged = [this](ModePaiement method) {
                 request_.method = method;
+                form_.forget("mode");
                 rebuild();
             }};
-        const View date = !sheet.asksDate
-                              ? View{}
-                              : PastDateField{"Date du versement", request_.date, form_.errorOf("date_paiement"),
-                                              [this](const QDate& date) { request_.date = date, rebuild(); }};
-        return FormSheet{
+        const View date = !sheet.asksDate ? View{}
+                                          : PastDateField{"Date du versement", request_.date,
+                                                          form_.errorOf("date_paiement"), [this](const QDate& date) {
+                                                              request_.date = date;
+                                                              form_.forget("date_paiement");
+                                                              rebuild();
+                                                          }};
+        const OfflineState& line = context.watch(offlineStateProvider);
+        const View age =
+            line.isOffline ? View{InfoNote{.title = offlineBannerText(line), .text = offlineRest}} : View{};
+        const FormSheet form{
             .title = sheet.title,
             .subtitle = sheet.subtitle,
-            .fields = {Column{.gap = 8, .across = Across::Stretch, .children = {amount, Row{.children = {all}}}},
+            .fields = {age, Column{.gap = 8, .across = Across::Stretch, .children = {amount, Row{.children = {all}}}},
                        budget, method, date},
             .error = form_.error(),
             .saveLabel = sheet.saveLabel,
             .isSaving = form_.isSaving(),
             .onSave = [this] { start(save()); }};
+        return KeyWatch{[this](const QKeyEvent& key) { return takesKey(key); }, form};
     }
 
     TextControl amount_;
@@ -125,10 +163,11 @@ View PaymentMethodPicker::build(Context&) const {
     return FieldWithError{.label = label, .field = methods, .error = error};
 }
 
-View BudgetQuestion::build(Context&) const {
-    const auto choice = [this](const char* forReceivable, const char* forDebt, bool value) -> View {
+View BudgetQuestion::build(Context& context) const {
+    const auto choice = [&](const char* forReceivable, const char* forDebt, bool value) -> View {
         return ChoicePill{.label = isReceivable ? forReceivable : forDebt,
                           .isSelected = answer == value,
+                          .leading = hasKeys ? keyMark(context, value ? keyOfNo : keyOfYes, answer == value) : View{},
                           .onTap = [onChanged = onChanged, value] { onChanged(value); }};
     };
     const char* question = isReceivable ? "Cet argent était-il déjà compté dans votre budget ?"

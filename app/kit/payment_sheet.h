@@ -36,5 +36,6 @@ struct BudgetQuestion {
     std::optional<bool> answer = {};
     QString error = {};
     std::function<void(bool answer)> onChanged;
+    bool hasKeys = false;  // the form around hears O and N
     View build(Context& context) const;
 };

@@ -2,6 +2,8 @@
 
 #include <QDebug>
 
+#include "app/kit/text_fields.h"
+
 QString FormState::errorOf(const QString& field) const {
     const auto error = errors_.find(field);
     return error == errors_.end() ? QString{} : error->second;
@@ -12,6 +14,7 @@ void FormState::forget(const QString& field) {
 }
 
 bool FormState::accepts(const std::vector<std::pair<QString, QString>>& refusals) {
+    error_.clear();
     errors_.clear();
     for (const auto& [field, message] : refusals)
         if (!message.isEmpty()) errors_.emplace(field, message);
@@ -41,7 +44,11 @@ Task<bool> FormState::save(std::function<Task<void>()> work) {
 
 void FormState::focusRefused() const {
     const auto refused = std::ranges::find_if(fields_, [this](auto& field) { return errors_.contains(field.key); });
-    if (refused != fields_.end() && refused->control) refused->control->focus();
+    if (refused == fields_.end()) return;
+    if (refused->control)
+        refused->control->focus();
+    else
+        focusNextError();
 }
 
 void FormState::tellWhy(const std::exception_ptr& failure) {

@@ -5,7 +5,7 @@
 
 // What screens would otherwise each keep in their own way while they are shown.
 
-// A field that shows its own refusals. The first one refused takes the keyboard, when it is typed in.
+// A field that shows its own refusals; one that is typed in has a control. The first one refused takes the keyboard.
 struct FormField {
     FormField(const char* key, std::optional<TextControl> control = {}) : key{key}, control{std::move(control)} {}
     QString key;

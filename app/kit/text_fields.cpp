@@ -8,6 +8,8 @@
 #include "engine/views/layer.h"
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
+#include "engine/views/scroll.h"
+#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -45,6 +47,15 @@ class SecretInput::State : public ViewState<SecretInput> {
     bool isOpen_ = false;
 };
 
+void focusFirstControl(const Context& within) {
+    for (QWidget* control : within.part()->stage().findChildren<QWidget*>()) {
+        const bool isUsable = control->isVisible() && control->isEnabled() && control->focusPolicy() & Qt::TabFocus;
+        if (!isUsable || !within.part()->holds(*control)) continue;
+        control->setFocus(Qt::TabFocusReason);
+        return revealWidget(*control);
+    }
+}
+
 }  // namespace
 
 View LabelledTextField::build(Context&) const {
@@ -77,25 +88,55 @@ View AmountInputField::build(Context& context) const {
                              .onSubmitted = onSubmitted};
 }
 
-View FieldWithError::build(Context& context) const {
-    const Theme& theme = themeOf(context);
-    const bool hasNote = !help.isEmpty() || !error.isEmpty();
-    const View heading = label.isEmpty()
-                             ? View{}
-                             : Box{.padding = {0, 0, 0, gap8},
-                                   .child = Text{label, {.size = theme.text.small, .weight = 600, .lineHeight = 1.3}}};
-    return Column{.across = Across::Stretch,
-                  .children = {heading, field, hasNote ? View{FieldNote{help, error}} : View{}}};
-}
+namespace {
+
+bool isErrorAwaited = false;
+
+}  // namespace
+
+void focusNextError() { isErrorAwaited = true; }
+
+class FieldWithError::State : public ViewState<FieldWithError> {
+    void opened() override { takeKeyboard(); }
+    void updated(const FieldWithError&) override { takeKeyboard(); }
+
+    void takeKeyboard() {
+        if (view().error.isEmpty() || !std::exchange(isErrorAwaited, false)) return;
+        context().part()->stage().afterFrame([context = context()] {
+            if (context.isShown()) focusFirstControl(context);
+        });
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const auto& [label, field, help, error] = view();
+        const TextStyle style{.size = theme.text.small, .weight = 600, .lineHeight = 1.3};
+        const View heading = label.isEmpty() ? View{} : Box{.padding = {0, 0, 0, gap8}, .child = Text{label, style}};
+        const bool hasNote = !help.isEmpty() || !error.isEmpty();
+        return Column{.across = Across::Stretch,
+                      .children = {heading, field, hasNote ? View{FieldNote{help, error}} : View{}}};
+    }
+};
+OpenedPart FieldWithError::open() { return openState<FieldWithError>(); }
 
 View lockedWhile(bool isSaving, View form) {
-    const auto mayClose = [isSaving](CloseBy, const auto&) { return !isSaving; };
     const Layer locked{.takesInput = !isSaving, .child = std::move(form)};
-    return Provide<FormLock>{{isSaving}, CloseGuard{mayClose, locked}};
+    return Provide<FormLock>{{isSaving}, CloseGuard{.holds = [isSaving] { return isSaving; }, .child = locked}};
 }
 
 View doneByEnter(std::function<void()> action, View form) {
     return Shortcuts{{{Qt::Key_Return, action}, {Qt::Key_Enter, action}}, std::move(form)};
+}
+
+View savedByEnter(const Context& context, View choice, bool isMade) {
+    const auto save = context.find<SmallForm>().save;
+    if (!save) return choice;
+    const auto takesKey = [save, isMade](const QKeyEvent& key) {
+        if (!isMade || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)) return false;
+        if (*save && !key.isAutoRepeat()) (*save)();
+        return true;
+    };
+    return KeyWatch{takesKey, std::move(choice)};
 }
 
 View focusHalo(const QColor& color, double radius) {
@@ -129,6 +170,8 @@ class TextInput::State : public ViewState<TextInput> {
         field.padding = {view().leading ? 8 : sidePadding, aboveText, view().trailing ? 8 : sidePadding, aboveText};
         field.isReadOnly |= context.find<FormLock>().isLocked;
         if (!field.isEnabled) field.style.color = theme.mutedText;
+        const auto save = context.find<SmallForm>().save;
+        if (save && !field.onSubmitted && field.lines == 1) field.onSubmitted = [save] { callSafely(*save); };
         field.onFocusChanged = [this, onFocusChanged = field.onFocusChanged](bool hasFocus) {
             hasFocus_ = hasFocus;
             rebuild();

@@ -37,8 +37,10 @@ struct FieldWithError {
     QString label = {};
     View field;
     QString help = {}, error = {};
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };
+void focusNextError();  // the first error that appears from now on takes the keyboard there
 
 // --- what inputs are made of
 
@@ -51,8 +53,18 @@ struct FormLock {
 // Nor is the form left then: whether it was saved is told in it.
 View lockedWhile(bool isSaving, View form);
 
-// Enter does it too, wherever in the form the keyboard is.
+// Enter does it too, wherever in the form nothing else wants it.
 View doneByEnter(std::function<void()> action, View form);
+
+// Handed down in small forms, which Enter saves from every field.
+struct SmallForm {
+    std::shared_ptr<const std::function<void()>> save;  // none while it can't be
+    bool operator==(const SmallForm&) const = default;
+};
+
+// Around what is chosen by tapping: in a small form Enter saves there too, and Space chooses. As long as the choice is
+// still to be made, Enter makes it.
+View savedByEnter(const Context& context, View choice, bool isMade = true);
 
 // Around whatever has the keyboard: the lowest of its Layers.
 View focusHalo(const QColor& color, double radius);

@@ -4,6 +4,7 @@
 #include <QLocale>
 #include <QRegularExpression>
 
+#include "app/core/offline_cache.h"
 #include "engine/clock.h"
 
 namespace {
@@ -74,6 +75,23 @@ QString formatRelativeTime(const std::optional<DateTime>& time) {
 QString formatClockTime(const DateTime& time) { return time.toLocal().time().toString("HH:mm"); }
 
 int daysFromToday(const DateTime& time) { return int(time.toLocal().date().daysTo(now().date())); }
+
+namespace {
+
+QString ageOf(const DateTime& date) {
+    const QString time = formatClockTime(date);
+    switch (daysFromToday(date)) {
+        case 0: return "de " + time;
+        case 1: return "d'hier " + time;
+        default: return "du " + date.toLocal().date().toString("dd/MM") + " " + time;
+    }
+}
+
+}  // namespace
+
+QString offlineBannerText(const OfflineState& state) {
+    return state.cacheDate ? "Hors ligne — données " + ageOf(*state.cacheDate) : QString{"Pas de connexion internet"};
+}
 
 QString searchForm(const QString& text) {
     static const QRegularExpression accents{"\\p{Mn}"};

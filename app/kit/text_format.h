@@ -4,6 +4,8 @@
 
 #include "engine/date_time.h"
 
+struct OfflineState;
+
 // Amounts, counts, dates and names as every screen writes them. What is absent reads "—". Blanks within a number are
 // narrow and never break, so that an amount stays on one line.
 
@@ -19,6 +21,7 @@ QString formatLongDateFr(const std::optional<DateTime>& time);
 QString formatRelativeTime(const std::optional<DateTime>& time);  // il y a 5 min
 QString formatClockTime(const DateTime& time);                    // 09:05
 int daysFromToday(const DateTime& time);                          // 1 is yesterday
+QString offlineBannerText(const OfflineState& state);             // Hors ligne — données de 09:05
 
 QString searchForm(const QString& text);    // what a search compares: lower case, without accents
 QString nameInitials(const QString& name);  // of its first two words, or "?"

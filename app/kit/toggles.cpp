@@ -1,5 +1,8 @@
 #include "app/kit/toggles.h"
 
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
@@ -10,16 +13,19 @@
 namespace {
 
 // The mark itself answers the pointer and the keyboard, not the whole row.
-View toggle(Role role, const QString& label, bool isOn, const std::function<void(bool)>& onChanged,
-            std::function<View(const TapState&)> look) {
-    const std::function<void()> flip = [isOn, onChanged] { onChanged(!isOn); };
+View toggle(const Context& context, Role role, const QString& label, bool isOn,
+            const std::function<void(bool)>& onChanged, std::function<View(const TapState&)> look) {
+    const auto flip = [context, isOn, onChanged] {
+        noteEntry(context);
+        onChanged(!isOn);
+    };
     const FocusLine none{Qt::transparent, 0};
-    return Provide<FocusLine>{none, Tap{.onTap = onChanged ? flip : std::function<void()>{},
-                                        .spokenLabel = label,
-                                        .role = role,
-                                        .isSelected = isOn,
-                                        .hidesChildText = true,
-                                        .look = std::move(look)}};
+    return Provide<FocusLine>{none, savedByEnter(context, Tap{.onTap = actionIf(bool(onChanged), flip),
+                                                              .spokenLabel = label,
+                                                              .role = role,
+                                                              .isSelected = isOn,
+                                                              .hidesChildText = true,
+                                                              .look = std::move(look)})};
 }
 
 QColor shaded(const QColor& color, const TapState& state, const Theme& theme) {
@@ -64,14 +70,16 @@ View checkMark(bool isChecked, const TapState& state, const Theme& theme) {
 }
 
 View LabeledSwitchRow::build(Context& context) const {
-    return toggle(Role::Switch, label, isOn, onChanged, [row = *this, theme = themeOf(context)](const TapState& state) {
-        return Box{.minHeight = theme.controlHeight,
-                   .child = Row{.gap = gap12, .children = {Expanded{Text{row.label}}, track(row.isOn, state, theme)}}};
-    });
+    return toggle(
+        context, Role::Switch, label, isOn, onChanged, [row = *this, theme = themeOf(context)](const TapState& state) {
+            return Box{
+                .minHeight = theme.controlHeight,
+                .child = Row{.gap = gap12, .children = {Expanded{Text{row.label}}, track(row.isOn, state, theme)}}};
+        });
 }
 
 View CheckBox::build(Context& context) const {
-    return Row{.children = {toggle(Role::CheckBox, label, isChecked, onChanged,
+    return Row{.children = {toggle(context, Role::CheckBox, label, isChecked, onChanged,
                                    [box = *this, theme = themeOf(context)](const TapState& state) -> View {
                                        const QColor ink = faded(theme.foreground, state.isEnabled ? 1 : 0.5);
                                        return Row{.gap = gap8,

@@ -240,8 +240,11 @@ OpenedPart HoverWatch::open() { return std::make_unique<HoverWatchPart>(); }
 
 class CloseGuard::State final : public ViewState<CloseGuard> {
 public:
+    bool holds() const { return view().holds(); }
     bool mayClose(CloseBy how, const std::function<void()>& again) const {
-        return !view().mayClose || view().mayClose(how, again);
+        if (!holds()) return true;
+        if (view().onRefused) view().onRefused(how, again);
+        return false;
     }
 
 private:
@@ -258,6 +261,10 @@ private:
 };
 
 CloseGuards CloseGuards::none() { return {std::make_shared<std::vector<CloseGuard::State*>>()}; }
+
+bool CloseGuards::hold() const {
+    return all && std::ranges::any_of(*all, [](const CloseGuard::State* guard) { return guard->holds(); });
+}
 
 bool CloseGuards::mayClose(CloseBy how, const std::function<void()>& again) const {
     if (!all) return true;

@@ -59,10 +59,12 @@ void closeAllOverlays(const Context& from);  // and notices, in the host above, 
 
 enum class CloseBy { ClickOutside, Escape, Back };
 
-// Within an overlay or a page: is asked before the user closes it, and may refuse. Once the user agrees it may still
-// call `again`, which tries anew what was refused. A close from the content isn't asked.
+// Around what an overlay or a page holds. As long as closing would lose something, the user can't close it at once:
+// `onRefused` is called instead, and calls `again`, which tries anew, once the user agrees. A close from the content
+// isn't refused.
 struct CloseGuard {
-    std::function<bool(CloseBy how, std::function<void()> again)> mayClose;
+    std::function<bool()> holds;
+    std::function<void(CloseBy how, std::function<void()> again)> onRefused = {};
     View child;
     class State;
     static OpenedPart open();
@@ -96,6 +98,7 @@ void showTooltip(const Context& part, const QString& text);
 struct CloseGuards {
     std::shared_ptr<std::vector<CloseGuard::State*>> all;
     static CloseGuards none();  // so far
+    bool hold() const;          // without asking anybody
     bool mayClose(CloseBy how, const std::function<void()>& again) const;
     bool operator==(const CloseGuards&) const = default;
 };

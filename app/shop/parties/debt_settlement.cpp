@@ -14,6 +14,27 @@
 
 namespace {
 
+// Starts from what is owed now, and follows it while the payment is typed.
+struct SettlementSheet {
+    DetteModel known;
+    class State;
+};
+
+class SettlementSheet::State : public ViewState<SettlementSheet> {
+    void opened() override {
+        debt_ = view().known;
+        providers().invalidate(debtFileProvider, debt_.id);
+    }
+    View build(Context& context) override {
+        debt_ = latestDebt(context.watch(debtFileProvider, debt_.id), debt_);
+        const auto save = [providers = providers(), debt = debt_](SettlementRequest payment) {
+            return settleDebt(providers, debt, payment);
+        };
+        return DebtSettlementDialog{debt_, save};
+    }
+    DetteModel debt_;
+};
+
 // Does the work and tells how it ended.
 Task<void> tellOutcome(Context from, Task<void> work, QString success) {
     Toast toast{.title = success};
@@ -29,11 +50,7 @@ Task<void> tellOutcome(Context from, Task<void> work, QString success) {
 }  // namespace
 
 Task<void> recordPaymentFlow(Context from, DetteModel debt) {
-    const auto save = [providers = from.providers(), debt](SettlementRequest payment) {
-        return settleDebt(providers, debt, payment);
-    };
-    if (co_await showAdaptiveSheet<bool>(from, DebtSettlementDialog{debt, save}))
-        showToast(from, {"Règlement enregistré."});
+    if (co_await showAdaptiveSheet<bool>(from, SettlementSheet{debt})) showToast(from, {"Règlement enregistré."});
 }
 
 Task<void> changeDueDateFlow(Context from, DetteModel debt) {

@@ -22,6 +22,7 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
     }
 
     void setReceivable(bool isReceivable) {
+        noteEntry(context());
         debt_.isReceivable = isReceivable;
         client_.reset();
         party_.setText({});

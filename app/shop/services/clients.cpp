@@ -83,6 +83,17 @@ const Loader<ClientDetail, qint64> clientDetailProvider{[](Ref ref, qint64 id) -
     co_return readRecord<ClientDetail>(data.is_object() ? data : answer);
 }};
 
+namespace {
+
+Task<ClientModel> changeClient(Providers providers, Json body, qint64 id) {
+    ClientModel changed = co_await send(providers, body, id);
+    showChanged(providers, clientsListProvider, effectiveClientSearch(providers.read(clientSearchProvider)), changed);
+    showChange(providers, clientDetailProvider, id, [&changed](ClientDetail& file) { file.client = changed; });
+    co_return changed;
+}
+
+}  // namespace
+
 std::vector<std::pair<QString, QString>> refusalsOf(const ClientEntry& entry) {
     const qsizetype digits = dialledPart(entry.phone).size();
     return {{"nom", entry.name.trimmed().isEmpty() ? "Donnez au moins un nom à ce client." : ""},
@@ -91,7 +102,7 @@ std::vector<std::pair<QString, QString>> refusalsOf(const ClientEntry& entry) {
 
 Task<ClientModel> saveClient(Providers providers, ClientEntry entry, std::optional<qint64> id) {
     const Json body = bodyOf(entry, !id);
-    if (id) return send(providers, body, id);
+    if (id) return changeClient(providers, body, *id);
     return recordOnce<ClientModel>(providers,
                                    {.place = "/clients",
                                     .send = [=] { return send(providers, body, {}); },

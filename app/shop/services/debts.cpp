@@ -3,6 +3,7 @@
 #include "app/core/lost_writes.h"
 #include "app/kit/text_format.h"
 #include "app/records/value.h"
+#include "app/shop/services/clients.h"
 #include "app/shop/services/debt_reminders.h"
 
 namespace {
@@ -170,6 +171,20 @@ Task<std::vector<DebtPaymentLine>> paymentsNow(Providers providers, qint64 debt,
     co_return std::vector{file->payments};
 }
 
+// Wherever the debt is on the screen.
+void showPaid(const Providers& providers, const DetteModel& debt) {
+    showChanged(providers, debtsListProvider, providers.read(debtFiltersProvider), debt);
+    showChange(providers, debtFileProvider, debt.id, [&debt](DebtFile& file) { file.debt = debt; });
+    if (!debt.clientId) return;
+    showChange(providers, clientDetailProvider, *debt.clientId, [&debt](ClientDetail& file) {
+        const auto shown = std::ranges::find(file.dettes, debt.id, &DetteModel::id);
+        if (shown == file.dettes.end()) return;
+        file.totalDu -= shown->resteAPayer - debt.resteAPayer;
+        *shown = debt;
+        if (!debt.isOpen()) file.dettes.erase(shown);
+    });
+}
+
 Task<DebtPaymentLine> postPayment(Providers providers, DetteModel shown, std::shared_ptr<DebtFile> file, Json body) {
     if (const auto& now = file->debt; now && now->montantPaye != shown.montantPaye) {
         noteShopDataChange(providers);
@@ -177,8 +192,7 @@ Task<DebtPaymentLine> postPayment(Providers providers, DetteModel shown, std::sh
                            conflict};
     }
     const Json answer = co_await client(providers).post(pathOf(shown.id) + "/regler", std::move(body));
-    showChanged(providers, debtsListProvider, providers.read(debtFiltersProvider),
-                readRecord<DetteModel>(jsonAt(answer, "data")));
+    showPaid(providers, readRecord<DetteModel>(jsonAt(answer, "data")));
     co_return {};
 }
 

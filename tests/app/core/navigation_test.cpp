@@ -1,6 +1,7 @@
 #include "app/core/navigation.h"
 
 #include "app/core/session.h"
+#include "app/kit/adaptive_sheet.h"
 #include "engine/views/box.h"
 #include "engine/views/tap.h"
 #include "tests/support/shop_app.h"
@@ -21,9 +22,8 @@ struct NumberPage {
 
 QStringList openLocations(const ShopApp& app) {
     QStringList locations;
-    const OpenPages& pages = app.providers().read(openPagesProvider);
-    for (const auto* stack : {&pages.branches[0], &pages.above})
-        for (const OpenPage& page : *stack) locations << page.location;
+    for (const auto& place : app.providers().read(openPagesProvider).places)
+        for (const OpenPage& page : place) locations << page.location;
     return locations;
 }
 
@@ -44,7 +44,7 @@ TEST(Navigation, TheMenuLeavesNoPileOfPages) {
     for (const char* entry : {"Ventes", "Clients", "Ventes", "Ventes", "Factures"}) app.tap(entry);
     EXPECT_EQ(openLocations(app), (QStringList{"/tableau-de-bord", "/clients", "/ventes", "/factures"}));
     app.tap("Tableau de bord");
-    EXPECT_EQ(openLocations(app), QStringList{"/tableau-de-bord"});
+    EXPECT_EQ(openLocations(app), (QStringList{"/clients", "/ventes", "/factures", "/tableau-de-bord"}));
 }
 
 TEST(Navigation, APageAnswersWhoeverOpenedIt) {
@@ -63,6 +63,27 @@ TEST(Navigation, APageAnswersWhoeverOpenedIt) {
     EXPECT_EQ(*above, "nothing");
     EXPECT_EQ(*answerOf(pushLocation<int>(from, "/fil")), "nothing") << "the way there is closed";
     EXPECT_EQ(app.location(), "/tableau-de-bord");
+}
+
+TEST(Navigation, TheMenuLeadsBackToAPageAsLongAsThatHoldsSomething) {
+    ShopApp app;
+    app.tap("Clients");
+    const Context from = app.stage().root().children().front()->context();
+    const auto basket = [](bool isFull) {
+        return UnsavedInputGuard{.child = Text{isFull ? "Panier plein" : "Panier vide"}, .holds = isFull};
+    };
+    for (const bool isFull : {true, false}) {
+        const auto answer = answerOf(pushPage<int>(from, basket(isFull)));
+        EXPECT_TRUE(app.shows(isFull ? "Panier plein" : "Panier vide"));
+        app.tap("Ventes");
+        app.tap("Clients");
+        EXPECT_EQ(*answer, isFull ? "open" : "nothing");
+        if (!isFull) continue;
+        EXPECT_TRUE(app.shows("Panier plein"));
+        app.tap("Clients");
+        app.tap("Abandonner");
+        EXPECT_EQ(*answer, "nothing");
+    }
 }
 
 TEST(Navigation, SigningOutClosesEverything) {

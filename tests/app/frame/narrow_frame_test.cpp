@@ -12,7 +12,7 @@ namespace {
 
 constexpr QSize narrow{480, 800};
 
-size_t pagesAbove(const TestApp& app) { return app.providers().read(openPagesProvider).above.size(); }
+size_t openPlaces(const TestApp& app) { return app.providers().read(openPagesProvider).places.size(); }
 
 }  // namespace
 
@@ -21,10 +21,10 @@ TEST(NarrowFrame, TheBarLeavesNoPileOfPages) {
     for (const char* tab : {"Stock", "Ventes", "Stock"}) app.tap(tab);
     EXPECT_TRUE(app.isSelected("Stock"));
     EXPECT_EQ(app.location(), "/stock");
-    EXPECT_EQ(pagesAbove(app), 1);
+    EXPECT_EQ(openPlaces(app), 3);
     app.tap("Tableau");
     EXPECT_EQ(app.location(), "/tableau-de-bord");
-    EXPECT_EQ(pagesAbove(app), 0);
+    EXPECT_EQ(openPlaces(app), 3);
 }
 
 TEST(NarrowFrame, ASwipeFromTheEdgeOpensTheMenuByItsSpeedOrItsLength) {

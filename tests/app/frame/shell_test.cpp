@@ -5,9 +5,10 @@
 
 #include "app/core/my_shops.h"
 #include "app/core/navigation.h"
+#include "app/core/offline_cache.h"
 #include "app/core/session.h"
 #include "app/frame/app_root.h"
-#include "app/frame/notice_bars.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/motion.h"
 #include "tests/app/frame/fake_window.h"
@@ -46,10 +47,12 @@ TEST(Shell, APageKeepsWhatWasTypedWhateverTheFrameDoes) {
     app.tap("Factures");
     popPage(app.stage().root().children().front()->context());
     EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro..."), "Awa");
+    app.type("Sow");
+    EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro..."), "Sow") << "the old search was selected";
     app.tap("Passer en sombre");
     app.resize({600, 800});
     app.resize({1280, 800});
-    EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro..."), "Awa");
+    EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro..."), "Sow");
 }
 
 TEST(Shell, ChangesBetweenLightAndDark) {

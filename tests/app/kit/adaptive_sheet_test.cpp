@@ -66,11 +66,9 @@ protected:
 TEST_F(AdaptiveSheetTest, IsFilledInAndSavedByKeyboardAlone) {
     TestApp app{inWindow(NameScreen{})};
     app.press("Tab, Return");
-    app.press("Return, Return");  // through the last field to the save
+    app.press("Return");  // saves from any field
     EXPECT_TRUE(app.shows("Donnez un nom."));
-    app.press("Shift+Tab");
     app.type("Awa");
-    app.press("Return");
     app.press("Return");
     EXPECT_TRUE(app.shows("Enregistrement..."));
     app.press("Return");
@@ -104,6 +102,11 @@ TEST_F(AdaptiveSheetTest, SaysWhyASaveWasRefused) {
     EXPECT_TRUE(app.shows("Le serveur ne répond pas."));
     EXPECT_TRUE(app.hides("Ce nom est déjà pris."));
     EXPECT_EQ(app.valueOf("Nom"), "Awa");
+
+    app.type("Nom", "");
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Donnez un nom."));
+    EXPECT_TRUE(app.hides("Le serveur ne répond pas.")) << "that was before";
 }
 
 TEST_F(AdaptiveSheetTest, LosesNoTypedTextWithoutAQuestion) {

@@ -105,6 +105,26 @@ TEST(OptionPicker, ShowsOnlyTheNewestAnswerOfTheService) {
     EXPECT_TRUE(app.shows("Pas de réseau."));
 }
 
+TEST(OptionPicker, EnterTakesWhatIsFoundForTheTextAsItIsNow) {
+    ManualClock clock;
+    std::map<QString, Answer<std::vector<Client>>> answers;
+    Fixture form;
+    form.picker.search = [&](QString text) -> Task<std::vector<Client>> { co_return co_await answers[text]; };
+    TestApp app{form.field()};
+    app.tap("Client : Aucun client");
+    app.type("Nom...", "awa");
+    clock.advance(400ms);
+    answers["awa"].give({{4, "Awa Fall"}});
+    EXPECT_TRUE(app.shows("Awa Fall"));
+    app.press("Down");
+    app.type("Nom...", "binta");
+    app.press("Return, Return");
+    EXPECT_FALSE(form.chosen) << "that row was for another text";
+    answers["binta"].give({{6, "Binta Sy"}});
+    EXPECT_TRUE(app.waitUntil([&] { return form.chosen.has_value(); }));
+    EXPECT_EQ(form.chosen->value, 6);
+}
+
 TEST(OptionPicker, SaysWhyItsFieldCannotBeUsed) {
     int retries = 0;
     Fixture form;

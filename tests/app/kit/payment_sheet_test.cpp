@@ -55,6 +55,19 @@ TEST(PaymentSheet, SettlesADebtNotedByHand) {
     EXPECT_EQ(request.isInBudget, true);
 }
 
+TEST(PaymentSheet, LeadsTheKeyboardToWhatIsStillToBeAnswered) {
+    Cashbox cashbox;
+    TestApp app{inWindow(DebtSettlementDialog{{.type = "creance", .resteAPayer = 45'000}, cashbox.save()})};
+    app.tap("Wave");
+    app.type("Montant", "5000");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Répondez à cette question."));
+    app.press("Space, Return");
+    ASSERT_EQ(cashbox.saved.size(), 1);
+    EXPECT_EQ(cashbox.saved.front().isInBudget, false);
+    EXPECT_EQ(cashbox.saved.front().method, ModePaiement::wave);
+}
+
 TEST(PaymentSheet, AsksNothingMoreForASale) {
     Cashbox cashbox;
     DetteModel debt{.type = "creance", .resteAPayer = 45'000};

@@ -41,9 +41,11 @@ struct DebtsApp : ShopApp {
 TEST(Debts, AClientPaysAPartOfWhatIsOwed) {
     DebtsApp app;
     app.openSettlement("Awa Diop");
+    app.tap("Wave");
+    app.press("Escape");
+    app.tap("Annuler");  // what was chosen isn't lost without a question either
     app.type("Montant", "25000");
     app.tap("Non, l’ajouter");
-    app.tap("Wave");
     app.tap("Enregistrer le règlement");
 
     EXPECT_TRUE(app.shows("Règlement enregistré."));
@@ -88,6 +90,36 @@ TEST(Debts, TheKeyboardAloneSettlesADebtOnceHoweverLongEnterIsHeld) {
     EXPECT_TRUE(app.keyboardIsAt("Retour")) << "in the new page, not in the menu";
 }
 
+TEST(Debts, FourKeysPayADebtInFull) {
+    DebtsApp app;
+    app.open("/dettes");
+    app.type("Awa Diop");
+    app.tabTo("Régler");
+    app.press("Space, T, O, Return");
+    EXPECT_TRUE(app.shows("Règlement enregistré."));
+    const Json body = app.service.lastRequest("POST /dettes/1/regler").body;
+    EXPECT_EQ(body["montant"], 75'000);
+    EXPECT_EQ(body["dans_le_budget"], false);
+}
+
+TEST(Debts, APaymentStartsFromWhatIsOwedNow) {
+    DebtsApp app;
+    app.openSettlement("Awa Diop");
+    app.type("Montant", "60000");
+    app.tap("Oui, déjà compté");
+
+    server::Shop& shop = app.service.world().shops.front();  // another device is quicker
+    shop.payments.push_back({.id = shop.newId(), .isIncoming = true, .amount = 25'000, .debt = 1});
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Un règlement vient d'être enregistré : il reste 50 000 F."));
+    EXPECT_TRUE(app.shows("Awa Diop · Reste 50 000 F"));
+    EXPECT_EQ(app.valueOf("Montant"), "60.000") << "nothing typed is lost";
+    app.tap("Tout le reste");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Soldée"));
+    EXPECT_EQ(app.service.lastRequest("POST /dettes/1/regler").body["montant"], 50'000);
+}
+
 TEST(Debts, WithoutAConnectionNothingTypedIsLostAndNothingIsPaidTwice) {
     DebtsApp app;
     app.open("/dettes");
@@ -98,6 +130,7 @@ TEST(Debts, WithoutAConnectionNothingTypedIsLostAndNothingIsPaidTwice) {
     app.open("/dettes");
     EXPECT_TRUE(app.shows("Hors ligne — données …"));
     app.openSettlement("Awa Diop");
+    EXPECT_TRUE(app.shows("Le reste dû a pu changer : il est vérifié avant l’enregistrement."));
     app.tap("Tout le reste");
     app.tap("Oui, déjà compté");
     app.tap("Enregistrer le règlement");
@@ -208,16 +241,24 @@ TEST(Debts, ADebtHalfTypedOutlivesALookElsewhere) {
     DebtsApp app;
     app.beginDebt();
     app.tap("Dettes et créances");
+    EXPECT_TRUE(app.shows("Position nette"));
     app.tap("Nouvelle dette");
     EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000");
-    app.tap("Clients");
+    app.tap("Tableau de bord");
     EXPECT_TRUE(app.hides("Montant (FCFA)"));
-    app.tap("Tableau de bord");
-    app.tap("Annuler");
-    EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000");
-    app.tap("Tableau de bord");
-    app.tap("Abandonner");
-    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    app.tap("Dettes et créances");
+    EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000") << "where it was left";
+
+    app.tap("Clients");
+    const auto signOut = [&app](const char* answer) {
+        app.tap("Mon compte");
+        app.tap("Se deconnecter");
+        app.tap(answer);
+    };
+    signOut("Annuler");
+    EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000") << "what the question is about";
+    signOut("Abandonner");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/connexion"; }));
 }
 
 TEST(Debts, ADebtThatIsRefusedWhileOneLooksElsewhereIsToldThere) {
@@ -230,7 +271,6 @@ TEST(Debts, ADebtThatIsRefusedWhileOneLooksElsewhereIsToldThere) {
     app.tap("Clients");
     EXPECT_TRUE(app.shows("La dette n’a pas été enregistrée."));
     app.tap("Dettes et créances");
-    app.tap("Nouvelle dette");
     EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000");
 }
 
@@ -245,6 +285,19 @@ TEST(Debts, TheSearchReachesDebtsThatAreNotLoadedYet) {
     app.type("Nom du client ou du fournisseur…", "personne");
     EXPECT_TRUE(app.shows("Aucun résultat"));
     EXPECT_EQ(app.service.countRequests("GET /dettes"), 4) << "each page once";
+}
+
+TEST(Debts, ASearchThatIsCutShortDoesNotSayThatNothingMatches) {
+    DebtsApp app;
+    app.open("/dettes");
+    EXPECT_TRUE(app.shows("Awa Diop"));
+    app.service.failWith(503);
+    app.type("Nom du client ou du fournisseur…", "personne");
+    EXPECT_TRUE(app.shows("Réessayer"));
+    EXPECT_TRUE(app.hides("Aucun résultat"));
+    app.service.behave();
+    app.tap("Réessayer");
+    EXPECT_TRUE(app.shows("Aucun résultat"));
 }
 
 TEST(Clients, AFileLeadsToEverythingAClientOwes) {
@@ -270,6 +323,41 @@ TEST(Clients, AFileLeadsToEverythingAClientOwes) {
     EXPECT_TRUE(app.shows("12 000 F"));
     app.open("/dettes");
     EXPECT_TRUE(app.shows("Awa Diop Fall")) << "under the new name";
+}
+
+TEST(Clients, AnEditBegunRightAfterAnotherStartsFromWhatThatSaved) {
+    DebtsApp app;
+    app.open("/clients");
+    app.tap("Awa Diop");
+    app.tap("Modifier");
+    app.service.answerSlowly(1500ms, "GET /clients");
+    app.type("Téléphone", "77 999 88 77");
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.hides("Enregistrement..."));
+    app.tap("Modifier");
+    EXPECT_EQ(app.valueOf("Téléphone"), "779998877");
+}
+
+TEST(Clients, AFileThatIsLeftLosesNothingTypedAndLoadsNothing) {
+    DebtsApp app;
+    app.open("/clients");
+    app.tap("Awa Diop");
+    app.tap("Noter : Dettes en cours");
+    app.type("Montant (FCFA)", "12000");
+    app.tap("Dettes et créances");
+    const int loadedBefore = app.service.countRequests("GET /clients");
+    app.tap("Awa Diop");
+    app.tap("Annuler la dette");
+    app.tap("Annuler la dette");
+    EXPECT_TRUE(app.shows("Dette annulée."));
+    EXPECT_TRUE(app.waitUntil([&app] { return app.isAllAnswered(); }));
+    EXPECT_EQ(app.service.countRequests("GET /clients"), loadedBefore) << "nobody can see them";
+
+    app.tap("Clients");
+    EXPECT_EQ(app.valueOf("Montant (FCFA)"), "12.000");
+    app.tap("Clients");
+    app.tap("Abandonner");
+    EXPECT_TRUE(app.shows("Adama Coly"));
 }
 
 TEST(Clients, WhoKeepsNoAccountsSeesDebtsButChangesNone) {

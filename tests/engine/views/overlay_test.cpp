@@ -97,7 +97,7 @@ TEST(Overlay, AGuardMayRefuseTheUserButNotTheContent) {
     ManualClock clock;
     Answers answers;
     std::vector<CloseBy> asked;
-    const View guarded = CloseGuard{[&](CloseBy how, auto) { return asked.push_back(how), false; }, Question{}};
+    const View guarded = CloseGuard{[] { return true; }, [&](CloseBy how, auto) { asked.push_back(how); }, Question{}};
     // A title bar lies beside the area that overlays cover.
     TestApp app{Column{.children = {answers.opener("Ouvrir", {guarded}), Expanded{OverlayHost{Text{"Écran"}}}}}};
     app.tap("Ouvrir");
