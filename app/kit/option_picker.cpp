@@ -123,17 +123,6 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     // The rows in sight are still those of the text before.
     bool isBehind() const { return pause_.isRunning() || isSearching_; }
 
-<<<<<<< HEAD
-    Task<void> submit() {
-        if (reached_ >= 0) co_return choose(reached_);
-        if (query_.trimmed().isEmpty() || isBusy_) co_return;
-        if (view().picker->search) {
-            co_await search();
-            if (!isShown() || isSearching_ || !error_.isEmpty()) co_return;
-        }
-        if (shown_.size() == 1) co_return choose(0);
-        if (shown_.empty() && view().picker->add) co_await addAsTyped();
-=======
     // Enter takes what was found for the text as it is now, as soon as that is there.
     void submit() {
         if (reached_ >= 0) return choose(reached_);
@@ -144,8 +133,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     }
     void takeOnlyMatch() {
         if (shown_.size() == 1) return choose(0);
-        if (shown_.empty() && view().picker->add) start(add());
->>>>>>> 2f8a971 (Nothing typed or chosen is buried: the menu leads back to it, and closing it asks)
+        if (shown_.empty() && view().picker->add) start(addAsTyped());
     }
 
     void move(int by) {
@@ -265,11 +253,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     QString query_, error_;
     Timer pause_;
     int lastSearch_ = 0;
-<<<<<<< HEAD
-    bool isSearching_ = false, hasSearchFailed_ = false, isBusy_ = false;
-=======
-    bool isSearching_ = false, isAwaited_ = false, isBusy_ = false;
->>>>>>> 2f8a971 (Nothing typed or chosen is buried: the menu leads back to it, and closing it asks)
+    bool isSearching_ = false, isAwaited_ = false, hasSearchFailed_ = false, isBusy_ = false;
 };
 
 }  // namespace
