@@ -5,6 +5,8 @@
 #include <QElapsedTimer>
 #include <QTimer>
 
+#include "engine/screen_code.h"
+
 struct Timer::Call {
     std::function<void()> run;
     std::optional<Millis> period;
@@ -26,8 +28,7 @@ ManualTime* manualTime = nullptr;
 void runCall(std::shared_ptr<Timer::Call> call) {
     if (call->isOver) return;
     call->isOver = !call->period;
-    const auto run = call->run;
-    run();
+    callSafely(call->run);
 }
 
 std::shared_ptr<Timer::Call> schedule(Millis wait, std::function<void()> run, std::optional<Millis> period) {

@@ -36,7 +36,7 @@ public:
     explicit ProviderNode(std::weak_ptr<ProviderStore> store) : store_{std::move(store)} {}
     virtual ~ProviderNode();
 
-    void refresh();        // makes the value when it is missing or out of date
+    void refresh();        // makes the value when it is missing or out of date; a failure is a value like another
     void invalidate();     // the next reading makes it anew
     void replaceMaking();  // whatever is still under way comes too late from now on
     [[nodiscard]] Subscription listen(std::function<void()> onChange);
@@ -44,8 +44,9 @@ public:
 
 protected:
     virtual void make(Ref ref) = 0;
-    void changed();             // the value is another one now
-    bool hasNewOwner_ = false;  // the last value was made for somebody else
+    void changed();               // the value is another one now
+    std::exception_ptr failure_;  // of the last making
+    bool hasNewOwner_ = false;    // the last value was made for somebody else
 
 private:
     friend Ref;
@@ -58,7 +59,7 @@ private:
         std::function<void()> onChange;
         int toldVersion;
     };
-    enum class Freshness { Fresh, Unsure, Stale };
+    enum class Freshness { Fresh, InCheck, Unsure, Stale, Unmade };
 
     void watch(const std::shared_ptr<ProviderNode>& source);
     void becomeUnsure();
@@ -70,8 +71,7 @@ private:
     std::vector<Source> sources_;
     std::vector<ProviderNode*> dependants_;
     std::map<int, Listener> listeners_;
-    std::vector<std::function<void()>> closers_;
-    Freshness freshness_ = Freshness::Stale;
+    Freshness freshness_ = Freshness::Unmade;
     int version_ = 0, build_ = 0, lastListener_ = 0, owner_ = 0;
     bool isQueued_ = false;
 };
@@ -81,20 +81,22 @@ class ValueNode : public ProviderNode {
 public:
     using ProviderNode::ProviderNode;
 
-    const T& value() const { return *value_; }
+    const T& value() const {
+        if (failure_) std::rethrow_exception(failure_);
+        if (!value_) throw std::logic_error{"a provider needs its own value"};
+        return *value_;
+    }
     const T* known() const { return value_.get(); }
     void set(T value) {
+        const bool hadFailed = std::exchange(failure_, nullptr) != nullptr;
         if constexpr (std::equality_comparable<T>) {
-            if (value_ && *value_ == value) return;
+            if (!hadFailed && value_ && *value_ == value) return;
         }
         value_ = std::make_unique<const T>(std::move(value));
         this->changed();
     }
 
 protected:
-    bool isMade() const { return value_ != nullptr; }
-
-private:
     std::unique_ptr<const T> value_;
 };
 
@@ -107,7 +109,8 @@ public:
                                const std::function<std::shared_ptr<Node>()>& create);
 
     void settle();  // brings everything watched up to date and tells who listens
-    void close();   // lets every value go
+    bool isSettled() const { return queued_.empty(); }
+    void close();  // lets every value go
 
     std::map<const void*, std::shared_ptr<const void>> replacements;  // bodies put in place of a provider's own
     int owner = 0;                                                    // counts those who used the program
@@ -116,18 +119,23 @@ private:
     friend ProviderNode;
     struct Family {
         virtual ~Family() = default;
+        virtual void makeRoom() = 0;
     };
     template <class Key>
     struct FamilyOf : Family {
         std::vector<std::pair<Key, std::shared_ptr<ProviderNode>>> entries;
+        void makeRoom() override;
     };
-    // A search typed letter by letter leaves an entry a letter: the oldest that nobody watches make room.
+    // A search typed letter by letter leaves an entry a letter: the oldest that nobody watches make room. What has been
+    // read holds until the event loop goes on.
     static constexpr size_t mostEntries = 64;
 
     void queue(std::shared_ptr<ProviderNode> node);
+    void makeRoomLater();
 
     std::map<const void*, std::unique_ptr<Family>> families_;
     std::vector<std::shared_ptr<ProviderNode>> queued_;
+    bool isRoomDue_ = false;
 };
 
 template <class Node, class Key>
@@ -138,13 +146,17 @@ std::shared_ptr<Node> ProviderStore::node(const void* provider, const Key& key,
     auto& entries = static_cast<FamilyOf<Key>&>(*slot).entries;
     for (const auto& [knownKey, known] : entries)
         if (knownKey == key) return std::static_pointer_cast<Node>(known);
-    if (entries.size() >= mostEntries) {
-        const auto idle = std::find_if(entries.begin(), entries.end(), [](const auto& entry) {
-            return !entry.second->isWatched() && entry.second.use_count() == 1;
-        });
-        if (idle != entries.end()) entries.erase(idle);
-    }
     auto made = create();
     entries.emplace_back(key, made);
+    if (entries.size() > mostEntries) makeRoomLater();
     return made;
+}
+
+template <class Key>
+void ProviderStore::FamilyOf<Key>::makeRoom() {
+    size_t excess = entries.size() - std::min(entries.size(), mostEntries);
+    std::erase_if(entries, [&excess](const auto& entry) {
+        const bool isIdle = excess > 0 && !entry.second->isWatched() && entry.second.use_count() == 1;
+        return excess -= isIdle, isIdle;
+    });
 }

@@ -1,26 +1,25 @@
 #include "engine/providers.h"
 
 #include <QCoreApplication>
-#include <QDebug>
 
 ProviderNode::~ProviderNode() { release(); }
 
 void ProviderNode::refresh() {
-    if (freshness_ == Freshness::Fresh) return;
-    if (freshness_ == Freshness::Unsure && !hasNewerSource()) {
-        freshness_ = Freshness::Fresh;
-        return;
-    }
     const auto store = store_.lock();
-    if (!store) return;
+    if (!store || freshness_ == Freshness::InCheck) return;
+    if (freshness_ == Freshness::Unsure) {
+        freshness_ = Freshness::InCheck;  // values made of each other lead back here
+        if (!hasNewerSource() && freshness_ == Freshness::InCheck) freshness_ = Freshness::Fresh;
+    }
+    if (freshness_ == Freshness::Fresh) return;
     release();
     hasNewOwner_ = std::exchange(owner_, store->owner) != store->owner;
     freshness_ = Freshness::Fresh;
     try {
         make(Ref{store, shared_from_this(), build_});
     } catch (...) {
-        freshness_ = Freshness::Stale;
-        throw;
+        failure_ = std::current_exception();
+        changed();
     }
 }
 
@@ -34,15 +33,15 @@ bool ProviderNode::hasNewerSource() {
 }
 
 void ProviderNode::invalidate() {
-    if (freshness_ == Freshness::Stale) return;
+    if (freshness_ >= Freshness::Stale) return;
     becomeUnsure();
     freshness_ = Freshness::Stale;
 }
 
 void ProviderNode::replaceMaking() {
-    if (freshness_ == Freshness::Stale) refresh();
+    if (const auto store = store_.lock()) owner_ = store->owner;
     ++build_;
-    freshness_ = Freshness::Fresh;
+    if (freshness_ != Freshness::Unmade) freshness_ = Freshness::Fresh;
 }
 
 void ProviderNode::changed() {
@@ -69,7 +68,6 @@ void ProviderNode::watch(const std::shared_ptr<ProviderNode>& source) {
 void ProviderNode::release() {
     ++build_;
     for (const Source& source : std::exchange(sources_, {})) std::erase(source.node->dependants_, this);
-    for (const auto& close : std::exchange(closers_, {})) close();
 }
 
 Subscription ProviderNode::listen(std::function<void()> onChange) {
@@ -88,8 +86,7 @@ void ProviderNode::tellListeners() {
         const auto listener = listeners_.find(id);  // an earlier one may have ended it
         if (listener == listeners_.end()) continue;
         listener->second.toldVersion = version_;
-        const auto onChange = listener->second.onChange;
-        onChange();
+        callSafely(std::function{listener->second.onChange});  // which may end itself
     }
 }
 
@@ -105,16 +102,21 @@ void ProviderStore::queue(std::shared_ptr<ProviderNode> node) {
         Qt::QueuedConnection);
 }
 
+void ProviderStore::makeRoomLater() {
+    if (std::exchange(isRoomDue_, true)) return;
+    ScreenCode::afterwards([weak = weak_from_this()] {
+        const auto store = weak.lock();
+        if (!store) return;
+        store->isRoomDue_ = false;
+        for (const auto& [provider, family] : store->families_) family->makeRoom();
+    });
+}
+
 void ProviderStore::settle() {
     while (!queued_.empty()) {
         for (const auto& node : std::exchange(queued_, {})) {
             node->isQueued_ = false;
-            try {
-                node->refresh();
-            } catch (...) {
-                qDebug().noquote() << "Valeur non calculée : " + failureText(std::current_exception());
-                continue;
-            }
+            node->refresh();
             node->tellListeners();
         }
     }
@@ -128,13 +130,6 @@ void ProviderStore::close() {
 bool Ref::isCurrent() const {
     const auto node = node_.lock();
     return node && node->build_ == build_;
-}
-
-void Ref::onClose(std::function<void()> action) {
-    if (const auto node = node_.lock(); node && node->build_ == build_)
-        node->closers_.push_back(std::move(action));
-    else
-        action();
 }
 
 void Ref::watchNode(const std::shared_ptr<ProviderNode>& source) {

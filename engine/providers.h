@@ -70,7 +70,8 @@ public:
     template <class T, class K, class... Key>
     Task<T> load(const Loader<T, K>& loader, Key... key) const;
 
-    // Puts a value in place until the provider's sources change or it is invalidated.
+    // Puts a value in place until the provider's sources change or it is invalidated. A loader that nobody has read yet
+    // shows it while it loads for its first reader.
     template <class T>
     void set(const Provider<T>& provider, std::type_identity_t<T> value) const;
     template <class T>
@@ -95,9 +96,11 @@ public:
     void replace(const Provider<T>& provider, std::type_identity_t<std::function<T(Ref&)>> make) const;
 
     void settle() const { store_->settle(); }  // now, instead of at the next turn of the event loop
+    bool isSettled() const { return store_->isSettled(); }
     void close() const { store_->close(); }
 
 protected:
+    friend class Context;
     template <class Source, class... Key>
     auto node(const Source& source, const Key&... key) const;
 
@@ -115,8 +118,7 @@ public:
     template <class Source, class... Key>
     const typename Source::Value& watch(const Source& source, const Key&... key);
 
-    bool isCurrent() const;                      // false once the value was made anew or let go
-    void onClose(std::function<void()> action);  // when the value is made anew or let go
+    bool isCurrent() const;  // false once the value was made anew or let go
 
 private:
     void watchNode(const std::shared_ptr<ProviderNode>& source);

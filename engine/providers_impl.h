@@ -46,7 +46,7 @@ private:
         return std::make_shared<const T>(std::move(answer));
     }
 
-    std::shared_ptr<const T> lastData() const { return this->isMade() ? this->value().data : nullptr; }
+    std::shared_ptr<const T> lastData() const { return this->value_ ? this->value_->data : nullptr; }
 
     std::function<Task<T>(Ref)> body_;
 };
@@ -82,6 +82,7 @@ struct KeyOfSource<Source<T, Key>> {
 template <class Source, class... Key>
 auto Providers::node(const Source& source, const Key&... key) const {
     using FullKey = typename KeyOfSource<Source>::Type;
+    static_assert(sizeof...(Key) == 1 || std::same_as<FullKey, NoKey>, "this provider is read by a key");
     const FullKey fullKey{key...};
     return store_->template node<ValueNode<typename Source::Value>, FullKey>(
         &source, fullKey, [&] { return createNode(store_, source, fullKey); });

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/channels/channels.h"
+#include "engine/screen_code.h"
 
 class QThreadPool;
 
@@ -63,6 +64,7 @@ private:
     void resume() const {
         const auto state = state_;  // a waiter may drop the last Answer
         noteAnswered(state.get());
+        const ScreenCode running;
         for (auto waiter : std::exchange(state->waiters, {})) waiter.resume();
     }
     std::shared_ptr<State> state_ = std::make_shared<State>();

@@ -198,7 +198,7 @@ class PaintedPart final : public PartOf<Painted> {
     bool paintsItself() const override { return true; }
     void paint(QPainter& painter, const QRectF& bounds) const override {
         painter.save();
-        view().paint(painter, bounds);
+        callSafely(view().paint, painter, bounds);
         painter.restore();
     }
 };

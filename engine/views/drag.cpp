@@ -11,18 +11,17 @@ namespace {
 
 class DragSurface final : public Surface<QWidget> {
 public:
-    DragSurface(const Part& part, QWidget* parent) : Surface{part, parent} { qApp->installEventFilter(this); }
+    using Surface::Surface;
     std::function<const Drag&()> view;
 
-protected:
     // A button within takes the press, and loses it when the drag starts.
-    bool eventFilter(QObject* receiver, QEvent* event) override {
-        auto* button = qobject_cast<QAbstractButton*>(receiver);
-        if (!button || !isAncestorOf(button)) return false;
-        if (event->type() == QEvent::MouseButtonPress && press(*static_cast<QMouseEvent*>(event))) pressed_ = button;
-        if (event->type() == QEvent::MouseButtonRelease) hold_.stop();
-        return event->type() == QEvent::MouseMove && move(*static_cast<QMouseEvent*>(event));
+    bool watch(QAbstractButton& button, QEvent& event) {
+        if (event.type() == QEvent::MouseButtonPress && press(static_cast<QMouseEvent&>(event))) pressed_ = &button;
+        if (event.type() == QEvent::MouseButtonRelease) hold_.stop();
+        return event.type() == QEvent::MouseMove && move(static_cast<QMouseEvent&>(event));
     }
+
+protected:
     void mousePressEvent(QMouseEvent* event) override { event->setAccepted(press(*event)); }
     void mouseMoveEvent(QMouseEvent* event) override { event->setAccepted(move(*event)); }
     void mouseReleaseEvent(QMouseEvent* event) override {
@@ -53,7 +52,9 @@ private:
         pressedAt_.reset();
         pressed_ = nullptr;
         isDragging_ = false;
-        if (event.button() != Qt::LeftButton || (drag.mayStart && !drag.mayStart(at))) return false;
+        bool mayStart = event.button() == Qt::LeftButton;
+        if (mayStart && drag.mayStart) mayStart = attempt([&] { mayStart = drag.mayStart(at); }) && mayStart;
+        if (!mayStart) return false;
         pressedAt_ = event.globalPosition();
         moves_ = {{uptime(), {}}};
         if (drag.holdTime > 0ms) hold_ = after(drag.holdTime, [this] { begin(); });
@@ -104,6 +105,10 @@ class DragPart final : public WidgetPart<Drag, DragSurface> {
         auto* surface = new DragSurface{*this, parent};
         surface->view = [this]() -> const Drag& { return view(); };
         return surface;
+    }
+    bool intercepts(QWidget& receiver, QEvent& event) override {
+        auto* button = qobject_cast<QAbstractButton*>(&receiver);
+        return button && own()->watch(*button, event);
     }
     void shown(const Drag*) override { show(view().child); }
     QSizeF arrange(const Room& room) override { return child() ? child()->fit(room) : QSizeF{}; }

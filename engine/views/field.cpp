@@ -23,8 +23,11 @@ struct TextControl::Shared {
 class FieldPart final : public PartOf<Field>, TextEditor::Owner {
 public:
     ~FieldPart() override {
+        const bool hadKeyboard = widget_ && stage().focusWidget() == widget_;
         letGoOfText();
         delete widget_;
+        // A window made narrower shows the same text elsewhere.
+        if (hadKeyboard && text_ && text_->part) text_->part->takeFocus();
     }
 
     QWidget* widget() const override { return widget_; }
@@ -123,21 +126,15 @@ private:
 
     // --- text
 
-    // It comes from the control, or from the setting when there is none.
     void showText(const Field* previous) {
-        const Field& now = view();
-        const auto wanted = now.control ? now.control->text_ : nullptr;
-        const bool isKept = text_ && (wanted ? wanted == text_ : !previous->control);
-        if (!isKept) {
-            letGoOfText();
-            text_ = wanted ? wanted : std::make_shared<TextControl::Shared>(TextValue::endingIn(now.text));
-            text_->part = this;
-            editor_->edit({text_, &text_->value});
-            textChanged();
-            if (std::exchange(text_->wantsFocus, false)) takeFocus();
-        } else if (!wanted && previous->text != now.text && now.text != text_->value.text) {
-            change(TextValue::endingIn(now.text));
-        }
+        const auto& control = view().control;
+        if (text_ && (control ? control->text_ == text_ : !previous->control)) return;
+        letGoOfText();
+        text_ = control.value_or(TextControl{}).text_;
+        text_->part = this;
+        editor_->edit({text_, &text_->value});
+        textChanged();
+        if (std::exchange(text_->wantsFocus, false)) takeFocus();
     }
     void letGoOfText() {
         if (text_ && text_->part == this) text_->part = nullptr;
@@ -149,11 +146,8 @@ private:
 
     void edited() override {
         textChanged();
-        // Whoever hears of it may remove this field.
-        const auto text = text_;
-        const auto onChanged = view().onChanged;
-        text->tellListeners();
-        callSafely(onChanged, text->value.text);
+        text_->tellListeners();
+        callSafely(view().onChanged, text_->value.text);
     }
 
     // --- focus

@@ -37,7 +37,6 @@ private:
 // around it.
 struct Field {
     std::optional<TextControl> control = {};
-    QString text = {};         // without a control: shown whenever this setting is another one
     QString hint = {};         // while it is empty
     QString spokenLabel = {};  // the hint when empty
     std::vector<TextFormatter> formatters = {};

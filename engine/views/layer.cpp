@@ -142,7 +142,9 @@ private:
         QTransform transform;
         transform.translate(center.x(), center.y()).rotate(now.turn).scale(now.scale, now.scale);
         transform.translate(-center.x(), -center.y());
-        effect->look(now.opacity, transform, now.clip ? std::optional{now.clip(bounds)} : std::nullopt);
+        std::optional<QPainterPath> clip;
+        if (now.clip) attempt([&] { clip = now.clip(bounds); });
+        effect->look(now.opacity, transform, clip);
     }
 
     QRect place_;     // of the widget while it isn't shifted

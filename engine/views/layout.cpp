@@ -7,6 +7,8 @@
 
 namespace {
 
+quint64 highest = 0;  // level of any widget
+
 double bounded(double length, double otherwise) { return length == unbounded ? otherwise : length; }
 
 // One reading of the two directions, so that rows and columns share their arithmetic.
@@ -77,7 +79,7 @@ private:
             rooms[i] = axis.room(0, left, 0, maxAcross);
             left = std::max(0.0, left - axis.along(children[i]->measure(rooms[i])));
         }
-        if (!shrinking.empty()) left -= shareAmongShrinking(shrinking, left, maxAcross, rooms);
+        shareAmongShrinking(shrinking, left, maxAcross, rooms);
         for (size_t i = 0; i < children.size(); ++i) {
             const Flex flex = children[i]->flex();
             if (flex.kind != Flex::Kind::Fills) continue;
@@ -88,8 +90,7 @@ private:
     }
 
     // The highest priority takes what it wants; equals that can't all have it get an equal share at the most.
-    double shareAmongShrinking(std::vector<size_t> order, double available, double maxAcross,
-                               std::vector<Room>& rooms) {
+    void shareAmongShrinking(std::vector<size_t>& order, double& left, double maxAcross, std::vector<Room>& rooms) {
         const auto& children = this->children();
         std::vector<double> wanted(children.size());
         for (const size_t i : order)
@@ -98,15 +99,13 @@ private:
         std::ranges::sort(order, [&](size_t a, size_t b) {
             return std::pair{-priority(a), wanted[a]} < std::pair{-priority(b), wanted[b]};
         });
-        double left = available;
-        for (size_t next = 0; next < order.size(); ++next) {
-            const auto equals = std::ranges::count_if(order.begin() + next, order.end(),
-                                                      [&](size_t i) { return priority(i) == priority(order[next]); });
-            const double length = std::min(wanted[order[next]], left / double(equals));
-            rooms[order[next]] = axis.room(0, length, 0, maxAcross);
+        for (auto next = order.begin(), end = next; next != order.end(); ++next) {
+            if (next == end)
+                end = std::find_if(next, order.end(), [&](size_t i) { return priority(i) != priority(*next); });
+            const double length = std::min(wanted[*next], left / double(end - next));
+            rooms[*next] = axis.room(0, length, 0, maxAcross);
             left -= length;
         }
-        return available - left;
     }
 
     // All children the same size in the other direction: what the place dictates, or the largest of them.
@@ -258,13 +257,23 @@ private:
     }
 };
 
+Stacked::Stacked() : level_{++highest} {}
+
+void Stacked::inOrder(const std::vector<QWidget*>& widgets) {
+    quint64 below = 0;
+    for (QWidget* widget : widgets) {
+        quint64& level = dynamic_cast<Stacked&>(*widget).level_;
+        if (level < below) widget->raise(), level = ++highest;
+        below = level;
+    }
+}
+
 // What is painted lies on the host, below all its widgets. To stand above those of earlier layers it needs one, too.
-class Pane final : public QWidget {
+class Pane final : public QWidget, public Stacked {
 public:
     Pane(QWidget* host, std::function<void(QPainter&, const QRectF& exposed)> paint)
         : QWidget{host}, paint_{std::move(paint)} {
         setAttribute(Qt::WA_TransparentForMouseEvents);
-        show();
     }
 
 private:
@@ -319,12 +328,7 @@ private:
             if (panes_[i]) wanted.push_back(panes_[i]);
             collectWidgets(*children()[i], wanted);
         }
-        size_t inOrder = 0;
-        if (!wanted.empty())
-            for (const QObject* stacked : wanted.front()->parentWidget()->children())
-                if (inOrder < wanted.size() && stacked == wanted[inOrder]) ++inOrder;
-        if (inOrder == wanted.size()) return;
-        for (QWidget* widget : wanted) widget->raise();
+        Stacked::inOrder(wanted);
     }
     static void collectWidgets(const Part& part, std::vector<QWidget*>& found) {
         if (part.widget()) return found.push_back(part.widget());
@@ -345,6 +349,7 @@ private:
                                 if (index < children().size()) children()[index]->paintTree(painter, exposed);
                             }};
         pane->setGeometry(area.toAlignedRect());
+        pane->show();
     }
     void paintChildren(QPainter& painter, const QRectF& exposed) const override {
         for (size_t i = 0; i < children().size(); ++i)

@@ -53,7 +53,9 @@ class StandingPart final : public WrappingPart<Standing> {
     }
 
     QSizeF arrange(const Room& room) override {
-        const QSizeF size{room.maxWidth, room.maxHeight};
+        // As large as the window where there is no end.
+        const QSizeF size{std::min<double>(room.maxWidth, stage().width()),
+                          std::min<double>(room.maxHeight, stage().height())};
         if (!child()) return size;
         if (const auto* beside = std::get_if<Beside>(&view().place)) {
             standBeside(*beside, size);
@@ -116,7 +118,7 @@ namespace {
 
 class CoverWidget final : public Surface<QWidget> {
 public:
-    CoverWidget(const Part& part, QWidget* parent) : Surface{part, parent} {
+    CoverWidget(Part& part, QWidget* parent) : Surface{part, parent} {
         before_ = window()->focusWidget();
         focusWatch_ = connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
             if (now) keepFocus(*now);
@@ -242,9 +244,10 @@ class CloseGuard::State final : public ViewState<CloseGuard> {
 public:
     bool holds() const { return view().holds(); }
     bool mayClose(CloseBy how, const std::function<void()>& again) const {
-        if (!holds()) return true;
-        if (view().onRefused) view().onRefused(how, again);
-        return false;
+        bool isHeld = false;  // also when it fails: nobody is locked in by a fault
+        attempt([&] { isHeld = holds(); });
+        if (isHeld && view().onRefused) attempt([&] { view().onRefused(how, again); });
+        return !isHeld;
     }
 
 private:
@@ -268,6 +271,7 @@ bool CloseGuards::hold() const {
 
 bool CloseGuards::mayClose(CloseBy how, const std::function<void()>& again) const {
     if (!all) return true;
+    const ScreenCode running;  // no guard goes while another asks
     const std::vector innermostFirst(all->rbegin(), all->rend());
     return std::ranges::all_of(innermostFirst,
                                [&](const CloseGuard::State* guard) { return guard->mayClose(how, again); });
@@ -350,7 +354,7 @@ private:
     public:
         RestWatch(QWidget& widget, std::function<void()> onEnd) : onEnd_{std::move(onEnd)} {
             widget.installEventFilter(this);
-            connect(&widget, &QObject::destroyed, this, [this] { callSafely(onEnd_); });
+            connect(&widget, &QObject::destroyed, this, [this] { callSafely(std::function{onEnd_}); });
         }
         // Whoever ends it may have been told by it.
         static void end(std::unique_ptr<RestWatch> watch) {
@@ -365,7 +369,7 @@ private:
                 case QEvent::Hide:
                 case QEvent::MouseButtonPress:
                 case QEvent::KeyPress:
-                case QEvent::Wheel: callSafely(onEnd_); break;
+                case QEvent::Wheel: callSafely(std::function{onEnd_}); break;  // which may end this watch
                 default: break;
             }
             return false;

@@ -1,7 +1,6 @@
 #include "engine/views/part.h"
 
 #include <cmath>
-#include <QDebug>
 #include <QPainter>
 #include <unordered_map>
 
@@ -52,14 +51,15 @@ std::unique_ptr<Part> Part::open(const View& view, Part& parent) {
     part->scope_ = parent.scope_;
     part->attached();
     part->shown_ = view;
-    attempt([&] { part->take(nullptr); });
-    return part;
+    return attempt([&] { part->take(nullptr); }) ? std::move(part) : nullptr;
 }
 
 void Part::update(const View& view) {
-    if (view.blueprint_ == shown_.blueprint_ || view.blueprint_->equals(*shown_.blueprint_)) return;
-    const View previous = std::exchange(shown_, view);
-    attempt([&] { take(previous.blueprint_.get()); });
+    attempt([&] {
+        if (view.blueprint_ == shown_.blueprint_ || view.blueprint_->equals(*shown_.blueprint_)) return;
+        const View previous = std::exchange(shown_, view);
+        take(previous.blueprint_.get());
+    });
 }
 
 void Part::show(std::span<const View> views) {
@@ -116,17 +116,7 @@ void Part::showBuilt(const std::function<View(Context&)>& build) {
     Context& context = this->context();
     const auto watchedBefore = std::exchange(context.anchor_->watched, {});
     inheritedTypes_.clear();
-    View built;
-    attempt([&] { built = build(context); });
-    show(built);
-}
-
-void Part::attempt(const std::function<void()>& step) {
-    try {
-        step();
-    } catch (...) {
-        qWarning().noquote() << "Affichage interrompu : " + failureText(std::current_exception());
-    }
+    attempt([&] { show(build(context)); });  // or the last good build stays, with what was typed in it
 }
 
 void Part::whileArranging(const std::function<void()>& showChildren) {
@@ -179,8 +169,8 @@ const Providers& Context::providers() const { return anchor_->providers; }
 
 QRectF Context::bounds() const { return isShown() ? anchor_->part->boundsInWindow() : QRectF{}; }
 
-std::function<void()> Context::Anchor::rebuild() const {
-    return [part = part] { part->buildLater(); };
+void Context::Anchor::watch(ProviderNode& node) {
+    if (!watched.contains(&node)) watched.emplace(&node, node.listen([part = part] { part->buildLater(); }));
 }
 
 const void* inheritedValue(const Context& context, const std::type_info& type) {
@@ -238,9 +228,12 @@ void Part::layoutChanged() {
 
 QSizeF Part::measure(const Room& room) {
     if (!layoutDue_ && arrangedIn_ == room) return size_;
-    if (!layoutDue_ && measured_ && measured_->room == room) return measured_->size;
+    if (!layoutDue_)
+        for (const Trial& known : measured_)
+            if (known.room == room) return known.size;
     const QSizeF size = arrangeIn(room);
-    measured_ = Trial{room, size};
+    if (measured_.size() == 4) measured_.erase(measured_.begin());  // a window being resized asks for ever new ones
+    measured_.push_back({room, size});
     return size;
 }
 
@@ -250,7 +243,7 @@ QSizeF Part::fit(const Room& room) {
 }
 
 QSizeF Part::arrangeIn(const Room& room) {
-    if (std::exchange(layoutDue_, false)) measured_.reset();
+    if (std::exchange(layoutDue_, false)) measured_.clear();
     arrangedIn_ = room;
     settleDue_ = true;
     size_ = room.clamp(arrange(room));
@@ -266,12 +259,12 @@ void Part::settle(QPointF at) {
     if (!std::exchange(settleDue_, false) && !isMoved) return;
 
     QPointF origin = at;
-    if (QWidget* own = widget()) {
-        origin = placeWidget({at.toPoint(), QSize{int(std::ceil(size_.width())), int(std::ceil(size_.height()))}});
-        if (own->isHidden() == showsWidget()) own->setVisible(showsWidget());
-    }
+    QWidget* own = widget();
+    if (own) origin = placeWidget({at.toPoint(), QSize{int(std::ceil(size_.width())), int(std::ceil(size_.height()))}});
     for (Part* child : present_) child->settle(origin + child->place_);
     settled();
+    // Together with those within: one by one, each would have Qt look at all the others.
+    if (own && own->isHidden() == showsWidget()) own->setVisible(showsWidget());
 }
 
 QPointF Part::placeWidget(const QRect& bounds) {

@@ -72,9 +72,10 @@ public:
     virtual QWidget* widget() const { return nullptr; }  // its own, if it has one
     bool holds(const QWidget& widget) const;             // it or a part within it shows that widget
 
-    // --- keys nobody nearer wanted
-    virtual bool takesKey(QKeyCombination) { return false; }
-    virtual bool blocksKeysBelow() const { return false; }  // what lies under this part hears none
+    // --- input
+    virtual bool intercepts(QWidget& /*receiver*/, QEvent&) { return false; }  // what goes to a widget within
+    virtual bool takesKey(QKeyCombination) { return false; }                   // that nobody nearer wanted
+    virtual bool blocksKeysBelow() const { return false; }                     // what lies under this part hears none
 
     virtual void sightChanged();  // other parts of what is scrolled can be seen now
 
@@ -115,11 +116,11 @@ protected:
     void showBuilt(const std::function<View(Context&)>& build);
     void whileArranging(const std::function<void()>& showChildren);  // its children change in the middle of a layout
     Part* child() const { return present_.empty() ? nullptr : present_.front(); }
+    Part* childAt(size_t index) const { return slots_[index].get(); }  // none where the description was nothing
     void setInheritanceScope() { scope_ = this; }
     void tellInheritedChange(const std::type_info& type);
-    static void attempt(const std::function<void()>& step);  // a failure goes to the log, and less is shown
-    void wakeParts();                                        // hidden ones are built only when they are shown again
-    void letSleep();                                         // until then they watch nothing, so that nothing loads
+    void wakeParts();  // hidden ones are built only when they are shown again
+    void letSleep();   // until then they watch nothing, so that nothing loads
     void closeContext();
     void closeChildren();
     void openAsRoot(Stage& stage);
@@ -157,7 +158,7 @@ private:
     QSizeF size_;
     QRectF painted_;
     Room arrangedIn_;
-    std::optional<Trial> measured_;
+    std::vector<Trial> measured_;
     int depth_ = 0;
     bool layoutDue_ = true, settleDue_ = true, paintDue_ = true, buildDue_ = false;
 };

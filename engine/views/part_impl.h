@@ -45,7 +45,7 @@ class StatePart final : public WrappingPart<Described> {
 public:
     ~StatePart() override {
         this->closeContext();
-        if (state_) this->attempt([this] { state_->closed(); });
+        if (state_) attempt([this] { state_->closed(); });
         this->closeChildren();  // they may still call the state
     }
 
@@ -57,7 +57,7 @@ private:
         }
         state_->view_ = {this->keptBlueprint(), &this->view()};
         if (previous)
-            state_->updated(*previous);
+            attempt([&] { state_->updated(*previous); });
         else
             state_->opened();
         buildAgain();

@@ -40,7 +40,7 @@ private:
 };
 
 // Clips what is scrolled.
-class Viewport final : public QWidget {
+class Viewport final : public QWidget, public Stacked {
 public:
     Viewport(ScrollPart& scroll, QWidget* parent) : QWidget{parent}, scroll{scroll} {}
     ScrollPart& scroll;
@@ -249,8 +249,8 @@ public:
 private:
     void shown(const Rows* previous) override {
         if (previous && previous->gap != view().gap) layoutChanged();
-        if (previous && !rows_.empty()) followRows(view().count - previous->count);
-        heights_.resize(view().count, 0);
+        if (previous) followRows(view().count - previous->count);
+        for (Measures* each : {&now_, &tried_}) each->heights.resize(view().count, unknown);
         rows_.clear();
         showRange(std::min(first_, view().count), std::min(end_, view().count));
         if (previous && previous->count != view().count) layoutChanged();
@@ -264,13 +264,16 @@ private:
 
     // Of the rows that were added, some may stand before those shown.
     void followRows(int added) {
+        const auto known = std::ranges::find_if(rows_, [](const View& row) { return bool(row); });
+        if (known == rows_.end()) return;
+        const int from = first_ + int(known - rows_.begin());
         int before = 0;
-        while (before < added && !rowAt(first_ + before).isSameKind(rows_.front())) ++before;
-        if (before <= 0 || !rowAt(first_ + before).isSameKind(rows_.front())) return;
-        heights_.insert(heights_.begin(), before, 0);
+        while (before < added && !rowAt(from + before).isSameKind(*known)) ++before;
+        if (before <= 0 || !rowAt(from + before).isSameKind(*known)) return;
+        for (Measures* each : {&now_, &tried_}) each->heights.insert(each->heights.begin(), before, unknown);
         first_ += before, end_ += before;
-        ScrollPart* scroll = scrollAround(*this);
-        if (scroll && (scroll->startsAtEnd() || areaInSight().top() > 0)) scroll->grownAbove(topOf(before));
+        const ScrollPart* scroll = scrollAround(*this);
+        if (scroll && (scroll->startsAtEnd() || areaInSight().top() > 0)) now_.grown += topOf(before);
     }
 
     // Rows that were there before are shown as they are.
@@ -287,42 +290,56 @@ private:
     }
 
     QSizeF arrange(const Room& room) override {
+        if (now_.width != room.maxWidth) std::swap(now_, tried_);
+        if (now_.width != room.maxWidth) now_ = {room.maxWidth, tried_.heights};
         // What is measured above the first row in sight that has been built must not move it.
         const auto [firstInSight, endInSight] = rangeInSight(0);
         const int still = firstInSight < first_ && first_ < endInSight ? first_ : firstInSight;
-        double top = topOf(still);
+        double top = topOf(still), widest = 0;
         // Measured rows may turn out shorter than expected, so that more of them are in sight.
         for (int round = 0; round < 4; ++round) {
             const auto [first, end] = rangeInSight(ahead);
             const bool isOther = first != first_ || end != end_;
             if (!isOther && round > 0) break;
             if (isOther) whileArranging([&, first = first, end = end] { showRange(first, end); });
-            for (int i = 0; i < int(children().size()); ++i)
-                heights_[first_ + i] = children()[i]->fit({room.minWidth, room.maxWidth, 0, unbounded}).height();
+            for (int i = first_; i < end_; ++i) {
+                Part* row = childAt(i - first_);
+                now_.heights[i] = row ? row->fit({room.minWidth, room.maxWidth, 0, unbounded}).height() : 0;
+            }
             const double before = std::exchange(top, topOf(still));
-            if (ScrollPart* scroll = scrollAround(*this)) scroll->grownAbove(top - before);
+            now_.grown += top - before;
         }
-        double widest = 0;
         top = topOf(first_);
-        for (int i = 0; i < int(children().size()); ++i) {
-            children()[i]->moveTo({0, top});
-            top += heights_[first_ + i] + view().gap;
-            widest = std::max(widest, children()[i]->size().width());
+        for (int i = first_; i < end_; top += step(i++, 0)) {
+            Part* row = childAt(i - first_);
+            if (!row) continue;
+            row->moveTo({0, top});
+            widest = std::max(widest, row->size().width());
         }
         return {room.maxWidth == unbounded ? widest : room.maxWidth, std::max(0.0, topOf(view().count) - view().gap)};
+    }
+
+    void settled() override {
+        if (ScrollPart* scroll = scrollAround(*this)) scroll->grownAbove(now_.grown);
+        now_.grown = tried_.grown = 0;
     }
 
     double usualHeight() const {
         double sum = 0;
         int known = 0;
-        for (const double height : heights_)
+        for (const double height : now_.heights)
             if (height > 0) sum += height, ++known;
         return known ? std::round(sum / known) : view().usualHeight;
+    }
+    // From the top of a row to that of the next: nothing where it shows nothing.
+    double step(int index, double usual) const {
+        const double height = now_.heights[index] == unknown ? usual : now_.heights[index];
+        return height > 0 ? height + view().gap : 0;
     }
     double topOf(int index) const {
         const double usual = usualHeight();
         double top = 0;
-        for (int i = 0; i < index; ++i) top += (heights_[i] > 0 ? heights_[i] : usual) + view().gap;
+        for (int i = 0; i < index; ++i) top += step(i, usual);
         return top;
     }
 
@@ -332,10 +349,9 @@ private:
         const double usual = usualHeight();
         int first = 0;
         double top = 0;
-        const auto step = [&](int i) { return (heights_[i] > 0 ? heights_[i] : usual) + view().gap; };
-        while (first < view().count && top + step(first) <= sight.top()) top += step(first++);
+        while (first < view().count && top + step(first, usual) <= sight.top()) top += step(first++, usual);
         int end = first;
-        while (end < view().count && top < sight.bottom()) top += step(end++);
+        while (end < view().count && top < sight.bottom()) top += step(end++, usual);
         return {first, end};
     }
 
@@ -343,12 +359,19 @@ private:
         const ScrollPart* scroll = scrollAround(*this);
         if (!scroll) return {0, 0, 1, double(stage().height())};
         const double window = scroll->windowLength() > 0 ? scroll->windowLength() : stage().height();
-        return {0, scroll->offset() - scroll->placeOf(*this), 1, window};
+        return {0, scroll->offset() + now_.grown - scroll->placeOf(*this), 1, window};
     }
 
-    static constexpr double ahead = 240;  // built beyond the edges, so that a small step builds nothing
-    std::vector<double> heights_;         // 0: not measured yet
-    std::vector<View> rows_;              // those built, from `first_`
+    // A place may be tried with another width than it gets in the end.
+    struct Measures {
+        double width = 0;
+        std::vector<double> heights = {};
+        double grown = 0;  // above what is in sight, since the last layout
+    };
+    static constexpr double unknown = -1;  // not measured yet
+    static constexpr double ahead = 240;   // built beyond the edges, so that a small step builds nothing
+    Measures now_, tried_;
+    std::vector<View> rows_;  // those built, from `first_`
     int first_ = 0, end_ = 0;
 };
 
@@ -395,13 +418,6 @@ QRectF areaWithin(const ScrollPart& scroll, const Part& part) {
     return area;
 }
 
-const Part* partShowing(const QWidget& widget, const Part& within) {
-    if (within.widget() == &widget) return &within;
-    for (const Part* child : within.children())
-        if (const Part* found = partShowing(widget, *child)) return found;
-    return nullptr;
-}
-
 }  // namespace
 
 double ScrollControl::offset() const { return *part_ ? (*part_)->offset() : 0; }
@@ -413,8 +429,8 @@ void ScrollControl::glideTo(double offset, Millis time) const {
     if (*part_) (*part_)->glideTo(offset, time);
 }
 void ScrollControl::show(const Context& part) const {
-    if (!*part_ || !part.isShown()) return;
-    glideTo((*part_)->offsetToShow(areaWithin(**part_, *part.part())));
+    if (*part_ && part.isShown() && (*part_)->content()->isAncestorOf(part.part()->host()))
+        glideTo((*part_)->offsetToShow(areaWithin(**part_, *part.part())));
 }
 
 void reveal(const Part& part) {
@@ -423,9 +439,7 @@ void reveal(const Part& part) {
 }
 
 void revealWidget(QWidget& widget) {
-    for (QWidget* above = &widget; above; above = above->parentWidget())
-        if (const auto* stage = dynamic_cast<Stage*>(above))
-            if (const Part* part = partShowing(widget, stage->root())) reveal(*part);
+    if (const Part* part = partShowing(widget)) reveal(*part);
 }
 
 OpenedPart Scroll::open() { return std::make_unique<ScrollPart>(); }

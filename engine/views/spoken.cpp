@@ -74,13 +74,6 @@ bool isSaidAbove(const Part& part) {
 
 namespace {
 
-// The part whose children stand on a widget; none for Qt's own, which speak for themselves.
-const Part* partOn(const QObject* widget) {
-    if (const auto* stage = dynamic_cast<const Stage*>(widget)) return &stage->root();
-    const auto* own = dynamic_cast<const PartWidget*>(widget);
-    return own ? &own->part() : nullptr;
-}
-
 std::vector<Part*> accessibleOn(const QObject* widget) {
     const Part* part = partOn(widget);
     if (!part) return {};

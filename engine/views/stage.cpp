@@ -1,15 +1,15 @@
 #include "engine/views/stage.h"
 
 #include <QApplication>
-#include <QDebug>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QPaintEvent>
+#include <QTimer>
 #include <QWindow>
 
-#include "engine/clock.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
+#include "engine/views/surface.h"
 
 namespace {
 
@@ -26,6 +26,22 @@ const Part* keyboardArea(const Part& part) {
     for (auto child = part.children().rbegin(); child != part.children().rend(); ++child)
         if (const Part* area = keyboardArea(**child)) return area;
     return part.blocksKeysBelow() ? &part : nullptr;
+}
+
+bool interceptsWithin(const Part& around, QWidget& receiver, QEvent& event) {
+    return std::ranges::any_of(around.children(), [&](Part* child) {
+        return takesInput(*child) && (interceptsWithin(*child, receiver, event) || child->intercepts(receiver, event));
+    });
+}
+
+// A page or dialog has the keyboard and nothing within: all who watch keys there hear this one.
+bool interceptsForNobody(const Part& root, QWidget& receiver, QEvent& event) {
+    const Part* area = keyboardArea(root);
+    if (!area) area = &root;
+    const Part* focused = partShowing(receiver);
+    for (const Part* part = area; part; part = part->parent())
+        if (part == focused) return interceptsWithin(*area, receiver, event);
+    return false;
 }
 
 // Widgets that take the keyboard, in the order they are read.
@@ -50,41 +66,16 @@ KeyAnswer offerKey(Part& part, QKeyCombination key) {
     return part.blocksKeysBelow() ? KeyAnswer::Blocked : KeyAnswer::Unheard;
 }
 
-// Impatient fingers go on clicking where a first click has opened or closed something. What lies there now isn't meant.
-class LateClicks final : public QObject {
-public:
-    LateClicks(Stage& stage) : QObject{&stage}, stage_{stage} { qApp->installEventFilter(this); }
-
-private:
-    bool eventFilter(QObject* receiver, QEvent* event) override {
-        const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-        if (!isPress || receiver != stage_.window()->windowHandle()) return false;  // it comes there before any widget
-        const QPoint place = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
-        const bool isRepeated =
-            rest_.isRunning() && (place - place_).manhattanLength() < QApplication::startDragDistance();
-        rest_ = after(Millis{QApplication::doubleClickInterval()}, [] {});
-        QWidget* meant = stage_.childAt(stage_.mapFromGlobal(place));
-        if (isRepeated && meant != meant_) return true;
-        place_ = place;
-        meant_ = meant;
-        return false;
-    }
-
-    Stage& stage_;
-    QPoint place_;
-    QPointer<QWidget> meant_;
-    Timer rest_;
-};
-
 }  // namespace
 
 class Stage::Root final : public Part {
 public:
     Root(Stage& stage) { openAsRoot(stage); }
     void take(const Blueprint*) override {}
-    void show(View view) { Part::show(view); }
+    View view;
 
 private:
+    void buildAgain() override { show(view); }
     QSizeF arrange(const Room& room) override {
         for (Part* child : children()) child->fit(room);
         return {room.maxWidth, room.maxHeight};
@@ -94,7 +85,7 @@ private:
 Stage::Stage(Providers providers, QWidget* parent)
     : QWidget{parent}, providers_{std::move(providers)}, root_{std::make_unique<Root>(*this)} {
     speakToScreenReaders();
-    new LateClicks{*this};
+    qApp->installEventFilter(this);
 }
 
 Stage::~Stage() = default;
@@ -102,45 +93,54 @@ Stage::~Stage() = default;
 Part& Stage::root() const { return *root_; }
 
 void Stage::show(View root) {
-    root_->show(std::move(root));
-    requestFrame();
+    root_->view = std::move(root);
+    root_->buildLater();
 }
 
 void Stage::requestFrame() {
-    if (std::exchange(isFrameDue_, true)) return;
-    QCoreApplication::postEvent(this, new QEvent{frameEvent}, Qt::HighEventPriority);
+    if (!std::exchange(isFrameDue_, true)) postFrame();
 }
 
+void Stage::postFrame() { QCoreApplication::postEvent(this, new QEvent{frameEvent}, Qt::HighEventPriority); }
+
 void Stage::frame() {
-    if (std::exchange(isInFrame_, true)) return;
+    if (ScreenCode::isRunning())
+        return ScreenCode::afterwards([self = QPointer{this}] {
+            if (self && self->isFrameDue_) self->frame();
+        });
+    const ScreenCode running;
     rememberFocus();
-    providers_.settle();
-    // Laying out may show new parts that ask for another build at once.
-    for (int round = 0; round < 8; ++round) {
+    // Laying out may show new parts that ask for another build at once. What never comes to rest leaves time for
+    // others.
+    bool isAtRest = false;
+    for (int round = 0; round < 8 && !isAtRest; ++round) {
         isFrameDue_ = true;  // no further event for what this frame handles itself
+        providers_.settle();
         buildMarked();
         root_->fit(Room::exactly(size()));
         root_->settle({0, 0});
-        if (marked_.empty() && !root_->isLayoutDue()) break;
+        isAtRest = marked_.empty() && !root_->isLayoutDue() && providers_.isSettled();
     }
-    isFrameDue_ = isInFrame_ = false;
-    if (!marked_.empty() || root_->isLayoutDue()) requestFrame();
+    isFrameDue_ = !isAtRest;
+    if (!isAtRest) QTimer::singleShot(16ms, this, &Stage::postFrame);
     settleFocus();
     for (const auto& action : std::exchange(afterFrame_, {})) callSafely(action);
 }
 
 void Stage::buildMarked() {
-    // Building an outer part may already update or remove the inner ones.
-    while (!marked_.empty()) {
-        const auto first = marked_.begin();
-        if (first->second->isAsleep()) {
-            asleep_.insert(marked_.extract(first));
+    // Building an outer part may already update or remove the inner ones. Each is built once: what marks itself again
+    // as it builds waits for the next round.
+    std::pair<int, Part*> last{-1, nullptr};
+    for (auto next = marked_.begin(); next != marked_.end(); next = marked_.upper_bound(last)) {
+        last = *next;
+        Part& part = *last.second;
+        if (part.isAsleep()) {
+            asleep_.insert(marked_.extract(next));
             continue;
         }
-        Part& part = *first->second;
-        marked_.erase(first);
+        marked_.erase(next);
         part.buildDue_ = false;
-        Part::attempt([&part] { part.buildAgain(); });
+        attempt([&part] { part.buildAgain(); });
     }
 }
 
@@ -168,6 +168,36 @@ bool Stage::event(QEvent* event) {
     if (event->type() != frameEvent) return QWidget::event(event);
     if (isFrameDue_) frame();
     return true;
+}
+
+// Input on its way to a widget within.
+bool Stage::eventFilter(QObject* receiver, QEvent* event) {
+    const QEvent::Type type = event->type();
+    const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
+    if (isPress && receiver == window()->windowHandle())  // it comes there before any widget
+        return isLateClick(*static_cast<QMouseEvent*>(event));
+    if (!isPress && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease && type != QEvent::KeyPress)
+        return false;
+    auto* widget = qobject_cast<QWidget*>(receiver);
+    // A key nobody takes is sent again to each widget above.
+    if (!widget || !isAncestorOf(widget) || (type == QEvent::KeyPress && !widget->hasFocus())) return false;
+    for (Part* part = partShowing(*widget); part; part = part->parent())
+        if (part->intercepts(*widget, *event)) return true;
+    return type == QEvent::KeyPress && interceptsForNobody(*root_, *widget, *event);
+}
+
+// Impatient fingers go on clicking where a first click has opened or closed something. What lies there now isn't meant.
+bool Stage::isLateClick(const QMouseEvent& press) {
+    const QPoint place = press.globalPosition().toPoint();
+    auto& [lastPlace, lastMeant, rest] = lastClick_;
+    const bool isRepeated =
+        rest.isRunning() && (place - lastPlace).manhattanLength() < QApplication::startDragDistance();
+    rest = after(Millis{QApplication::doubleClickInterval()}, [] {});
+    QWidget* meant = childAt(mapFromGlobal(place));
+    if (isRepeated && meant != lastMeant) return true;
+    lastPlace = place;
+    lastMeant = meant;
+    return false;
 }
 
 void Stage::paintEvent(QPaintEvent* event) {
@@ -203,16 +233,6 @@ void Stage::giveKeyboard(QWidget& widget) {
 void Stage::beginTabsIn(const Context& part) {
     setFocus(Qt::PopupFocusReason);
     tabsBegin_ = part;
-}
-
-bool Stage::reaches(const Part& part) const {
-    const Part* area = keyboardArea(*root_);
-    bool isWithin = !area;
-    for (const Part* each = &part; each; each = each->parent()) {
-        if (!takesInput(*each)) return false;
-        isWithin |= each == area;
-    }
-    return isWithin;
 }
 
 void Stage::rememberFocus() {
@@ -284,4 +304,29 @@ QWidget* Stage::firstWhereTabsBegin() const {
     return there.empty() ? nullptr : there.front();
 }
 
-void logHandlerFailure() { qWarning().noquote() << "Action interrompue : " + failureText(std::current_exception()); }
+namespace {
+
+// Among those that stand on one widget.
+Part* partWithWidget(const QWidget& widget, const Part& within) {
+    for (Part* child : within.children()) {
+        if (child->widget() == &widget) return child;
+        if (child->widget()) continue;
+        if (Part* found = partWithWidget(widget, *child)) return found;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+Part* partOn(const QObject* widget) {
+    if (const auto* stage = dynamic_cast<const Stage*>(widget)) return &stage->root();
+    const auto* own = dynamic_cast<const PartWidget*>(widget);
+    return own ? &own->part() : nullptr;
+}
+
+Part* partShowing(const QWidget& widget) {
+    if (Part* own = partOn(&widget)) return own;
+    Part* around = widget.parentWidget() ? partShowing(*widget.parentWidget()) : nullptr;
+    Part* own = around ? partWithWidget(widget, *around) : nullptr;
+    return own ? own : around;
+}

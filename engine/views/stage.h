@@ -3,10 +3,11 @@
 #include <QPointer>
 #include <set>
 
+#include "engine/clock.h"
 #include "engine/views/part.h"
 
 // The widget that shows a tree of views and keeps it up to date: parts marked since the last frame are built together,
-// then laid out, then painted.
+// then laid out, then painted. While a screen's code runs no frame comes.
 class Stage : public QWidget {
 public:
     explicit Stage(Providers providers = {}, QWidget* parent = nullptr);
@@ -23,11 +24,11 @@ public:
     void afterFrame(std::function<void()> action);  // once, when the next frame stands
     void giveKeyboard(QWidget& widget);             // now, or as soon as it can be used
     void beginTabsIn(const Context& part);          // gives the keyboard to nobody: the next Tab leads there
-    bool reaches(const Part& part) const;   // whether it can be used: it isn't hidden, nor does a dialog lie above
-    int builds() const { return builds_; }  // parts built so far
+    int builds() const { return builds_; }          // parts built so far
 
 protected:
     bool event(QEvent* event) override;
+    bool eventFilter(QObject* receiver, QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
@@ -40,7 +41,9 @@ private:
     void buildLater(Part& part);
     void forget(Part& part);
     void wakeParts();
+    void postFrame();
     void buildMarked();
+    bool isLateClick(const QMouseEvent& press);
     void rememberFocus();
     void settleFocus();
     QWidget* besideLostFocus(const std::vector<QWidget*>& focusable) const;
@@ -56,26 +59,15 @@ private:
         QRect place;
     } lastFocus_;
     Context tabsBegin_;
+    struct {
+        QPoint place;
+        QPointer<QWidget> meant;
+        Timer rest;
+    } lastClick_;
     int builds_ = 0;
-    bool isFrameDue_ = false, isInFrame_ = false;
+    bool isFrameDue_ = false;
     std::unique_ptr<Root> root_;  // last, as parts use all of the above until they are gone
 };
 
-// Calls that come from the event loop: a failure goes to the debug log instead of ending the program.
-template <class... Arguments>
-void callSafely(const std::function<void(Arguments...)>& call, std::type_identity_t<Arguments>... arguments);
-
-// ---
-
-void logHandlerFailure();
-
-template <class... Arguments>
-void callSafely(const std::function<void(Arguments...)>& call, std::type_identity_t<Arguments>... arguments) {
-    if (!call) return;
-    const auto kept = call;  // the part that holds it may go away meanwhile
-    try {
-        kept(std::forward<Arguments>(arguments)...);
-    } catch (...) {
-        logHandlerFailure();
-    }
-}
+Part* partOn(const QObject* widget);       // whose children stand on it; none for Qt's own, which speak for themselves
+Part* partShowing(const QWidget& widget);  // or the innermost that holds it

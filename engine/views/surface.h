@@ -5,22 +5,32 @@
 
 #include "engine/views/part.h"
 
-// A widget on which a part's children stand.
-class PartWidget {
+// Knows its place above its neighbours: the widget made or raised last stands highest.
+class Stacked {
 public:
-    explicit PartWidget(const Part& part) : part_{part} {}
-    virtual ~PartWidget() = default;
-    const Part& part() const { return part_; }
+    Stacked();
+    virtual ~Stacked() = default;
+    static void inOrder(const std::vector<QWidget*>& widgets);  // the first lowest
 
 private:
-    const Part& part_;
+    quint64 level_;
+};
+
+// A widget on which a part's children stand.
+class PartWidget : public Stacked {
+public:
+    explicit PartWidget(Part& part) : part_{part} {}
+    Part& part() const { return part_; }
+
+private:
+    Part& part_;
 };
 
 // It paints what stands within its part: base class for tappable parts, scrolled content and layers.
 template <class Widget>
 class Surface : public Widget, public PartWidget {
 public:
-    Surface(const Part& part, QWidget* parent) : Widget{parent}, PartWidget{part} {}
+    Surface(Part& part, QWidget* parent) : Widget{parent}, PartWidget{part} {}
 
 protected:
     void paintEvent(QPaintEvent* event) override {

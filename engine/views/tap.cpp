@@ -94,9 +94,8 @@ protected:
     }
     void mouseReleaseEvent(QMouseEvent* event) override {
         longPress_.stop();
-        const QPointer<QWidget> self{this};
         QAbstractButton::mouseReleaseEvent(event);
-        if (self) stateChanged();
+        stateChanged();
     }
     void mouseDoubleClickEvent(QMouseEvent* event) override {
         if (onDoubleTap)
@@ -212,25 +211,14 @@ private:
     void shown(const Shortcuts*) override { show(view().child); }
 };
 
-class KeyWatchPart final : public WrappingPart<KeyWatch>, QObject {
-public:
-    KeyWatchPart() { qApp->installEventFilter(this); }
-
-private:
+class KeyWatchPart final : public WrappingPart<KeyWatch> {
     void shown(const KeyWatch*) override { show(view().child); }
 
-    bool eventFilter(QObject* receiver, QEvent* event) override {
-        // A key nobody takes is sent again to each widget above.
-        if (event->type() != QEvent::KeyPress || receiver != QApplication::focusWidget()) return false;
-        const auto& focused = *static_cast<QWidget*>(receiver);
-        const bool isForNobody = &focused == host() || focused.isAncestorOf(host());  // the page or dialog has it
-        if (isForNobody ? !stage().reaches(*this) : !holds(focused)) return false;
-        const QPointer<QObject> kept{receiver};
+    bool intercepts(QWidget&, QEvent& event) override {
         bool isTaken = false;
-        callSafely(std::function<void()>{[&isTaken, event, takesKey = view().takesKey] {
-            isTaken = takesKey && takesKey(*static_cast<QKeyEvent*>(event));
-        }});
-        return isTaken || !kept;
+        if (event.type() == QEvent::KeyPress)
+            attempt([&] { isTaken = view().takesKey && view().takesKey(static_cast<QKeyEvent&>(event)); });
+        return isTaken;
     }
 };
 

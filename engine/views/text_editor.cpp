@@ -9,12 +9,12 @@
 #include <QMenu>
 #include <QPainter>
 #include <QPlainTextEdit>
-#include <QPointer>
 #include <QProxyStyle>
 #include <QTextBlock>
 #include <QTextLayout>
 
 #include "engine/clock.h"
+#include "engine/views/surface.h"
 
 void TextEditor::edit(std::shared_ptr<TextValue> value) {
     value_ = std::move(value);
@@ -35,7 +35,7 @@ void TextEditor::takeEdit() {
     readSelection(typed);
     const TextValue before = *value_;
     TextValue now = tidied(typed);
-    for (const TextFormatter& formatter : formatters) now = formatter(before, std::move(now));
+    for (const TextFormatter& formatter : formatters) attempt([&] { now = formatter(before, now); });
     const int end = int(now.text.size());
     now.anchor = std::clamp(now.anchor, 0, end);
     now.caret = std::clamp(now.caret, 0, end);
@@ -90,7 +90,7 @@ public:
 };
 
 template <class Widget>
-class EditorOf : public Widget, public TextEditor {
+class EditorOf : public Widget, public TextEditor, public Stacked {
 public:
     EditorOf(Owner& owner, QWidget* parent) : Widget{parent}, TextEditor{owner} {}
 
@@ -116,6 +116,7 @@ protected:
     virtual void writeToWidget(const TextValue& value) = 0;
     void write(const TextValue& value) final {
         const bool wasBusy = std::exchange(isBusy_, true);
+        if (std::exchange(isComposing_, false)) QGuiApplication::inputMethod()->reset();
         writeToWidget(value);
         isBusy_ = wasBusy;
         isEdited_ = false;
@@ -126,12 +127,11 @@ protected:
     // Looks at what the user did when Qt is done with it, and with the events it sends itself meanwhile.
     template <class Handler>
     bool handle(Handler handler) {
+        const ScreenCode running;  // Qt holds up the event loop while text is dragged
         if (std::exchange(isBusy_, true)) return handler();
-        const QPointer<QWidget> self{this};
         const bool result = handler();
-        if (!self) return result;
         isBusy_ = false;
-        if (!value_ || isComposing_) return result;
+        if (!value_ || (isComposing_ && !hasNewWord_)) return result;
         if (std::exchange(isEdited_, false)) {
             showCaret();
             takeEdit();
@@ -145,8 +145,10 @@ protected:
 
     bool event(QEvent* event) override {
         if (event->type() == QEvent::KeyPress && !isComposing_ && takeKey(static_cast<QKeyEvent&>(*event))) return true;
-        if (event->type() == QEvent::InputMethod)
+        if (event->type() == QEvent::InputMethod) {
             isComposing_ = !static_cast<QInputMethodEvent*>(event)->preeditString().isEmpty();
+            hasNewWord_ = !static_cast<QInputMethodEvent*>(event)->commitString().isEmpty();
+        }
         return handle([&] { return Widget::event(event); });
     }
 
@@ -220,7 +222,7 @@ private:
 
     QColor caretColor_;
     Timer caretTimer_;
-    bool isBusy_ = false, isEdited_ = false, isComposing_ = false, isCaretShown_ = true;
+    bool isBusy_ = false, isEdited_ = false, isComposing_ = false, hasNewWord_ = false, isCaretShown_ = true;
 };
 
 class LineEditor final : public EditorOf<QLineEdit> {
@@ -256,8 +258,8 @@ private:
     }
     void writeToWidget(const TextValue& value) override {
         if (text() != value.text) setText(value.text);
-        deselect();
-        setCursorPosition(value.caret);
+        if (hasSelectedText()) deselect();  // a screen reader hears of it, and misses the focus that comes with it
+        if (cursorPosition() != value.caret) setCursorPosition(value.caret);
         if (value.hasSelection()) setSelection(value.anchor, value.caret - value.anchor);
     }
 
@@ -332,13 +334,15 @@ private:
         return handle([&] { return QPlainTextEdit::viewportEvent(event); });
     }
     QWidget* canvas() override { return viewport(); }
-    QString shownText() const override { return toPlainText(); }
+    QString shownText() const override {  // with the hard blanks that toPlainText() softens
+        return document()->toRawText().replace(QChar::ParagraphSeparator, '\n').replace(QChar::LineSeparator, '\n');
+    }
     void readSelection(TextValue& value) const override {
         value.anchor = textCursor().anchor();
         value.caret = textCursor().position();
     }
     void writeToWidget(const TextValue& value) override {
-        if (toPlainText() != value.text) setPlainText(value.text);
+        if (shownText() != value.text) setPlainText(value.text);
         QTextCursor cursor = textCursor();
         const int end = document()->characterCount() - 1;
         cursor.setPosition(std::min(value.anchor, end));

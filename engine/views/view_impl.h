@@ -32,16 +32,17 @@ inline bool View::isSameKind(const View& other) const {
 struct Context::Anchor {
     Part* part;
     Providers providers;
-    std::vector<Subscription> watched;
+    std::map<const ProviderNode*, Subscription> watched;
 
-    void watch(Subscription subscription) { watched.push_back(std::move(subscription)); }
-    std::function<void()> rebuild() const;
+    void watch(ProviderNode& node);
 };
 
 template <class Source, class... Key>
 const typename Source::Value& Context::watch(const Source& source, const Key&... key) const {
-    if (isShown()) anchor_->watch(providers().listen(anchor_->rebuild(), source, key...));
-    return providers().read(source, key...);
+    const auto node = providers().node(source, key...);
+    node->refresh();
+    if (isShown()) anchor_->watch(*node);
+    return node->value();
 }
 
 const void* inheritedValue(const Context& context, const std::type_info& type);

@@ -110,3 +110,60 @@ TEST(Providers, LoadWaitsForTheDataOrTheFailure) {
     clock.advance(100ms);
     EXPECT_EQ(seen, "name 1 at 100, then no such name");
 }
+
+namespace {
+
+const Provider<int> pricePerPiece{[](Ref& ref) {
+    if (ref.watch(quantity) == 0) throw std::runtime_error{"nothing to share"};
+    return 600 / ref.watch(quantity);
+}};
+const Provider<bool> isCheap{[](Ref& ref) { return ref.watch(pricePerPiece) < 300; }};
+extern const Provider<int> egg;
+const Provider<int> hen{[](Ref& ref) { return ref.watch(egg) + ref.watch(price); }};
+const Provider<int> egg{[](Ref& ref) { return ref.watch(hen); }};
+const Provider<QString, int> labelOf{
+    [](Ref&, const int& id) { return QString{"a label long enough for the heap %1"}.arg(id); }};
+
+}  // namespace
+
+TEST(Providers, AFailureIsAValueLikeAnother) {
+    const Providers shop;
+    int told = 0;
+    const auto subscription = shop.listen([&] { ++told; }, isCheap);
+    EXPECT_FALSE(shop.read(isCheap));
+    shop.set(quantity, 0);
+    shop.settle();
+    EXPECT_THROW(shop.read(isCheap), std::runtime_error);
+    shop.set(quantity, 3);
+    shop.settle();
+    EXPECT_TRUE(shop.read(isCheap));
+    EXPECT_EQ(told, 2);
+
+    EXPECT_THROW(shop.read(hen), std::logic_error) << "each needs the other first";
+    shop.set(price, 5);
+    EXPECT_THROW(shop.read(egg), std::logic_error);
+}
+
+TEST(Providers, WhatWasReadHoldsWhileOtherKeysAreRead) {
+    const Providers shop;
+    std::vector<const QString*> labels;
+    for (int id = 0; id < 200; ++id) labels.push_back(&shop.read(labelOf, id));
+    for (int id = 0; id < 200; ++id) EXPECT_TRUE(labels[id]->endsWith(QString::number(id)));
+}
+
+TEST(Providers, DataGivenToALoaderIsSeenWhileItsFirstReaderWaits) {
+    ManualClock clock;
+    static int requests;
+    requests = 0;
+    static const Loader<int> debt{[](Ref) -> Task<int> {
+        ++requests;
+        co_await delay(10ms);
+        co_return 25000;
+    }};
+    const Providers shop;
+    shop.setData(debt, 40000);
+    EXPECT_EQ(requests, 0) << "nobody has asked for it";
+    EXPECT_EQ(*shop.read(debt), 40000);
+    clock.advance(10ms);
+    EXPECT_EQ(*shop.read(debt), 25000);
+}

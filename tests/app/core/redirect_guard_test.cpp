@@ -7,7 +7,10 @@ using namespace testing;
 
 class RedirectGuardTest : public CoreTest {
 protected:
-    void openGate() { providers.setData(startupGate, {}); }
+    void openGate() {
+        providers.read(startupGate);
+        providers.setData(startupGate, {});
+    }
     QString settled(const QString& location) { return settledLocation(providers, location); }
 
     ManualClock clock;

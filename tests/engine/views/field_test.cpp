@@ -114,6 +114,22 @@ TEST_F(FieldTest, AWordBeingComposedIsLeftAlone) {
     EXPECT_EQ(changes, 1);
 }
 
+TEST_F(FieldTest, HearsTheKeyboardAfterAnyCompositionAndWhereverItsTextIsShown) {
+    const TextControl control;
+    const View field = Field{.control = control, .spokenLabel = "Nom"};
+    show(Column{.children = {field}});
+    app.tap("Nom");
+    QInputMethodEvent composing{"´", {}};
+    QApplication::sendEvent(this->field(0), &composing);
+    control.setText("Awa");
+    type(" D");
+    EXPECT_EQ(control.text(), "Awa D");
+
+    show(Row{.children = {Text{"Nom"}, Expanded{field}}});  // as at the limit between wide and narrow
+    type("iop");
+    EXPECT_EQ(control.text(), "Awa Diop");
+}
+
 namespace {
 
 // Builds everything again with each letter, as forms do.
@@ -122,17 +138,11 @@ struct Form {
 };
 class Form::State : public ViewState<Form> {
     View build(Context&) override {
-        return Column{.children = {Text{text_},
-                                   Field{.text = text_,
-                                         .hint = "Nom",
-                                         .onChanged =
-                                             [this](const QString& text) {
-                                                 text_ = text;
-                                                 rebuild();
-                                             }},
-                                   Tap{.onTap = [this] { text_.clear(), rebuild(); }, .child = Text{"Effacer"}}}};
+        return Column{.children = {Text{text_.text()},
+                                   Field{.control = text_, .hint = "Nom", .onChanged = [this](auto&) { rebuild(); }},
+                                   Tap{.onTap = [this] { text_.setText({}), rebuild(); }, .child = Text{"Effacer"}}}};
     }
-    QString text_ = "Awa";
+    const TextControl text_{"Awa"};
 };
 
 }  // namespace
@@ -298,8 +308,8 @@ TEST_F(FieldTest, StaysInSightInABlockThatGrowsForIt) {
 }
 
 TEST_F(FieldTest, SaysItsLabelAndValueButNoSecret) {
-    show(Column{.children = {Field{.text = "Awa", .hint = "Nom"},
-                             Field{.text = "1234", .spokenLabel = "Code", .hidesText = true}}});
+    show(Column{.children = {Field{.control = TextControl{"Awa"}, .hint = "Nom"},
+                             Field{.control = TextControl{"1234"}, .spokenLabel = "Code", .hidesText = true}}});
     const auto spoken = [&](int index, QAccessible::Text text) {
         return QAccessible::queryAccessibleInterface(field(index))->text(text);
     };

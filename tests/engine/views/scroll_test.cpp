@@ -1,6 +1,7 @@
 #include "engine/views/scroll.h"
 
 #include <QAbstractButton>
+#include <QTest>
 #include <QWheelEvent>
 
 #include "engine/views/box.h"
@@ -141,4 +142,45 @@ TEST(Scroll, CardsBesideEachOtherAreAsTallAsTheTallest) {
     const double tallest = row->children()[1]->size().height();
     EXPECT_GT(tallest, 30);
     for (const Part* each : row->children()) EXPECT_EQ(each->size().height(), tallest);
+}
+
+TEST(Scroll, RowsThatShowNothingTakeNoRoomAndLeaveTheOthersTheirHeights) {
+    const ScrollControl control;
+    TestApp app{
+        Scroll{.control = control,
+               .child = Rows{.count = 300,
+                             .gap = 2,
+                             .row =
+                                 [](int i) {
+                                     return i % 3 ? View{Box{.height = 20.0 + i % 3, .child = Text{QString::number(i)}}}
+                                                  : View{};
+                                 }}},
+        {},
+        {300, 400}};
+    for (int offset = 0; offset < 5000; offset += 400) {
+        control.jumpTo(offset);
+        app.texts();
+    }
+    EXPECT_EQ(control.end(), 100 * (21 + 2 + 22 + 2) - 2 - 400);
+    EXPECT_TRUE(app.shows("299"));
+}
+
+TEST(Scroll, AListSqueezedToAFewPixelsComesToRest) {
+    const ScrollControl control;
+    int rowsBuilt = 0;
+    const auto words = [&rowsBuilt](int i) -> View {
+        ++rowsBuilt;
+        return Text{QString{"Ligne %1"}.arg(i) + QString{" mot"}.repeated(i * 6 % 19)};
+    };
+    const View list = Scroll{.control = control, .startsAtEnd = true, .child = Rows{.count = 255, .row = words}};
+    TestApp app{Row{.children = {Shrinking{Box{.height = 308, .child = list}}, Box{.width = 482, .height = 10}}},
+                {},
+                {500, 400}};
+    for (const double place : {0.9, 0.2, 0.6, 0.4, 1.0}) {
+        control.jumpTo(place * control.end());
+        QTest::qWait(50);  // it may take some frames
+        const int before = rowsBuilt;
+        QTest::qWait(50);
+        EXPECT_EQ(rowsBuilt, before);
+    }
 }

@@ -75,7 +75,7 @@ namespace {
 
 Task<void> askAmount(Context from) {
     const View content =
-        Column{.children = {Text{"Régler la dette"}, Field{.text = "25000", .spokenLabel = "Montant"}}};
+        Column{.children = {Text{"Régler la dette"}, Field{.control = TextControl{"25000"}, .spokenLabel = "Montant"}}};
     co_await showOverlay<bool>(from, {content});
 }
 

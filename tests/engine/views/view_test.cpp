@@ -5,11 +5,13 @@
 
 #include "engine/clock.h"
 #include "engine/views/box.h"
+#include "engine/views/field.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/stage.h"
 #include "engine/views/tap.h"
 #include "engine/views/text.h"
+#include "tests/support/test_app.h"
 
 using testing::ElementsAre;
 
@@ -92,6 +94,9 @@ TEST(Views, ShareRoom) {
         {"all as tall as the tallest",
          Row{.across = Across::Stretch, .children = {block(20), Box{.width = 20, .minHeight = 40}, Box{.width = 20}}},
          {{0, 0, 20, 40}, {20, 0, 20, 40}, {40, 0, 20, 40}}},
+        {"where there is no end, nobody gives way and nobody expands",
+         Scroll{.direction = Qt::Horizontal, .child = Row{.children = {Shrinking{block(30)}, Expanded{block(20)}}}},
+         {{0, 0, 30, 10}, {30, 0, 20, 10}}},
         {"nothing takes no gap",
          Row{.gap = 10, .children = {block(20), nullptr, block(20)}},
          {{0, 0, 20, 10}, {30, 0, 20, 10}}},
@@ -211,6 +216,17 @@ class Restless::State : public ViewState<Restless> {
     int builds_ = 0;
 };
 
+// Asks for another build whenever it is built.
+struct Endless {
+    class State;
+};
+class Endless::State : public ViewState<Endless> {
+    View build(Context&) override {
+        rebuild();
+        return Text{"Encore"};
+    }
+};
+
 struct Failing {
     class State;
 };
@@ -225,11 +241,37 @@ TEST(Views, WhatAPartDoesWrongStaysItsOwn) {
     static QString logged;
     const auto before = qInstallMessageHandler([](QtMsgType, const auto&, const QString& text) { logged += text; });
     Stage stage;
-    stage.show(Column{.children = {Restless{}, Failing{}, Text{"Le reste"}}});
+    stage.show(Column{.children = {Restless{}, Endless{}, Failing{}, Text{"Le reste"}}});
+    stage.frame();
     EXPECT_TRUE(QTest::qWaitFor([&] { return textsOf(stage.root()).front() == "20"; }));
     qInstallMessageHandler(before);
     EXPECT_THAT(logged.toStdString(), testing::HasSubstr("no such thing"));
     EXPECT_EQ(textsOf(stage.root()).back(), "Le reste");
+}
+
+namespace {
+
+const Provider<int> shares{[](Ref&) { return 1; }};
+struct SharedBill {
+    View build(Context& context) const {
+        const int count = context.watch(shares);
+        if (count == 0) throw std::runtime_error{"nobody pays"};
+        return Column{.children = {Text{QString{"%1 F chacun"}.arg(600 / count)}, Field{.spokenLabel = "Note"}}};
+    }
+};
+
+}  // namespace
+
+TEST(Views, ABuildThatFailsLeavesTheLastGoodOneWithWhatWasTyped) {
+    TestApp app{SharedBill{}};
+    app.type("Note", "Awa Diop");
+    const auto before = qInstallMessageHandler(nullptr);
+    app.providers().set(shares, 0);
+    EXPECT_TRUE(app.shows("600 F chacun"));
+    qInstallMessageHandler(before);
+    app.providers().set(shares, 2);
+    EXPECT_TRUE(app.shows("300 F chacun"));
+    EXPECT_EQ(app.valueOf("Note"), "Awa Diop");
 }
 
 TEST(Views, ATextBelowAGradientStandsWhereItWouldBelowAColour) {

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <functional>
+
+// Where the engine calls a screen's code. What goes wrong there is written to the debug log, and the program goes on.
+// What the code stands on stays: nothing is built before it has returned, even when it holds up the event loop, as some
+// dialogs of the platform do.
+
+// Lives while a screen's code runs.
+class ScreenCode {
+public:
+    ScreenCode();
+    ~ScreenCode();
+    ScreenCode(const ScreenCode&) = delete;
+
+    static bool isRunning();
+    static void afterwards(std::function<void()> action);  // from the event loop, once none runs any more
+};
+
+void logFailure();  // the one being caught
+
+// False when it failed.
+template <class Code>
+bool attempt(const Code& code) {
+    const ScreenCode running;
+    try {
+        code();
+        return true;
+    } catch (...) {
+        logFailure();
+        return false;
+    }
+}
+
+template <class... Arguments>
+void callSafely(const std::function<void(Arguments...)>& call, std::type_identity_t<Arguments>... arguments) {
+    if (call) attempt([&] { call(std::forward<Arguments>(arguments)...); });
+}
