@@ -27,6 +27,7 @@ struct LostWritesTest : Test {
     LostWritesTest() {
         providers.set(lostWriteQuestionProvider, [this](QStringList arrived) { return decide(arrived); });
     }
+    ~LostWritesTest() override { providers.close(); }
 
     Task<std::optional<int>> decide(QStringList arrived) {
         asked = arrived;

@@ -167,6 +167,7 @@ TEST_F(StockServiceTest, AModelSeenOnceIsKnownWithoutAConnection) {
     providers.close();
     const Providers nextRun;
     EXPECT_EQ(resultOf(recogniseModel(nextRun, imei)), model);
+    nextRun.close();
 }
 
 // --- lines of stock forms
