@@ -50,6 +50,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         numbers_ = line.imeis;
         isOffStock_ = line.offStock;
     }
+    void closed() override { patience_.stop(); }
 
     bool isNew() const { return !view().edit.line; }
     qint64 quantity() const { return quantity_.text().trimmed().toLongLong(); }

@@ -36,6 +36,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         typing_ = view().number.listen([this] { numberChanged(); });
         numberChanged();
     }
+    void closed() override { typing_ = {}; }  // the number may be on in another field
 
     QString number() const { return normalizeDeviceIdentifier(view().number.text()); }
 
