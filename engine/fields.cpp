@@ -1,7 +1,5 @@
 #include "engine/fields.h"
 
-#include <cmath>
-
 namespace {
 
 // "prix_unitaire" gives "prixUnitaire".
@@ -16,12 +14,9 @@ void needObject(const Json& json) {
 }
 
 void readPlain(const Json& json, qint64& value) {
-    if (json.is_number_float() && std::abs(json.get<double>()) < 0x1p63)
-        value = qint64(json.get<double>());  // cut toward zero
-    else if (json.is_number_integer() && (!json.is_number_unsigned() || json.get<quint64>() <= INT64_MAX))
-        value = json.get<qint64>();
-    else
-        throw JsonFailure{"a whole number is needed"};
+    const auto number = wholeNumber(json);
+    if (!number) throw JsonFailure{"a whole number is needed"};
+    value = *number;
 }
 
 void readPlain(const Json& json, double& value) {

@@ -1,5 +1,7 @@
 #include "engine/json.h"
 
+#include <cmath>
+
 namespace {
 
 // Values are copied and compared level by level: a text with ever more brackets would use up the stack.
@@ -46,4 +48,13 @@ QString jsonText(const Json& value) {
     if (value.is_null()) return {};
     if (value.is_string()) return value.get<QString>();
     return QString::fromUtf8(writeJson(value));
+}
+
+std::optional<qint64> wholeNumber(const Json& value) {
+    if (value.is_number_float()) {
+        const double number = value.get<double>();
+        return std::abs(number) < 0x1p63 ? std::optional{qint64(number)} : std::nullopt;
+    }
+    const bool fits = value.is_number_integer() && !(value.is_number_unsigned() && value.get<quint64>() > INT64_MAX);
+    return fits ? std::optional{value.get<qint64>()} : std::nullopt;
 }

@@ -23,6 +23,9 @@ const Json& jsonAt(const Json& object, const char* key);
 // A string without its quotes; any other value as its compact text; null as the empty text.
 QString jsonText(const Json& value);
 
+// A number, cut toward zero; nothing for any other value, and for a number beyond 64 bits.
+std::optional<qint64> wholeNumber(const Json& value);
+
 template <>
 struct nlohmann::adl_serializer<QString> {
     template <class AnyJson>

@@ -23,7 +23,7 @@ std::vector<ListingLotLine> lotLines(const Json& list) {
 }
 
 std::optional<qint64> onlyInteger(const Json& value) {
-    return value.is_number_integer() ? std::optional{value.get<qint64>()} : std::nullopt;
+    return value.is_number_integer() ? wholeNumber(value) : std::nullopt;
 }
 
 }  // namespace

@@ -7,8 +7,9 @@ constexpr auto numberKeys = {"current_page", "last_page", "total"};
 qint64 pageNumber(const Json& meta, const char* key, qint64 whenAbsent) {
     const Json& number = jsonAt(meta, key);
     if (number.is_null()) return whenAbsent;
-    if (!number.is_number_integer()) throw JsonFailure{std::string{"page."} + key + ": a whole number is needed"};
-    return number.get<qint64>();
+    const auto whole = number.is_number_integer() ? wholeNumber(number) : std::nullopt;
+    if (!whole) throw JsonFailure{std::string{"page."} + key + ": a whole number is needed"};
+    return *whole;
 }
 
 }  // namespace
@@ -29,7 +30,8 @@ Json pageEnvelope(Json answer) {
     Json meta = Json::object();
     for (const char* key : numberKeys) {
         const Json& number = jsonAt(answer, key);
-        meta[key] = number.is_number() ? Json(number.get<qint64>()) : number;
+        const auto whole = wholeNumber(number);
+        meta[key] = whole ? Json(*whole) : number;
     }
     answer["meta"] = std::move(meta);
     return answer;

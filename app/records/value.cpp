@@ -1,12 +1,10 @@
 #include "app/records/value.h"
 
-#include <cmath>
-
 std::optional<qint64> looseWholeNumber(const Json& value) {
-    bool isNumber = true;
-    const double number = value.is_number() ? value.get<double>() : jsonText(value).toDouble(&isNumber);
-    if (!isNumber || !(std::abs(number) < 0x1p63)) return std::nullopt;
-    return value.is_number_integer() ? value.get<qint64>() : qint64(number);
+    if (value.is_number()) return wholeNumber(value);
+    bool isNumber = false;
+    const double number = jsonText(value).toDouble(&isNumber);
+    return isNumber ? wholeNumber(number) : std::nullopt;
 }
 
 std::optional<qint64> looseInteger(const Json& value) {

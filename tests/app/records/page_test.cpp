@@ -14,9 +14,9 @@ TEST(Page, ReadsItsElementsAndNumbers) {
               "total: 1)");
     EXPECT_EQ(read(R"({"data":null,"meta":{"current_page":2,"last_page":4,"total":57}})"),
               "PageModel<BadgeModel>(elements: [], pageCourante: 2, dernierePage: 4, total: 57)");
-    for (const char* answer :
-         {R"([])", R"({"data":{}})", R"({"meta":[]})", R"({"data":[1]})", R"({"data":[{"code":"a"}]})",
-          R"({"meta":{"total":"57"}})", R"({"meta":{"current_page":1.0}})"})
+    for (const char* answer : {R"([])", R"({"data":{}})", R"({"meta":[]})", R"({"data":[1]})",
+                               R"({"data":[{"code":"a"}]})", R"({"meta":{"total":"57"}})",
+                               R"({"meta":{"total":18446744073709551615}})", R"({"meta":{"current_page":1.0}})"})
         EXPECT_THROW(read(answer), JsonFailure) << answer;
 }
 
