@@ -91,6 +91,12 @@ struct Credentials {
     QByteArray authorization, space;
 };
 
+// What opens a session neither waits for one nor tells it: the key store may be locked.
+bool opensSession(const QString& path) {
+    static const QRegularExpression doors{"^/auth/(connexion|inscription|social|qr(/[^/]+)?)$"};
+    return doors.match(path).hasMatch();
+}
+
 Task<Credentials> currentCredentials(Providers providers) {
     std::optional<SessionModel> session;
     try {
@@ -127,6 +133,7 @@ Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCache
 ApiException failureOf(HttpFailure::Reason reason) {
     using enum HttpFailure::Reason;
     if (reason == Other) return ApiException{somethingWentWrong};
+    if (reason == AnswerTooLong) return ApiException{"La réponse de Tolvi est trop longue pour être lue."};
     const bool isSlow = reason == ConnectingTooSlow || reason == AnsweringTooSlow;
     ApiException failure{isSlow ? "La connexion est trop lente. Réessayez." : notReached};
     failure.isConnectivity = reason == ConnectingTooSlow || reason == NotReached;
@@ -142,11 +149,13 @@ HttpRequest httpRequest(const ApiRequest& request, const Credentials& credential
 }
 
 Task<ApiAnswer> send(Providers providers, ApiRequest request) {
-    const Credentials credentials = co_await currentCredentials(providers);
+    const bool isDoor = opensSession(request.path);
+    Credentials credentials;
+    if (!isDoor) credentials = co_await currentCredentials(providers);
     const HttpRequest sent = httpRequest(request, credentials);
     const OfflineCacheStore cache = providers.read(offlineCacheStoreProvider);
     const CacheRequest cached{request.path, request.query, credentials.authorization, credentials.space};
-    cache.noteCacheSession(cached.session);
+    if (!isDoor) cache.noteCacheSession(cached.session);
 
     HttpAnswer http;
     std::optional<HttpFailure::Reason> failure;
@@ -155,7 +164,8 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     } catch (const HttpFailure& known) {
         failure = known.reason;
     }
-    const bool isOutOfReach = failure ? failure != HttpFailure::Other : http.status >= 500;
+    const bool hasAnswered = !failure || failure == HttpFailure::Other || failure == HttpFailure::AnswerTooLong;
+    const bool isOutOfReach = !hasAnswered || http.status >= 500;
     if (isOutOfReach) {
         auto kept = co_await answerFromCache(providers, cache, cached, request.isReading() && !request.isFresh);
         if (kept) co_return *std::move(kept);
@@ -165,7 +175,10 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     ApiAnswer answer{http.status, http.body, {}};
     if (!request.wantsBytes || !answer.isSuccess()) answer.body = co_await readBody(http.body);
     if (isOutOfReach) co_return answer;
-    if (answer.status == 401 && !credentials.token.isEmpty()) co_await onTokenRefused(providers, credentials.token);
+    if (answer.status == 401 && !credentials.token.isEmpty()) {
+        co_await onTokenRefused(providers, credentials.token);
+        if (!co_await loadStoredSession(providers)) cache.clearCacheFolder();
+    }
     if (providers.read(offlineStateProvider).cacheDate) noteShopDataChange(providers);  // what is shown may be old
     markOnline(providers);
     if (request.isReading()) keepForOffline(cache, cached, answer);

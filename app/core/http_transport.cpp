@@ -8,6 +8,25 @@
 namespace {
 
 constexpr Millis connectLimit = 15s;
+constexpr qint64 longestAnswer = 64 << 20;
+
+// Where requests share their connections. Those of a line that has changed go dead together and without a word, so
+// after a time-out all that begins takes fresh ones. What is under way on the old ones may still end.
+QPointer<QNetworkAccessManager> connections;
+
+QNetworkAccessManager& currentConnections() {
+    if (!connections) connections = new QNetworkAccessManager{qApp};
+    return *connections;
+}
+
+void leaveConnectionsOf(const QNetworkReply& reply) {
+    if (reply.manager() != connections) return;
+    QNetworkAccessManager* old = std::exchange(connections, nullptr);
+    for (const QNetworkReply* each : old->findChildren<QNetworkReply*>())
+        QObject::connect(each, &QObject::destroyed, old, [old] {
+            if (old->findChildren<QNetworkReply*>().isEmpty()) old->deleteLater();
+        });
+}
 
 // A body that is sent once. Qt sends a request again when the connection closes before the answer; the server may have
 // acted on it by then, and a sale would be made twice.
@@ -34,23 +53,25 @@ QNetworkRequest networkRequest(const HttpRequest& request) {
     made.setAttribute(QNetworkRequest::RedirectPolicyAttribute, request.method == "GET"
                                                                     ? QNetworkRequest::SameOriginRedirectPolicy
                                                                     : QNetworkRequest::ManualRedirectPolicy);
+    // Over HTTP/2, whatever begins just as the server closes an idle connection is lost.
+    made.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
     made.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
     made.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
     return made;
 }
 
 QNetworkReply* begin(const HttpRequest& request) {
-    if (request.method == "GET") return networkManager().get(networkRequest(request));
+    if (request.method == "GET") return currentConnections().get(networkRequest(request));
     auto* body = new BodySentOnce{request.body};
-    QNetworkReply* reply = networkManager().sendCustomRequest(networkRequest(request), request.method, body);
+    QNetworkReply* reply = currentConnections().sendCustomRequest(networkRequest(request), request.method, body);
     body->setParent(reply);
     return reply;
 }
 
-// Gives up a request that takes too long. Sending may take as long as it needs.
-class Patience {
+// Gives up a request that takes too long, or whose answer has no end. Sending may take as long as it needs.
+class Limits {
 public:
-    Patience(QNetworkReply& reply, const HttpRequest& request)
+    Limits(QNetworkReply& reply, const HttpRequest& request)
         : reply_{reply}, forAnswer_{request.patience}, isUploaded_{request.body.isEmpty()} {
         // Qt does not tell when a request with an empty body has left.
         wasSent_ = isUploaded_ && request.method != "GET";
@@ -66,14 +87,19 @@ public:
             isUploaded_ = sent == total;
             if (wasSent_) waitForAnswer();
         });
-        QObject::connect(&reply, &QNetworkReply::metaDataChanged, &context_, [this] { waitForAnswer(); });
-        QObject::connect(&reply, &QNetworkReply::readyRead, &context_, [this] { waitForAnswer(); });
+        QObject::connect(&reply, &QNetworkReply::metaDataChanged, &context_, [this] { answerGrew(); });
+        QObject::connect(&reply, &QNetworkReply::readyRead, &context_, [this] { answerGrew(); });
     }
 
     bool wasSent() const { return wasSent_; }
     std::optional<HttpFailure::Reason> whyEnded() const { return whyEnded_; }
 
 private:
+    void answerGrew() {
+        const qint64 announced = reply_.header(QNetworkRequest::ContentLengthHeader).toLongLong();
+        if (std::max(announced, reply_.bytesAvailable()) > longestAnswer) return giveUp(HttpFailure::AnswerTooLong);
+        waitForAnswer();
+    }
     void waitForAnswer() {
         if (isUploaded_)
             wait(forAnswer_, HttpFailure::AnsweringTooSlow);
@@ -82,9 +108,13 @@ private:
     }
     void wait(Millis limit, HttpFailure::Reason reason) {
         timer_ = after(limit, [this, reason] {
-            whyEnded_ = reason;
-            reply_.abort();
+            leaveConnectionsOf(reply_);
+            giveUp(reason);
         });
+    }
+    void giveUp(HttpFailure::Reason reason) {
+        whyEnded_ = reason;
+        reply_.abort();  // whoever waits goes on within this call, and lets the limits go
     }
 
     QNetworkReply& reply_;
@@ -125,6 +155,7 @@ const char* textOf(HttpFailure::Reason reason) {
         case HttpFailure::NotReached: return "the server was not reached";
         case HttpFailure::AnsweringTooSlow: return "the answer took too long";
         case HttpFailure::Interrupted: return "the connection was lost";
+        case HttpFailure::AnswerTooLong: return "the answer is too long";
         case HttpFailure::Other: break;
     }
     return "the request failed";
@@ -136,21 +167,15 @@ HttpFailure::HttpFailure(Reason reason) : std::runtime_error{textOf(reason)}, re
 
 Task<HttpAnswer> exchange(HttpRequest request) {
     const std::unique_ptr<QNetworkReply, QScopedPointerDeleteLater> reply{begin(request)};
-    const Patience patience{*reply, request};
+    const Limits limits{*reply, request};
     const Answer<Nothing> finished;
     QObject::connect(reply.get(), &QNetworkReply::finished, [finished] { finished.give({}); });
     co_await finished;
 
-    if (patience.whyEnded()) throw HttpFailure{*patience.whyEnded()};
+    if (limits.whyEnded()) throw HttpFailure{*limits.whyEnded()};
     const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    if (!isComplete(status, reply->error())) throw HttpFailure{reasonOf(reply->error(), patience.wasSent())};
+    if (!isComplete(status, reply->error())) throw HttpFailure{reasonOf(reply->error(), limits.wasSent())};
     co_return {status, reply->readAll()};
-}
-
-QNetworkAccessManager& networkManager() {
-    static QPointer<QNetworkAccessManager> manager;
-    if (!manager) manager = new QNetworkAccessManager{qApp};
-    return *manager;
 }
 
 QByteArray formEncoded(const QString& text) { return text.toUtf8().toPercentEncoding().replace("%20", "+"); }

@@ -4,8 +4,6 @@
 
 #include "engine/clock.h"
 
-class QNetworkAccessManager;
-
 // Requests to web servers, with the patience that poor connections need.
 
 struct HttpRequest {
@@ -27,7 +25,8 @@ struct HttpFailure : std::runtime_error {
         ConnectingTooSlow,
         NotReached,
         AnsweringTooSlow,
-        Interrupted,  // the server may have done what was asked
+        Interrupted,    // the server may have done what was asked
+        AnswerTooLong,  // so it may here
         Other,
     };
     explicit HttpFailure(Reason reason);
@@ -37,9 +36,6 @@ struct HttpFailure : std::runtime_error {
 
 // Fails with HttpFailure. Redirections are followed only for reading, and only within the same server.
 Task<HttpAnswer> exchange(HttpRequest request);
-
-// The program's only one, made on first use.
-QNetworkAccessManager& networkManager();
 
 // A text as forms and queries carry it: "a b" becomes "a+b".
 QByteArray formEncoded(const QString& text);

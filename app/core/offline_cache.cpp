@@ -1,6 +1,7 @@
 #include "app/core/offline_cache.h"
 
 #include <filesystem>
+#include <QCoreApplication>
 #include <QDir>
 #include <QRegularExpression>
 #include <QThreadPool>
@@ -16,6 +17,7 @@ constexpr int writesBetweenPrunings = 20;
 constexpr int deepestSecret = 5;
 constexpr const char* secretKeys[]{"token", "access_token", "password", "mot_de_passe", "secret"};
 constexpr auto sessionFile = "_session";
+constexpr auto byteOrderMark = "\xEF\xBB\xBF";
 
 QString fnv1aHex(const QByteArray& text) {
     quint32 hash = 0x811C9DC5;
@@ -117,8 +119,9 @@ struct OfflineCacheStore::Files {
     void write(const CacheRequest& request, const QByteArray& body, const DateTime& date) {
         if (request.session != session) return;  // it comes late, for somebody who has left
         const Json head{{"signature", request.signature}, {"session", session}, {"date", date.toUtc().iso()}};
-        // The answer's own text takes the place of the closing brace.
-        const QByteArray text = writeJson(head).chopped(1) + ",\"corps\":" + body + '}';
+        // The answer's own text takes the place of the closing brace, without a mark that only a beginning may have.
+        const QByteArray answer = body.startsWith(byteOrderMark) ? body.mid(qstrlen(byteOrderMark)) : body;
+        const QByteArray text = writeJson(head).chopped(1) + ",\"corps\":" + answer + '}';
         if (!replaceFile(pathOf(request.fileName()), text, date) || ++writesSincePruning < writesBetweenPrunings)
             return;
         writesSincePruning = 0;
@@ -133,9 +136,9 @@ struct OfflineCacheStore::Files {
         return false;
     }
 
-    // The old entry stays whole until the new one is.
+    // The old entry stays whole until the new one is. Other windows of the program may be writing the same one.
     static bool replaceFile(const QString& path, const QByteArray& text, const DateTime& date) {
-        QFile file{path + ".tmp"};
+        QFile file{path + QString{".%1.tmp"}.arg(QCoreApplication::applicationPid())};
         if (!fill(file, text)) return false;
         file.setFileTime(date.qt(), QFile::FileModificationTime);
         file.close();
@@ -160,7 +163,8 @@ struct OfflineCacheStore::Files {
     }
 
     void prune(const DateTime& moment) const {
-        QFileInfoList entries = QDir{folder}.entryInfoList({"*.json"}, QDir::Files, QDir::Time);  // newest first
+        QFileInfoList entries =
+            QDir{folder}.entryInfoList({"*.json", "*.tmp"}, QDir::Files, QDir::Time);  // newest first
         const QDateTime oldest = moment.addDays(-daysKept).qt();
         while (!entries.isEmpty() && (entries.size() > mostEntries || entries.last().lastModified() < oldest))
             QFile::remove(entries.takeLast().filePath());

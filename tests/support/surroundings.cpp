@@ -1,9 +1,8 @@
 #include "tests/support/surroundings.h"
 
-#include <QNetworkAccessManager>
+#include <QCoreApplication>
 #include <QNetworkReply>
 
-#include "app/core/http_transport.h"
 #include "engine/channels/channel_names.h"
 
 FakeKeyStore::FakeKeyStore() {
@@ -32,12 +31,12 @@ Surroundings::Surroundings() {
 }
 
 Surroundings::~Surroundings() {
-    for (QNetworkReply* reply : networkManager().findChildren<QNetworkReply*>()) reply->abort();
+    for (QNetworkReply* reply : qApp->findChildren<QNetworkReply*>()) reply->abort();
     providers.close();
     qunsetenv("TOLVI_API_BASE_URL");
 }
 
-bool Surroundings::isAllAnswered() { return networkManager().findChildren<QNetworkReply*>().isEmpty(); }
+bool Surroundings::isAllAnswered() { return qApp->findChildren<QNetworkReply*>().isEmpty(); }
 
 SessionModel Surroundings::newSession(const Login& login) { return readRecord<SessionModel>(service.signIn(login)); }
 

@@ -9,18 +9,20 @@ using namespace testing;
 namespace {
 
 // What a request gives, or what its failure tells.
-QString outcomeOf(Task<Json> task) {
+Task<QString> outcomeIn(Task<Json> task) {
     try {
-        return QString::fromUtf8(writeJson(resultOf(std::move(task))));
+        co_return QString::fromUtf8(writeJson(co_await std::move(task)));
     } catch (const ApiException& failure) {
-        return failure.message + (failure.statusCode ? QString{" [%1]"}.arg(*failure.statusCode) : QString{}) +
-               (failure.isConnectivity ? " (not reached)" : "");
+        co_return failure.message + (failure.statusCode ? QString{" [%1]"}.arg(*failure.statusCode) : QString{}) +
+            (failure.isConnectivity ? " (not reached)" : "");
     } catch (const JsonFailure&) {
-        return "JsonFailure";
+        co_return "JsonFailure";
     }
 }
+QString outcomeOf(Task<Json> task) { return resultOf(outcomeIn(std::move(task))); }
 
 constexpr auto unreachable = "Impossible de joindre Tolvi. Vérifiez votre connexion.";
+constexpr auto tooSlow = "La connexion est trop lente. Réessayez.";
 
 // Gives everybody the same answer, or none.
 struct FixedServer {
@@ -38,6 +40,34 @@ struct FixedServer {
 
     QTcpServer server;
     QByteArray received;
+};
+
+// The way to a service. Connections that are open when it changes swallow everything from then on, without a word.
+struct Line {
+    explicit Line(const QUrl& service) {
+        server.listen(QHostAddress::LocalHost);
+        QObject::connect(&server, &QTcpServer::newConnection, &server, [=, this] {
+            QTcpSocket* near = server.nextPendingConnection();
+            auto* far = new QTcpSocket{near};
+            far->connectToHost(service.host(), quint16(service.port()));
+            forward(near, far);
+            forward(far, near);
+        });
+    }
+    void forward(QTcpSocket* from, QTcpSocket* to) {
+        QObject::connect(from, &QTcpSocket::readyRead, to, [=, this, opened = changes] {
+            const QByteArray bytes = from->readAll();
+            if (opened == changes)
+                to->write(bytes);
+            else
+                swallowed += bytes;
+        });
+    }
+    QByteArray address() const { return "http://127.0.0.1:" + QByteArray::number(server.serverPort()); }
+
+    QTcpServer server;
+    int changes = 0;
+    QByteArray swallowed;
 };
 
 }  // namespace
@@ -79,10 +109,6 @@ TEST_F(ApiClientTest, EveryFailureTellsTheUserWhatHappened) {
         {[this] { service.failWith(404); }, "Cette demande est refusée. [404]"},
         {[this] { service.failWith(503); }, "Le serveur a un problème. [503]"},
         {[this] { service.answerInstead("<html>"); }, "Une erreur est survenue."},
-        {[this] {
-             service.answerInstead(QByteArray{50 << 20, ' '});
-         },
-         "Une erreur est survenue."},
         {[this] { service.answerInstead(QByteArray(100'000, '[') + QByteArray(100'000, ']')); },
          "Une erreur est survenue."},
         {[this] { service.answerInstead(""); }, "null"},
@@ -135,26 +161,52 @@ TEST_F(ApiClientTest, GivesUpWhoeverNeverAnswers) {
         Millis patience;
         QString outcome;
     } cases[]{
-        {"http", 20s, "La connexion est trop lente. Réessayez."},
-        {"https", 15s, "La connexion est trop lente. Réessayez. (not reached)"},  // the line never gets private
+        {"http", 20s, tooSlow}, {"https", 15s, QString{tooSlow} + " (not reached)"},  // the line never gets private
     };
     for (const auto& [scheme, patience, expected] : cases) {
         FixedServer silent{""};
         qputenv("TOLVI_API_BASE_URL", silent.address().replace("http", scheme) + "/api");
         ManualClock clock;
-        QString outcome;
-        start([](ApiClient client, QString* outcome) -> Task<void> {
-            try {
-                co_await client.post("/clients", {{"nom", "Awa"}});
-            } catch (const ApiException& failure) {
-                *outcome = failure.message + (failure.isConnectivity ? " (not reached)" : "");
-            }
-        }(client(), &outcome));
+        Task<QString> outcome = outcomeIn(client().post("/clients", {{"nom", "Awa"}}));
         ASSERT_TRUE(QTest::qWaitFor([&silent] { return !silent.received.isEmpty(); }));
         clock.advance(patience - 1s);
-        EXPECT_EQ(outcome, "");
+        EXPECT_FALSE(outcome.isReady());
         clock.advance(1s);
-        EXPECT_EQ(outcome, expected);
+        EXPECT_EQ(resultOf(std::move(outcome)), expected);
+    }
+}
+
+TEST_F(ApiClientTest, GoesOnOverFreshConnectionsWhenTheLineHasChanged) {
+    signIn();
+    ManualClock clock;
+    service.answerSlowly(30s, "POST /photos", 1);
+    Task<QString> upload = outcomeIn(client().postMultipart("/photos", {{"nom", "Awa"}}, 60s));
+    ASSERT_TRUE(QTest::qWaitFor([this] { return service.countRequests("POST /photos") == 1; }));
+    Line line{QUrl{service.url()}};
+    qputenv("TOLVI_API_BASE_URL", line.address() + "/api");
+    Task<QString> first = outcomeIn(client().getFresh("/clients")), second = outcomeIn(client().getFresh("/clients"));
+    const QString clients = resultOf(std::move(first));
+    resultOf(std::move(second));
+
+    ++line.changes;
+    Task<QString> reading = outcomeIn(client().getFresh("/clients"));  // over one of two connections from before
+    ASSERT_TRUE(QTest::qWaitFor([&line] { return !line.swallowed.isEmpty(); }));
+    clock.advance(20s);
+    EXPECT_EQ(resultOf(std::move(reading)), tooSlow);
+    Task<QString> next = outcomeIn(client().getFresh("/clients"));
+    ASSERT_TRUE(QTest::qWaitFor([&next] { return next.isReady(); }));
+    EXPECT_EQ(resultOf(std::move(next)), clients);
+    EXPECT_FALSE(upload.isReady());
+    clock.advance(10s);
+    EXPECT_EQ(resultOf(std::move(upload)), "Cette adresse n'existe pas. [404]") << "what was under way isn't cut";
+}
+
+TEST_F(ApiClientTest, ReadsNoAnswerWithoutAnEnd) {
+    for (const QByteArray& answer : {QByteArray{"200 OK\r\nContent-Length: 100000000"},
+                                     "200 OK\r\nConnection: close\r\n\r\n" + QByteArray{65 << 20, ' '}}) {
+        FixedServer server{answer};
+        qputenv("TOLVI_API_BASE_URL", server.address() + "/api");
+        EXPECT_EQ(outcomeOf(client().getJson("/clients")), "La réponse de Tolvi est trop longue pour être lue.");
     }
 }
 

@@ -92,6 +92,14 @@ TEST_F(OfflineCacheTest, OutlivesTheProgramInTheShopThatWasChosen) {
     nextRun.close();
 }
 
+TEST_F(OfflineCacheTest, ReadsWhatBeganWithAByteOrderMark) {
+    service.answerInstead("\xEF\xBB\xBF{\"data\":7}");
+    EXPECT_EQ(ask("/clients"), 7);
+    service.behave();
+    service.dropConnection();
+    EXPECT_EQ(ask("/clients"), 7);
+}
+
 TEST_F(OfflineCacheTest, KeepsNoSecrets) {
     ask("/auth/moi");
     for (const char* secret : {R"({"data":{"Token":"x"}})", R"([[[[{"mot_de_passe":1}]]]])"}) {
