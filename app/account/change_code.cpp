@@ -122,7 +122,9 @@ class ChangeCodeScreen::State final : public ViewState<ChangeCodeScreen> {
         const CentredPage page{.title = isGiven ? "Choisir mon code secret" : "Changer mon code secret",
                                .onBack = actionIf(!isGiven, [context] { popOrGoDashboard(context); }),
                                .children = {isGiven ? View{welcome} : View{}, lockedWhile(change_.isSaving(), form)},
-                               .foot = Column{.gap = gap16, .across = Across::Stretch, .children = {error, button}}};
+                               .foot = Column{.gap = gap16,
+                                              .across = Across::Stretch,
+                                              .children = {error, button, isGiven ? View{SignOutButton{}} : View{}}}};
         return doneByEnter(submit, page);
     }
 

@@ -4,6 +4,7 @@
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
+#include "app/kit/buttons.h"
 #include "app/kit/confirm_dialog.h"
 
 namespace {
@@ -41,6 +42,60 @@ Task<SessionModel> signInChecked(AuthService service, QString identifier, QStrin
     co_return co_await service.signIn(identifier, secret);
 }
 
+constexpr auto sessionIsGone = "Session introuvable. Reconnectez-vous.";
+constexpr auto codeIsInDoubt =
+    "La connexion a coupé : on ne sait pas encore quel code est valable. Enregistrez à nouveau, Tolvi vérifiera "
+    "d'abord.";
+
+struct CodeChange {
+    QString current, newCode, confirmation;
+};
+
+class TokenChange {
+public:
+    explicit TokenChange(Providers providers) : providers_{std::move(providers)} {
+        providers_.set(isTokenChangingProvider, true);
+    }
+    ~TokenChange() { providers_.set(isTokenChangingProvider, false); }
+    TokenChange(const TokenChange&) = delete;
+    TokenChange& operator=(const TokenChange&) = delete;
+
+private:
+    const Providers providers_;
+};
+
+// A second attempt does no harm, and tells what became of the first.
+Task<std::optional<QString>> tokenForNewCode(Providers providers, SessionModel session, CodeChange codes) {
+    const TokenChange change{providers};
+    const AuthService service = serviceOf(providers);
+    std::optional<ApiException> failure;
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        try {
+            co_return co_await service.changeCode(codes.current, codes.newCode, codes.confirmation);
+        } catch (const ApiException& known) {
+            failure = known;
+        } catch (const JsonFailure&) {
+            failure = ApiException{codeIsInDoubt};  // it was done, though nobody can read the token
+        }
+        if (!failure->isInDoubt()) break;
+        providers.set(isCodeInDoubtProvider, true);
+    }
+    const bool wasLost = providers.read(isCodeInDoubtProvider);
+    if (wasLost && !failure->statusCode) throw ApiException{codeIsInDoubt};
+
+    // Once the new code holds, the old one and its token don't.
+    const bool isOldRefused = wasLost && !failure->fieldError("ancien_mot_de_passe").isEmpty();
+    if (failure->statusCode != 401 && !isOldRefused) throw *failure;
+    const UtilisateurModel& user = session.utilisateur;
+    const QString identifier = user.telephone.isEmpty() ? user.email.value_or("") : user.telephone;
+    try {
+        co_return (co_await service.signIn(identifier, codes.newCode)).token;
+    } catch (const ApiException& refusal) {
+        if (!refusal.statusCode) throw ApiException{codeIsInDoubt};
+    }
+    throw *failure;
+}
+
 }  // namespace
 
 Task<void> signIn(Providers providers, QString identifier, QString secret) {
@@ -52,9 +107,17 @@ Task<void> registerShop(Providers providers, Registration registration) {
 }
 
 Task<void> changeCode(Providers providers, QString current, QString newCode, QString confirmation) {
-    const auto token = co_await serviceOf(providers).changeCode(current, newCode, confirmation);
+    const auto before = co_await loadStoredSession(providers);
+    if (!before) throw ApiException{sessionIsGone};
+    std::optional<QString> token;
+    try {
+        token = co_await tokenForNewCode(providers, *before, {current, newCode, confirmation});
+    } catch (const ApiException& failure) {
+        if (failure.statusCode == 401) start(refreshSession(providers));  // which ends it
+        throw;
+    }
     auto session = co_await loadStoredSession(providers);
-    if (!session) throw ApiException{"Session introuvable. Reconnectez-vous."};
+    if (!session || session->token != before->token) throw ApiException{sessionIsGone};
     if (token) session->token = *token;
     session->utilisateur.motDePasseProvisoire = false;
     storeSession(providers, *session);
@@ -79,4 +142,9 @@ Task<void> confirmLogout(Context from) {
                             .confirmLabel = "Se déconnecter",
                             .isDestructive = true};
     if (co_await showConfirmDialog(from, question)) signOutFromPages(from);
+}
+
+View SignOutButton::build(Context& context) const {
+    const auto signOut = [context] { start(confirmLogout(context)); };
+    return AppButton{.label = "Se déconnecter", .look = ButtonLook::Ghost, .isWide = true, .onTap = signOut};
 }

@@ -16,3 +16,9 @@ Task<void> changeCode(Providers providers, QString current, QString newCode, QSt
 Task<void> switchSpace(Providers providers, qint64 shop);
 
 Task<void> confirmLogout(Context from);  // asks first
+
+// For pages that nothing else leads away from.
+struct SignOutButton {
+    bool operator==(const SignOutButton&) const = default;
+    View build(Context& context) const;
+};

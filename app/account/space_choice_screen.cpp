@@ -102,7 +102,7 @@ class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
         return CentredPage{.title = "Choisir un compte",
                            .subtitle = greeting(session->utilisateur.nom),
                            .onBack = actionIf(canPop(context), back),
-                           .children = {tiles}};
+                           .children = {tiles, canPop(context) ? View{} : SignOutButton{}}};
     }
 
     std::optional<qint64> opening_;

@@ -1,6 +1,7 @@
 #include "app/core/counter_view.h"
 
 #include "app/core/navigation.h"
+#include "app/core/screens.h"
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
 
@@ -13,7 +14,7 @@ constexpr qint64 counterShop = 32;
 
 const Provider<bool> counterViewProvider{[](Ref& ref) {
     const auto& session = ref.watch(sessionProvider).session;
-    if (!session || session->utilisateur.isAdministrator()) return false;
+    if (!hasScreen("/comptoir") || !session || session->utilisateur.isAdministrator()) return false;
     if (const auto choice = ref.watch(counterViewChoiceProvider)) return *choice;
     const auto space = ref.watch(activeSpaceIdProvider);
     return (space ? space : session->boutiqueActive) == counterShop;

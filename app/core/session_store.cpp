@@ -2,29 +2,39 @@
 
 #include "app/core/secure_storage.h"
 #include "app/core/startup_values.h"
+#include "app/core/valid_session.h"
 #include "engine/clock.h"
 
 namespace {
 
 constexpr auto sessionKey = "tolvi_session";
+constexpr Millis keyStorePatience = 3s;  // it may be locked, and ask for its password
 
 Task<std::optional<SessionModel>> readStoredSession() {
+    const QByteArray mark = validSessionMark();
     const QString text = (co_await readStoredText(sessionKey)).value_or(QString{});
     if (text.isEmpty()) co_return std::nullopt;
     try {
-        co_return readRecord<SessionModel>(parseJson(text.toUtf8()));
+        auto session = readRecord<SessionModel>(parseJson(text.toUtf8()));
+        if (isValidSession(session.token)) co_return session;
     } catch (const JsonFailure&) {
-        keepText(sessionKey, std::nullopt);
-        co_return std::nullopt;
     }
+    const bool isAnotherBeingStored = validSessionMark() != mark;
+    if (!isAnotherBeingStored) keepText(sessionKey, std::nullopt);
+    co_return std::nullopt;
 }
 
 QString storedText(const SessionModel& session) { return QString::fromUtf8(writeJson(writeRecord(session))); }
 
+Task<Nothing> keepSession(SessionModel session) {
+    co_await writeStoredText(sessionKey, storedText(session));
+    co_return {};
+}
+
 // None as well when the key store fails or takes its time.
 Task<std::optional<SessionModel>> sessionInStoreNow() {
     try {
-        co_return (co_await within(3s, readStoredSession())).value_or(std::nullopt);
+        co_return (co_await within(keyStorePatience, readStoredSession())).value_or(std::nullopt);
     } catch (const ChannelFailure&) {
         co_return std::nullopt;
     }
@@ -36,9 +46,23 @@ Task<bool> isCurrentToken(Providers providers, QString token) {
 }
 
 void forget(const Providers& providers) {
+    const auto& known = providers.read(storedSessionProvider);
+    const bool hasAnotherWindowStoredOne = known.hasData() && *known && !isValidSession((*known)->token);
     providers.setData(storedSessionProvider, std::nullopt);
-    keepText(sessionKey, std::nullopt);
     setActiveSpace(providers, std::nullopt);
+    if (hasAnotherWindowStoredOne) return;
+    setValidSession({});
+    keepText(sessionKey, std::nullopt);
+}
+
+void countSession(const Providers& providers) {
+    providers.set(sessionRevisionProvider, providers.read(sessionRevisionProvider) + 1);
+}
+
+// The shop that the user worked in, as long as it is still open to them.
+std::optional<qint64> spaceToGoOnIn(const ExpiredSession& expired, const SessionModel& session) {
+    const auto isMeant = [&expired](const EspaceCompte& space) { return space.boutiqueId == expired.space; };
+    return std::ranges::any_of(session.espaces, isMeant) ? expired.space : std::nullopt;
 }
 
 }  // namespace
@@ -51,20 +75,27 @@ Task<std::optional<SessionModel>> loadStoredSession(Providers providers) {
 }
 
 Task<void> openSession(Providers providers, SessionModel session) {
+    const auto expired = providers.read(expiredSessionProvider);
+    const bool goesOn = expired && expired->user == session.utilisateur.id;
+    setValidSession(session.token);
+    setActiveSpace(providers, goesOn ? spaceToGoOnIn(*expired, session) : std::nullopt);
     // Stored first: whoever is signed in now is so after a restart, too.
-    co_await writeStoredText(sessionKey, storedText(session));
-    setActiveSpace(providers, std::nullopt);
+    co_await within(keyStorePatience, keepSession(session));
     providers.setData(storedSessionProvider, session);
-    bumpSessionRevision(providers);
+    providers.set(expiredSessionProvider, std::nullopt);
+    if (!goesOn) providers.changeOwner();
+    countSession(providers);
 }
 
 void storeSession(const Providers& providers, const SessionModel& session) {
     // Remembered first: a request that is refused with the old token must not end the session.
     providers.setData(storedSessionProvider, session);
+    setValidSession(session.token);
     keepText(sessionKey, storedText(session));
 }
 
 void endSession(const Providers& providers) {
+    providers.set(expiredSessionProvider, std::nullopt);
     forget(providers);
     bumpSessionRevision(providers);
 }
@@ -73,11 +104,11 @@ const Provider<int> sessionRevisionProvider{[](Ref&) { return 0; }};
 
 void bumpSessionRevision(const Providers& providers) {
     providers.changeOwner();
-    providers.set(sessionRevisionProvider, providers.read(sessionRevisionProvider) + 1);
+    countSession(providers);
 }
 
 Task<void> onTokenRefused(Providers providers, QString token) {
-    if (!co_await isCurrentToken(providers, token)) co_return;
+    if (providers.read(isTokenChangingProvider) || !co_await isCurrentToken(providers, token)) co_return;
     const auto inStore = co_await sessionInStoreNow();
     // Of several requests refused together, only the first ends the session.
     if (!co_await isCurrentToken(providers, token)) co_return;
@@ -86,9 +117,21 @@ Task<void> onTokenRefused(Providers providers, QString token) {
         providers.setData(storedSessionProvider, inStore);
         bumpSessionRevision(providers);
     } else {
+        const qint64 user = (*providers.read(storedSessionProvider))->utilisateur.id;
+        providers.set(expiredSessionProvider, ExpiredSession{user, providers.read(activeSpaceIdProvider)});
         forget(providers);
-        providers.set(sessionMessageProvider, "Votre session a expiré. Reconnectez-vous pour continuer.");
+        const QString whatToDo = providers.read(isCodeInDoubtProvider)
+                                     ? "Si votre ancien code secret est refusé, essayez le nouveau."
+                                     : "Reconnectez-vous pour continuer.";
+        providers.set(sessionMessageProvider, "Votre session a expiré. " + whatToDo);
     }
 }
 
+const Provider<bool> isTokenChangingProvider{[](Ref&) { return false; }};
+const Provider<std::optional<ExpiredSession>> expiredSessionProvider{
+    [](Ref&) { return std::optional<ExpiredSession>{}; }};
+const Provider<bool> isCodeInDoubtProvider{[](Ref& ref) {
+    ref.watch(sessionRevisionProvider);
+    return false;
+}};
 const Provider<QString> sessionMessageProvider{[](Ref&) { return QString{}; }};

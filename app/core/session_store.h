@@ -4,7 +4,7 @@
 #include "engine/providers.h"
 
 // The session as the system's key store keeps it, whole and only there. It is read once; from then on this process
-// remembers what it has written.
+// remembers what it has written. What the store still holds of an earlier session counts for nothing.
 
 // None when nobody is signed in. A damaged session is thrown away.
 extern const Loader<std::optional<SessionModel>> storedSessionProvider;
@@ -22,6 +22,18 @@ void bumpSessionRevision(const Providers& providers);
 // The service has refused a token. If it is the current one, the session ends, unless another window of the program has
 // stored a newer one since: then that goes on here, too.
 Task<void> onTokenRefused(Providers providers, QString token);
+
+// A change of the secret code brings another token. While it is under way the refusal of the old one says nothing, and
+// when its answer was lost, nobody knows which code holds.
+extern const Provider<bool> isTokenChangingProvider, isCodeInDoubtProvider;
+
+// The session that the service ended last, until somebody signs in: its user goes on where they were.
+struct ExpiredSession {
+    qint64 user = 0;
+    std::optional<qint64> space;
+    bool operator==(const ExpiredSession&) const = default;
+};
+extern const Provider<std::optional<ExpiredSession>> expiredSessionProvider;
 
 // Why the user has to sign in again; the sign-in screen shows it once and empties it.
 extern const Provider<QString> sessionMessageProvider;

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QNetworkReply>
 
+#include "app/core/valid_session.h"
 #include "engine/channels/channel_names.h"
 
 FakeKeyStore::FakeKeyStore() {
@@ -10,20 +11,29 @@ FakeKeyStore::FakeKeyStore() {
         const auto key = jsonAt(arguments, "key").get<QString>();
         calls += method + ' ' + key;
         if (isBroken) return reply.failure("broken", "the key store is broken");
-        if (method == u"write") texts[key] = jsonAt(arguments, "value").get<QString>();
-        if (method == u"delete") texts.erase(key);
-        const Json value = method == u"read" && texts.contains(key) ? Json(texts[key]) : Json{};
-        held_.push_back([reply, value] { reply.success(value); });
-        if (!isSilent) speak();
+        asked_.push_back([=, this] {
+            if (method == u"write") texts[key] = jsonAt(arguments, "value").get<QString>();
+            if (method == u"delete") texts.erase(key);
+            reply.success(method == u"read" && texts.contains(key) ? Json(texts[key]) : Json{});
+        });
+        if (!isLocked) unlock();
     });
 }
 
 FakeKeyStore::~FakeKeyStore() { answerChannel(keyStoreChannel, {}); }
 
-void FakeKeyStore::speak() {
-    isSilent = false;
-    for (const auto& answer : std::exchange(held_, {})) answer();
+void FakeKeyStore::unlock() {
+    isLocked = false;
+    for (const auto& answer : std::exchange(asked_, {})) answer();
 }
+
+void FakeKeyStore::forgetAsked() { asked_.clear(); }
+
+namespace {
+
+QList<QNetworkReply*> openRequests() { return qApp->findChildren<QNetworkReply*>(); }
+
+}  // namespace
 
 Surroundings::Surroundings() {
     qputenv("XDG_DATA_HOME", folder.path().toUtf8());
@@ -31,15 +41,16 @@ Surroundings::Surroundings() {
 }
 
 Surroundings::~Surroundings() {
-    for (QNetworkReply* reply : qApp->findChildren<QNetworkReply*>()) reply->abort();
+    for (QNetworkReply* reply : openRequests()) reply->abort();
     providers.close();
     qunsetenv("TOLVI_API_BASE_URL");
 }
 
-bool Surroundings::isAllAnswered() { return qApp->findChildren<QNetworkReply*>().isEmpty(); }
+bool Surroundings::isAllAnswered() { return openRequests().isEmpty(); }
 
 SessionModel Surroundings::newSession(const Login& login) { return readRecord<SessionModel>(service.signIn(login)); }
 
 void Surroundings::storeInAdvance(const SessionModel& session) {
     keyStore.texts["tolvi_session"] = jsonText(writeRecord(session));
+    setValidSession(session.token);
 }

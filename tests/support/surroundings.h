@@ -14,12 +14,13 @@ public:
 
     std::map<QString, QString> texts;
     QStringList calls;      // "read tolvi_session"
-    bool isSilent = false;  // holds its answers back until it is told to speak
+    bool isLocked = false;  // nothing is read or written until it is unlocked
     bool isBroken = false;
-    void speak();
+    void unlock();
+    void forgetAsked();  // as when the program is killed
 
 private:
-    std::vector<std::function<void()>> held_;
+    std::vector<std::function<void()>> asked_;
 };
 
 // What the program finds around it in a test: a folder, a key store and a service of the test's own.

@@ -1,3 +1,5 @@
+#include <QTest>
+
 #include "app/account/change_code.h"
 #include "app/account/legal_notice.h"
 #include "app/account/secret_code.h"
@@ -8,6 +10,7 @@
 #include "app/core/startup_values.h"
 #include "app/kit/adaptive_sheet.h"
 #include "tests/result_of.h"
+#include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
 using namespace testing;
@@ -64,6 +67,49 @@ TEST(ChangeCode, MayKeepTheCodeWhenOnlyALostPhoneIsToBeSignedOut) {
     start([](Context from) -> Task<void> { co_await showAdaptiveSheet<Nothing>(from, ChangeCodeSheet{}); }(from));
     app.type("Code secret actuel", "258025802580");
     EXPECT_TRUE(app.shows("Code secret modifié."));
+}
+
+TEST(ChangeCode, LocksNobodyOutWhenItsAnswerIsLost) {
+    constexpr auto change = "POST /auth/mot-de-passe";
+    const std::pair<std::function<void(LocalService&)>, bool> losses[]{
+        {[](LocalService& service) { service.dropConnection(change, 1); }, true},
+        {[](LocalService& service) { service.cutAnswer(change, 1); }, true},
+        {[](LocalService& service) { service.dropConnection(change, 2); }, false},
+        {[](LocalService& service) { service.cutAnswer(change, 2); }, false},
+    };
+    for (const auto& [lose, isBackAtOnce] : losses) {
+        ShopApp app{logins::owner};
+        app.open("/compte/mot-de-passe");
+        lose(app.service);
+        app.type("258073917391");
+        if (!isBackAtOnce) {
+            EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore quel code est valable.…"));
+            app.tap("Enregistrer");
+        }
+        EXPECT_TRUE(app.shows("Code secret modifié."));
+        EXPECT_TRUE(resultOf(reloadSession(app.providers()))) << "with a token that holds";
+        EXPECT_EQ(app.service.world().accountCalled(logins::owner.phone)->secret, "7391");
+    }
+}
+
+TEST(ChangeCode, TellsWhoeverHasToSignInWhichCodeMayHold) {
+    ShopApp app{logins::owner};
+    app.open("/compte/mot-de-passe");
+    app.service.cutAnswer("POST /auth/mot-de-passe");
+    app.type("258073917391");
+    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore quel code est valable.…"));
+    start(refreshSession(app.providers()));
+    EXPECT_TRUE(app.shows("Votre session a expiré. Si votre ancien code secret est refusé, essayez le nouveau."));
+}
+
+TEST(SignOut, IsPossibleWhereNothingElseIs) {
+    for (const Login& user : {logins::newcomer, logins::memberOfTwoShops}) {
+        ShopApp app{user};
+        app.tap("Se déconnecter");
+        EXPECT_TRUE(app.shows("Se déconnecter ?"));
+        app.tap("Se déconnecter");
+        EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/connexion"; }));
+    }
 }
 
 TEST(TermsAcceptance, IsNotChangedByReadingTheTerms) {
@@ -130,4 +176,16 @@ TEST(AuthService, OpensAndDeletesAccounts) {
     EXPECT_EQ(identity.nom, "Awa");
     resultOf(service.registerWithApple(identity, "Awa", "", "76 222 33 44"));
     EXPECT_EQ(resultOf(service.signInWithApple({"apple-1"})).utilisateur.nom, "Awa");
+}
+
+TEST(AuthService, WaitsForALockedKeyStoreForAFewSecondsOnly) {
+    ManualClock clock;
+    Surroundings around;
+    around.keyStore.isLocked = true;
+    const auto isSignedIn = [&] { return around.providers.read(sessionProvider).session.has_value(); };
+    EXPECT_FALSE(isSignedIn());
+    start(signIn(around.providers, logins::owner.phone, logins::owner.secret));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return around.keyStore.calls.contains("write tolvi_session"); }));
+    clock.advance(3s);
+    EXPECT_TRUE(isSignedIn());
 }

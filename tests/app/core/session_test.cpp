@@ -44,12 +44,58 @@ TEST_F(SessionTest, ThrowsADamagedOneAway) {
 TEST_F(SessionTest, ASlowKeyStoreDoesNotHoldUpTheStart) {
     ManualClock clock;
     storeInAdvance(newSession());
-    keyStore.isSilent = true;
+    keyStore.isLocked = true;
     EXPECT_TRUE(state().isLoading);
     clock.advance(3s);
     EXPECT_EQ(state(), SessionState{});
-    keyStore.speak();
+    keyStore.unlock();
     EXPECT_TRUE(isSignedIn()) << "late, but still right";
+}
+
+TEST_F(SessionTest, WhatALockedKeyStoreStillHoldsIsNeverTaken) {
+    ManualClock clock;
+    const SessionModel owner = newSession(), employee = newSession(logins::employee);
+    const auto come = [&](const Providers& run) {
+        start(openSession(run, employee));
+        clock.advance(3s);
+        EXPECT_EQ(run.read(sessionProvider).session, employee) << "whatever the key store does";
+    };
+    const auto comeAndGo = [&](const Providers& run) {
+        come(run);
+        endSession(run);
+    };
+    const auto go = [&](const Providers& run) {
+        keyStore.unlock();
+        EXPECT_EQ(run.read(sessionProvider).session, owner);
+        keyStore.isLocked = true;
+        endSession(run);
+    };
+    const struct {
+        const char* what;
+        std::function<void(const Providers&)> happens;
+        bool isKilled;
+        std::optional<SessionModel> next;
+    } cases[]{{"somebody else came", come, true, {}},
+              {"and the store was unlocked", come, false, employee},
+              {"came and went", comeAndGo, true, {}},
+              {"and the store was unlocked", comeAndGo, false, {}},
+              {"the owner went", go, true, {}},
+              {"and the store was unlocked", go, false, {}},
+              {"nothing", [](const Providers&) {}, true, owner}};
+    for (const auto& each : cases) {
+        storeInAdvance(owner);
+        keyStore.isLocked = true;
+        const Providers run, nextRun;
+        run.read(sessionProvider);
+        clock.advance(3s);
+        each.happens(run);
+        if (each.isKilled) keyStore.forgetAsked();
+        keyStore.unlock();
+        run.close();
+        EXPECT_EQ(resultOf(loadStoredSession(nextRun)), each.next) << each.what;
+        EXPECT_EQ(isStored(), each.next.has_value()) << each.what;
+        nextRun.close();
+    }
 }
 
 TEST_F(SessionTest, EndsOnceHoweverManyRequestsAreRefused) {

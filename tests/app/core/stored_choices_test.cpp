@@ -29,7 +29,7 @@ TEST_F(StoredChoicesTest, ReadAsTheyWereLeft) {
 }
 
 TEST_F(StoredChoicesTest, HoldAtOnceAndOutliveTheProgram) {
-    keyStore.isSilent = true;
+    keyStore.isLocked = true;
     setActiveSpace(providers, 7);
     setCounterViewChoice(providers, true);
     setThemeMode(providers, ModeTheme::sombre);
@@ -38,7 +38,7 @@ TEST_F(StoredChoicesTest, HoldAtOnceAndOutliveTheProgram) {
     EXPECT_EQ(providers.read(counterViewChoiceProvider), true);
     EXPECT_EQ(*providers.read(themeModeProvider), ModeTheme::sombre);
     EXPECT_EQ(*providers.read(interfaceStyleProvider), StyleInterface::ios);
-    keyStore.speak();
+    keyStore.unlock();
     EXPECT_EQ(keyStore.texts, (std::map<QString, QString>{{"tolvi_apparence", "sombre"},
                                                           {"tolvi_espace_actif", "7"},
                                                           {"tolvi_style", "ios"},
@@ -50,7 +50,7 @@ TEST_F(StoredChoicesTest, HoldAtOnceAndOutliveTheProgram) {
 TEST_F(StoredChoicesTest, HoldUpTheStartForTwoSecondsAtMost) {
     ManualClock clock;
     keyStore.texts["tolvi_espace_actif"] = "12";
-    keyStore.isSilent = true;
+    keyStore.isLocked = true;
     bool isOver = false;
     start([](Providers providers, bool* isOver) -> Task<void> {
         co_await readStartupValues(providers);
@@ -61,6 +61,6 @@ TEST_F(StoredChoicesTest, HoldUpTheStartForTwoSecondsAtMost) {
     clock.advance(100ms);
     EXPECT_TRUE(isOver);
     EXPECT_EQ(providers.read(activeSpaceIdProvider), std::nullopt);
-    keyStore.speak();
+    keyStore.unlock();
     EXPECT_EQ(providers.read(activeSpaceIdProvider), 12);
 }
