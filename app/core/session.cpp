@@ -3,6 +3,7 @@
 #include <QDebug>
 
 #include "app/core/api_client.h"
+#include "engine/channels/channel_names.h"
 
 namespace {
 
@@ -72,5 +73,16 @@ Task<void> signOut(Providers providers) {
     try {
         co_await std::move(told);
     } catch (const ApiException&) {
+    }
+}
+
+Task<void> claimNotices(Providers providers) {
+    const auto& stored = providers.read(storedSessionProvider);
+    if (!stored.hasData()) co_return;  // the key store may still tell
+    const Json user = *stored ? Json((*stored)->utilisateur.id) : Json();
+    try {
+        co_await ask(notificationsChannel, "showFor", {{"user", user}});
+    } catch (const ChannelFailure& failure) {
+        if (failure.code != notAvailable) throw;
     }
 }

@@ -19,3 +19,6 @@ extern const Provider<SessionState> sessionProvider;
 Task<std::optional<SessionModel>> reloadSession(Providers providers);
 Task<void> refreshSession(Providers providers);  // the same; a failure only reaches the debug log
 Task<void> signOut(Providers providers);         // at once; the service is told, but not waited for
+
+// Of the notices that the system shows at their time, it shows nobody those of another user.
+Task<void> claimNotices(Providers providers);

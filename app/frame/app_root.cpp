@@ -118,6 +118,9 @@ class AppRoot::State final : public ViewState<AppRoot> {
         sessionChange_ = providers().listen(review, sessionProvider);
         gateChange_ = providers().listen(review, startupGate);
         review();
+        const auto claim = [this] { start(claimNotices(providers())); };
+        userChange_ = providers().listen(claim, storedSessionProvider);
+        claim();
     }
     View build(Context& context) override {
         const Look look = currentInterfaceStyle(context) == StyleInterface::ios ? Look::Ios : Look::Tolvi;
@@ -126,7 +129,7 @@ class AppRoot::State final : public ViewState<AppRoot> {
         }};
     }
 
-    Subscription sessionChange_, gateChange_;
+    Subscription sessionChange_, gateChange_, userChange_;
 };
 
 OpenedPart AppRoot::open() { return openState<AppRoot>(); }

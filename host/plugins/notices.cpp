@@ -20,10 +20,21 @@ Notices::Notices(QString file, std::function<void(const Json& notice)> show)
     reread();
     connect(&tick_, &QTimer::timeout, this, &Notices::showDue);
     tick_.start(30'000);
-    QTimer::singleShot(0, this, &Notices::showDue);
 }
 
-void Notices::schedule(const Json& notice) {
+bool Notices::showFor(std::optional<qint64> user) {
+    const bool isAnother = std::exchange(user_, user) != user;
+    reread();
+    if (std::erase_if(waiting_, [this](const auto& entry) { return !isOwn(entry.second); })) keep();
+    showDue();
+    return isAnother;
+}
+
+bool Notices::isOwn(const Json& notice) const { return user_ && jsonAt(notice, "user") == *user_; }
+
+void Notices::schedule(Json notice) {
+    if (!user_) return;
+    notice["user"] = *user_;
     reread();
     Json& known = waiting_[notice.at("id").get<qint64>()];
     if (known == notice) return;  // every list of debts tells them all again, and writing takes its time
@@ -40,7 +51,7 @@ void Notices::cancel(qint64 id) {
 void Notices::showDue() {
     reread();
     const QDateTime now = QDateTime::currentDateTime();
-    const auto isDue = [&now](const auto& entry) { return !(timeOf(entry.second) > now); };
+    const auto isDue = [&](const auto& entry) { return isOwn(entry.second) && !(timeOf(entry.second) > now); };
     std::vector<Json> due;
     for (const auto& entry : waiting_)
         if (isDue(entry)) due.push_back(entry.second);

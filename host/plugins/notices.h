@@ -2,26 +2,31 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <QTimer>
 
 #include "engine/json.h"
 
 // Notices that wait for their time, as {id, time, title, text, location}. They are kept in a file: one that fell due
 // while the program was closed still shows when it starts again on the same day. Windows of the program share the file.
+// They belong to one user: none is taken or shown before it is known who that is.
 class Notices : public QObject {
 public:
     Notices(QString file, std::function<void(const Json& notice)> show);
 
-    void schedule(const Json& notice);
+    bool showFor(std::optional<qint64> user);  // whether that is somebody else; other users' notices are gone
+    void schedule(Json notice);
     void cancel(qint64 id);
 
 private:
+    bool isOwn(const Json& notice) const;
     void showDue();
     void reread();
     void keep();
 
     QString file_;
     std::function<void(const Json& notice)> show_;
+    std::optional<qint64> user_;
     std::map<qint64, Json> waiting_;
     bool isKept_ = true;  // without a file they still show in this run
     QTimer tick_;

@@ -36,6 +36,13 @@ public:
         });
     }
 
+    void hideAll() {
+        for (const auto& [number, notice] : std::exchange(shown_, {})) {
+            auto wish = QDBusMessage::createMethodCall(service, servicePath, service, "CloseNotification");
+            bus_.asyncCall(wish << number);
+        }
+    }
+
 private Q_SLOTS:
     void opened(uint number, const QString&) {
         const auto notice = shown_.extract(number);
@@ -58,8 +65,12 @@ void answerNotifications(QWidget& window) {
     auto notifier = std::make_shared<DesktopNotifier>(window);
     const QString file = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation) + "/notifications.json";
     auto notices = std::make_shared<Notices>(file, [notifier](const Json& notice) { notifier->show(notice); });
+    const auto showFor = [=](const Json& arguments) {
+        if (notices->showFor(wholeNumber(arguments.at("user")))) notifier->hideAll();
+    };
     answerMethods(notificationsChannel,
-                  {{"schedule", [notices](const Json& notice) { notices->schedule(notice); }},
+                  {{"showFor", showFor},
+                   {"schedule", [notices](const Json& notice) { notices->schedule(notice); }},
                    {"cancel", [notices](const Json& notice) { notices->cancel(notice.at("id").get<qint64>()); }}});
 }
 

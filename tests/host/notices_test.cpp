@@ -8,6 +8,12 @@
 
 using testing::ElementsAre;
 
+namespace {
+
+constexpr int user = 7;
+
+}  // namespace
+
 TEST(Notices, ShowOnTheirDayAlsoWhenTheProgramWasClosedMeanwhile) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("new/notifications.json");
@@ -15,10 +21,11 @@ TEST(Notices, ShowOnTheirDayAlsoWhenTheProgramWasClosedMeanwhile) {
     const auto show = [&shown](const Json& notice) { shown.push_back(notice["id"]); };
     const QDateTime now = QDateTime::currentDateTimeUtc();
     const auto notice = [&now](int id, int days) {
-        return Json{{"id", id}, {"time", now.addDays(days).toString(Qt::ISODateWithMs)}};
+        return Json{{"id", id}, {"time", now.addDays(days).toString(Qt::ISODateWithMs)}, {"user", user}};
     };
     {
         Notices notices{file, show};
+        notices.showFor(user);
         notices.schedule(notice(1, 0));
         notices.schedule(notice(2, 1));
         notices.schedule(notice(3, 1));
@@ -33,11 +40,12 @@ TEST(Notices, ShowOnTheirDayAlsoWhenTheProgramWasClosedMeanwhile) {
 
     waiting[0] = notice(2, 0);  // a day later
     saveFile(file, writeJson(waiting));
-    const Notices later{file, show};
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.size() == 2; }));
+    Notices later{file, show};
+    later.showFor(user);
     EXPECT_THAT(shown, ElementsAre(1, 2));
 
     Notices unkept{file + "/nowhere", show};
+    unkept.showFor(user);
     unkept.schedule(notice(5, 0));
     EXPECT_THAT(shown, ElementsAre(1, 2, 5));
 }
@@ -52,6 +60,7 @@ TEST(Notices, AreSharedByTheWindowsOfTheProgram) {
         return Json{{"id", id}, {"time", time.toString(Qt::ISODateWithMs)}};
     };
     Notices one{file, show}, other{file, show};
+    for (Notices* window : {&one, &other}) window->showFor(user);
     one.schedule(notice(1, 3600));
     other.schedule(notice(2, 3600));
     one.schedule(notice(3, 3600));
@@ -71,10 +80,29 @@ TEST(Notices, ShowThoughTheirFileCannotBeWritten) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("notifications.json");
     const QDateTime now = QDateTime::currentDateTimeUtc();
-    saveFile(file, writeJson(Json::array({Json{{"id", 1}, {"time", now.toString(Qt::ISODateWithMs)}}})));
+    saveFile(file,
+             writeJson(Json::array({Json{{"id", 1}, {"time", now.toString(Qt::ISODateWithMs)}, {"user", user}}})));
     int shown = 0;
-    const Notices notices{file, [&shown](const Json&) { ++shown; }};
+    Notices notices{file, [&shown](const Json&) { ++shown; }};
     QFile::remove(file);
     QDir{}.mkpath(file);
-    EXPECT_TRUE(QTest::qWaitFor([&shown] { return shown == 1; }));
+    notices.showFor(user);
+    EXPECT_EQ(shown, 1);
+}
+
+TEST(Notices, AreSeenByNobodyElse) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("notifications.json");
+    const auto due = [](int id) {
+        return Json{{"id", id}, {"time", QDateTime::currentDateTimeUtc().toString(Qt::ISODateWithMs)}, {"user", user}};
+    };
+    int shown = 0;
+    for (const auto& next : {std::optional<qint64>{}, std::optional<qint64>{8}}) {
+        saveFile(file, writeJson(Json::array({due(1)})));
+        Notices notices{file, [&shown](const Json&) { ++shown; }};
+        notices.schedule(due(2));  // nobody has signed in yet
+        notices.showFor(next);
+        notices.showFor(user);
+        EXPECT_EQ(shown, 0) << "they went with their user";
+    }
 }

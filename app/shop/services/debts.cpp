@@ -1,6 +1,7 @@
 #include "app/shop/services/debts.h"
 
 #include "app/core/lost_writes.h"
+#include "app/core/session_store.h"
 #include "app/kit/text_format.h"
 #include "app/records/value.h"
 #include "app/shop/services/clients.h"
@@ -30,8 +31,10 @@ DebtsPage pageIn(const Json& answer) {
 }
 
 Task<DebtsPage> fetchDebtsPage(Providers providers, DebtFilters filters, qint64 page) {
+    const int session = providers.read(sessionRevisionProvider);
     DebtsPage found = pageIn(co_await client(providers).getJson("/dettes", queryFor(filters, page)));
-    if (page == 1) start(syncDueDateReminders(found.elements), "Rappels d echeance non planifies : ");
+    const bool isSameUser = providers.read(sessionRevisionProvider) == session;
+    if (page == 1 && isSameUser) start(syncDueDateReminders(found.elements), "Rappels d echeance non planifies : ");
     co_return found;
 }
 

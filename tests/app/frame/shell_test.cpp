@@ -10,6 +10,7 @@
 #include "app/frame/app_root.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "engine/channels/channel_names.h"
 #include "engine/views/motion.h"
 #include "tests/app/frame/fake_window.h"
 #include "tests/support/shop_app.h"
@@ -80,6 +81,22 @@ TEST(Shell, TheEndOfASessionLeavesNothingOpenAboveTheScreen) {
     start(refreshSession(app.providers()));
     EXPECT_TRUE(app.hides("Se deconnecter"));
     EXPECT_EQ(app.location(), "/connexion");
+}
+
+TEST(Shell, DueNoticesAreThoseOfWhoeverIsSignedIn) {
+    std::vector<Json> users;
+    answerChannel(notificationsChannel, [&](const QString& method, const Json& arguments, const Reply& reply) {
+        if (method == u"showFor") users.push_back(arguments["user"]);
+        reply.success();
+    });
+    {
+        ShopApp app;
+        const qint64 owner = app.providers().read(sessionProvider).session->utilisateur.id;
+        start(signOut(app.providers()));
+        EXPECT_TRUE(app.waitUntil([&] { return users.size() == 2; }));
+        EXPECT_EQ(users, (std::vector<Json>{owner, nullptr}));
+    }
+    answerChannel(notificationsChannel, {});
 }
 
 TEST(Shell, TellsOnceThatTheSessionCanNotBeKept) {
