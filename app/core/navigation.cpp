@@ -1,5 +1,6 @@
 #include "app/core/navigation.h"
 
+#include "app/core/held_pages.h"
 #include "app/core/menu_model.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/screens.h"
@@ -146,6 +147,7 @@ QString currentLocation(const Providers& providers) {
 }
 
 void reviewLocation(const Providers& providers) {
+    holdOrReturnPages(providers);
     const QString location = currentLocation(providers), settled = settledLocation(providers, location);
     if (settled != location) showOnly(providers, settled);
 }

@@ -1,5 +1,6 @@
 #include "app/frame/app_root.h"
 
+#include "app/core/held_pages.h"
 #include "app/core/lost_writes.h"
 #include "app/core/my_shops.h"
 #include "app/core/navigation.h"
@@ -16,6 +17,7 @@
 #include "app/kit/toast.h"
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
+#include "engine/views/pages.h"
 
 namespace {
 
@@ -53,7 +55,10 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
     bool isSignedIn() const { return providers().read(sessionProvider).session.has_value(); }
 
     void sessionChanged() {
-        if (std::exchange(wasSignedIn_, isSignedIn()) && !wasSignedIn_) closeAllOverlays(context());
+        if (std::exchange(wasSignedIn_, isSignedIn()) && !wasSignedIn_) {
+            closeAllOverlays(context());
+            if (!providers().read(expiredSessionProvider)) startPageRound(providers());
+        }
         tellOfKeyStore();
     }
     void tellOfKeyStore() {
@@ -71,6 +76,19 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
     Subscription sessionChange_, keyStoreChange_;
 };
 
+// The pages with the dialogs above them, and asleep below those that wait for the user of an expired session.
+struct PageRounds {
+    View pages;
+
+    View build(Context& context) const {
+        PageStack rounds{.background = themeOf(context).background};
+        if (const auto& held = context.watch(heldPagesProvider))
+            rounds.pages.push_back({held->round, {}, Transition::none});
+        rounds.pages.push_back({context.watch(pageRoundProvider), OverlayHost{pages}, Transition::none});
+        return rounds;
+    }
+};
+
 // Dialogs cover all below the title bar, so that the window can always be moved and closed.
 struct Content {
     bool isWide, isFramed;
@@ -79,7 +97,7 @@ struct Content {
     View build(Context& context) const {
         const Column below{.across = Across::Stretch, .children = {OfflineBanner{}, Expanded{Shell{isWide, isFramed}}}};
         const double bottomBar = isWide ? 0 : BottomBar::height(context) + gap8;  // its round button stands out
-        const OverlayHost content{SessionWatch{below}, bottomBar + gap16};
+        const OverlayHost content{SessionWatch{PageRounds{below}}, bottomBar + gap16};
         return Box{.fill = themeOf(context).background,
                    .child = Column{.across = Across::Stretch, .children = {WindowTitleBar{}, Expanded{content}}}};
     }

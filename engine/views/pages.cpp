@@ -21,7 +21,8 @@ class PageStack::State final : public ViewState<PageStack> {
         const bool isNew = !holds(previous.pages, pages.back().key), isTakenOff = !holds(pages, last);
         passing_.reset();
         const bool isSamePlace = view().isFramed == previous.isFramed;
-        if (isSamePlace && (isNew || isTakenOff)) passing_ = Passing{previous.pages.back(), !isNew};
+        const bool moves = (isNew ? pages : previous.pages).back().transition != Transition::none;
+        if (moves && isSamePlace && (isNew || isTakenOff)) passing_ = Passing{previous.pages.back(), !isNew};
         takeKeyboardBack(pages.back().key);
         std::erase_if(keyboard_, [&](const auto& each) { return !holds(pages, each.first); });
     }

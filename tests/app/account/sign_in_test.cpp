@@ -122,6 +122,38 @@ TEST_F(SignIn, TellsOnceThatTheSessionHasExpired) {
     EXPECT_TRUE(app.hides("Votre session a expiré…"));
 }
 
+// Whoever comes back finds the pages and what was typed into them. Nobody else does.
+TEST_F(SignIn, AfterAnExpiredSessionGoesOnWhereTheUserWas) {
+    const auto expire = [&] {
+        app.service.endAllSessions();
+        start(refreshSession(app.providers()));
+        EXPECT_TRUE(app.shows("Votre session a expiré…"));
+        EXPECT_TRUE(app.hides("Awa Diop…"));
+    };
+    enter(logins::owner);
+    EXPECT_TRUE(arrivesAt("/tableau-de-bord"));
+    app.open("/dettes");
+    app.tap("Awa Diop");
+    app.tap("Encaisser");
+    app.type("Montant", "2500");
+    expire();
+    app.open("/conditions");
+    app.tap("Retour");
+    enter(logins::owner);
+    EXPECT_TRUE(arrivesAt("/dettes"));
+    app.type("0");
+    EXPECT_EQ(app.valueOf("Montant"), "25.000") << "even in a dialog, and with the keyboard where it was";
+    app.tap("Non, l’ajouter");
+    app.tap("Enregistrer le règlement");
+    EXPECT_TRUE(app.shows("Règlement enregistré."));
+
+    app.tap("Awa Diop");
+    expire();
+    enter(logins::employee);
+    EXPECT_TRUE(arrivesAt("/tableau-de-bord"));
+    EXPECT_TRUE(app.hides("Montant"));
+}
+
 TEST_F(SignIn, LogsOutAfterAQuestionEvenWithoutTheService) {
     enter(logins::owner);
     EXPECT_TRUE(arrivesAt("/tableau-de-bord"));

@@ -1,0 +1,41 @@
+#include "app/core/held_pages.h"
+
+#include "app/core/redirect_guard.h"
+#include "app/core/session.h"
+
+namespace {
+
+void holdPages(const Providers& providers, qint64 user) {
+    const quint64 round = providers.read(pageRoundProvider);
+    providers.set(heldPagesProvider, HeldPages{providers.read(openPagesProvider), round, user});
+    startPageRound(providers);
+    providers.invalidate(openPagesProvider);  // nothing closes
+    navigateTo(providers, signInPath);
+}
+
+void returnPages(const Providers& providers, const HeldPages& held, qint64 user) {
+    navigateTo(providers, "/");  // closes those for signing in
+    providers.set(heldPagesProvider, std::nullopt);
+    providers.set(openPagesProvider, held.pages);
+    if (user == held.user)
+        providers.set(pageRoundProvider, held.round);
+    else
+        navigateTo(providers, "/");
+}
+
+}  // namespace
+
+const Provider<std::optional<HeldPages>> heldPagesProvider{[](Ref&) { return std::optional<HeldPages>{}; }};
+const Provider<quint64> pageRoundProvider{[](Ref&) { return quint64{1}; }};
+
+void startPageRound(const Providers& providers) {
+    providers.set(pageRoundProvider, providers.read(pageRoundProvider) + 1);
+}
+
+void holdOrReturnPages(const Providers& providers) {
+    const auto held = providers.read(heldPagesProvider);
+    const auto expired = providers.read(expiredSessionProvider);
+    const auto session = providers.read(sessionProvider).session;
+    if (held && session) returnPages(providers, *held, session->utilisateur.id);
+    if (!held && !session && expired && currentLocation(providers) != startPath) holdPages(providers, expired->user);
+}
