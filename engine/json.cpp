@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+template class nlohmann::basic_json<nlohmann::ordered_map>;
+
 namespace {
 
 // Values are copied and compared level by level: a text with ever more brackets would use up the stack.

@@ -51,3 +51,5 @@ struct nlohmann::adl_serializer<QByteArray> {
         bytes = {reinterpret_cast<const char*>(binary.data()), static_cast<qsizetype>(binary.size())};
     }
 };
+
+extern template class nlohmann::basic_json<nlohmann::ordered_map>;  // made once instead of in every file

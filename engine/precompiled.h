@@ -1,5 +1,7 @@
 #pragma once
 
+// What nearly every file includes, read once for all of them.
+
 #include <qcoro/qcorotask.h>
 #include <algorithm>
 #include <chrono>
@@ -14,3 +16,9 @@
 #include <string>
 #include <variant>
 #include <vector>
+
+#include "engine/clock.h"
+#include "engine/fields.h"
+#include "engine/views/layout.h"
+#include "engine/views/text.h"
+#include "engine/views/view.h"

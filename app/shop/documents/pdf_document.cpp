@@ -73,15 +73,15 @@ std::vector<double> widthsOf(const std::vector<PdfCell>& cells, double width) {
     return widths;
 }
 
-struct Placed {
+struct PlacedBlock {
     PdfBlock block;
     QPointF topLeft;
 };
 
 // Blocks that are drawn as one.
-PdfBlock together(std::vector<Placed> blocks, double height) {
+PdfBlock together(std::vector<PlacedBlock> blocks, double height) {
     return {height, [blocks = std::move(blocks)](QPainter& painter, QPointF topLeft) {
-                for (const Placed& each : blocks) each.block.draw(painter, topLeft + each.topLeft);
+                for (const PlacedBlock& each : blocks) each.block.draw(painter, topLeft + each.topLeft);
             }};
 }
 
@@ -134,7 +134,7 @@ PdfPart pdfBox(const PdfFrame& frame, PdfPart child) {
 PdfPart pdfRow(std::vector<PdfCell> cells, Qt::Alignment vertical) {
     return [cells = std::move(cells), vertical](double width) {
         const std::vector<double> widths = widthsOf(cells, width);
-        std::vector<Placed> blocks;
+        std::vector<PlacedBlock> blocks;
         double left = 0, height = 0;
         for (size_t i = 0; i < cells.size(); ++i) {
             blocks.push_back({cells[i].part(widths[i]), {left, 0}});
@@ -142,14 +142,14 @@ PdfPart pdfRow(std::vector<PdfCell> cells, Qt::Alignment vertical) {
             height = std::max(height, blocks.back().block.height);
         }
         const double place = vertical & Qt::AlignBottom ? 1 : vertical & Qt::AlignVCenter ? 0.5 : 0;
-        for (Placed& each : blocks) each.topLeft.setY((height - each.block.height) * place);
+        for (PlacedBlock& each : blocks) each.topLeft.setY((height - each.block.height) * place);
         return together(std::move(blocks), height);
     };
 }
 
 PdfPart pdfColumn(std::vector<PdfPart> parts) {
     return [parts = std::move(parts)](double width) {
-        std::vector<Placed> blocks;
+        std::vector<PlacedBlock> blocks;
         double height = 0;
         for (const PdfPart& part : parts) {
             blocks.push_back({part(width), {0, height}});
@@ -203,7 +203,7 @@ const QSizeF paper = QPageSize::size(QPageSize::A4, QPageSize::Point);
 
 std::vector<PdfBlock> pagesOf(const PdfDocument& document, QSizeF room) {
     std::vector<PdfBlock> pages;
-    std::vector<Placed> page;
+    std::vector<PlacedBlock> page;
     double height = 0;
     const auto place = [&](PdfBlock block) {
         const double top = std::exchange(height, height + block.height);

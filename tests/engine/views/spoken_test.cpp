@@ -32,10 +32,10 @@ QStringList heard(QAccessibleInterface* from, int depth = 0) {
     return lines;
 }
 
-QAccessibleInterface* named(QAccessibleInterface* from, const QString& name) {
+QAccessibleInterface* controlNamed(QAccessibleInterface* from, const QString& name) {
     if (from->text(QAccessible::Name) == name) return from;
     for (int i = 0; i < from->childCount(); ++i)
-        if (QAccessibleInterface* found = named(from->child(i), name)) return found;
+        if (QAccessibleInterface* found = controlNamed(from->child(i), name)) return found;
     return nullptr;
 }
 
@@ -66,8 +66,8 @@ TEST(Spoken, ScreenReadersHearTextsAndControlsByTheirTexts) {
                                 "  Button Régler",
                             }));
 
-    named(stage, "Awa Diop, 25 000 F")->actionInterface()->doAction("Archiver");
-    named(stage, "Régler")->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    controlNamed(stage, "Awa Diop, 25 000 F")->actionInterface()->doAction("Archiver");
+    controlNamed(stage, "Régler")->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
     EXPECT_EQ(done, (QStringList{"archived", "paid"}));
 }
 

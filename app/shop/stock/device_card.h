@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/records/stock.h"
+#include "engine/tasks.h"
+
+class Context;
+
+// One device in stock: all that is known of it, and what can be done with it.
+enum class DeviceCardResult { modifie, vente };  // it has changed, or is to be sold
+Task<std::optional<DeviceCardResult>> openDeviceCard(Context from, qint64 stockId, ProduitModel product,
+                                                     AppareilModel device);
+
+// What is known of its state. Gives the device as it is now.
+Task<std::optional<AppareilModel>> openDeviceConditionSheet(Context from, qint64 stockId, AppareilModel device);

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/records/stock.h"
+#include "engine/tasks.h"
+
+class Context;
+
+// Changes of what lies in stock. Each gives the record as it is now, or says that it was changed.
+Task<std::optional<AppareilModel>> openDeviceEditForm(Context from, qint64 stockId, ProduitModel product,
+                                                      AppareilModel device);
+Task<std::optional<AppareilModel>> openRepairCostForm(Context from, qint64 stockId, ProduitModel product,
+                                                      AppareilModel device);
+Task<bool> openArticleEditForm(Context from, ArticleStockModel article);
+Task<bool> openThresholdSheet(Context from, ArticleStockModel article);
