@@ -10,6 +10,7 @@
 #include <QLineEdit>
 
 #include "app/shop/documents/invoice_pdf.h"
+#include "engine/views/drag.h"
 #include "engine/views/field.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
@@ -78,6 +79,29 @@ View wholeList(int from = 0) {
     return Scroll{.child = column};
 }
 
+// What minds its neighbours: it lies above some, takes their clicks for a drag, or gives way to them.
+View crowd(int count) {
+    Column column;
+    for (int i = 0; i < count; ++i)
+        column.children.push_back(
+            Shrinking{Drag{.child = Layers{{Tap{.onTap = [] {}, .child = Text{"Vendre"}}, Text{"Nouveau"}}}}});
+    return Scroll{.child = column};
+}
+
+double millisecondsToShow(Stage& stage, int crowdSize) {
+    std::vector<double> times;
+    for (int i = 0; i < 9; ++i) {
+        stage.show(nullptr), stage.frame();
+        QApplication::processEvents();
+        QElapsedTimer timer;
+        timer.start();
+        stage.show(crowd(crowdSize)), stage.frame();
+        times.push_back(timer.nsecsElapsed() / 1e6);
+        QApplication::processEvents();
+    }
+    return median(times);
+}
+
 class ListBench {
 public:
     ListBench() {
@@ -105,6 +129,8 @@ public:
         stage_.findChildren<QAbstractButton*>().at(3)->click();
         stage_.frame();
         report("parts built for a change in one row", stage_.builds() - before, 1, "");
+        report("ten times as many parts take longer by",
+               millisecondsToShow(stage_, 3000) / millisecondsToShow(stage_, 300), 20, "x");
     }
 
 private:
