@@ -15,12 +15,8 @@ struct NoKey {
 template <class T, class Key = NoKey>
 struct Provider {
     using Value = T;
-    T (*make)(Ref&, const Key&);
-};
-template <class T>
-struct Provider<T, NoKey> {
-    using Value = T;
-    T (*make)(Ref&);
+    using FullKey = Key;
+    std::conditional_t<std::same_as<Key, NoKey>, T (*)(Ref&), T (*)(Ref&, const Key&)> make;
 };
 
 template <class T>
@@ -30,12 +26,8 @@ struct Loaded;
 template <class T, class Key = NoKey>
 struct Loader {
     using Value = Loaded<T>;
-    Task<T> (*load)(Ref, Key);
-};
-template <class T>
-struct Loader<T, NoKey> {
-    using Value = Loaded<T>;
-    Task<T> (*load)(Ref);
+    using FullKey = Key;
+    std::conditional_t<std::same_as<Key, NoKey>, Task<T> (*)(Ref), Task<T> (*)(Ref, Key)> load;
 };
 
 // Loading, data or a failure. The last data stays while it loads again, and after a failure.

@@ -51,37 +51,29 @@ private:
     std::function<Task<T>(Ref)> body_;
 };
 
-template <class T>
-auto createNode(const std::shared_ptr<ProviderStore>& store, const Provider<T>& provider, NoKey) {
-    const auto replacement = store->replacements.find(&provider);
-    std::function<T(Ref&)> body = provider.make;
-    if (replacement != store->replacements.end())
-        body = *static_cast<const std::function<T(Ref&)>*>(replacement->second.get());
-    return std::make_shared<MadeNode<T>>(store, std::move(body));
-}
 template <class T, class Key>
 auto createNode(const std::shared_ptr<ProviderStore>& store, const Provider<T, Key>& provider, const Key& key) {
-    return std::make_shared<MadeNode<T>>(store, [&provider, key](Ref& ref) { return provider.make(ref, key); });
-}
-template <class T>
-auto createNode(const std::shared_ptr<ProviderStore>& store, const Loader<T>& loader, NoKey) {
-    return std::make_shared<LoadedNode<T>>(store, loader.load);
+    const auto replacement = store->replacements.find(&provider);
+    if (replacement != store->replacements.end())
+        return std::make_shared<MadeNode<T>>(store,
+                                             *static_cast<const std::function<T(Ref&)>*>(replacement->second.get()));
+    if constexpr (std::same_as<Key, NoKey>)
+        return std::make_shared<MadeNode<T>>(store, provider.make);
+    else
+        return std::make_shared<MadeNode<T>>(store, [&provider, key](Ref& ref) { return provider.make(ref, key); });
 }
 template <class T, class Key>
 auto createNode(const std::shared_ptr<ProviderStore>& store, const Loader<T, Key>& loader, const Key& key) {
-    return std::make_shared<LoadedNode<T>>(store, [&loader, key](Ref ref) { return loader.load(std::move(ref), key); });
+    if constexpr (std::same_as<Key, NoKey>)
+        return std::make_shared<LoadedNode<T>>(store, loader.load);
+    else
+        return std::make_shared<LoadedNode<T>>(store,
+                                               [&loader, key](Ref ref) { return loader.load(std::move(ref), key); });
 }
-
-template <class Source>
-struct KeyOfSource;
-template <template <class, class> class Source, class T, class Key>
-struct KeyOfSource<Source<T, Key>> {
-    using Type = Key;
-};
 
 template <class Source, class... Key>
 auto Providers::node(const Source& source, const Key&... key) const {
-    using FullKey = typename KeyOfSource<Source>::Type;
+    using FullKey = typename Source::FullKey;
     static_assert(sizeof...(Key) == 1 || std::same_as<FullKey, NoKey>, "this provider is read by a key");
     const FullKey fullKey{key...};
     return store_->template node<ValueNode<typename Source::Value>, FullKey>(

@@ -12,7 +12,7 @@ namespace {
 class DragSurface final : public Surface<QWidget> {
 public:
     using Surface::Surface;
-    std::function<const Drag&()> view;
+    Drag view;
 
     // A button within takes the press, and loses it when the drag starts.
     bool watch(QAbstractButton& button, QEvent& event) {
@@ -28,36 +28,35 @@ protected:
         hold_.stop();
         if (!std::exchange(pressedAt_, std::nullopt)) return event->ignore();
         if (isDragging_)
-            callSafely(view().onEnd, moves_.back().offset, speed());
+            callSafely(view.onEnd, moves_.back().offset, speed());
         else
-            callSafely(view().onTap);
+            callSafely(view.onTap);
     }
-    void mouseDoubleClickEvent(QMouseEvent* event) override { callSafely(view().onDoubleTap, event->position()); }
+    void mouseDoubleClickEvent(QMouseEvent* event) override { callSafely(view.onDoubleTap, event->position()); }
     void wheelEvent(QWheelEvent* event) override {
-        event->setAccepted(bool(view().onZoom));
-        callSafely(view().onZoom, event->position(), std::pow(1.2, event->angleDelta().y() / 120.0));
+        event->setAccepted(bool(view.onZoom));
+        callSafely(view.onZoom, event->position(), std::pow(1.2, event->angleDelta().y() / 120.0));
     }
     bool event(QEvent* event) override {
-        if (event->type() != QEvent::NativeGesture || !view().onZoom) return Surface::event(event);
+        if (event->type() != QEvent::NativeGesture || !view.onZoom) return Surface::event(event);
         const auto& gesture = *static_cast<QNativeGestureEvent*>(event);
         if (gesture.gestureType() == Qt::ZoomNativeGesture)
-            callSafely(view().onZoom, gesture.position(), 1 + gesture.value());
+            callSafely(view.onZoom, gesture.position(), 1 + gesture.value());
         return true;
     }
 
 private:
     bool press(const QMouseEvent& event) {
-        const Drag& drag = view();
         const QPointF at = mapFromGlobal(event.globalPosition());
         pressedAt_.reset();
         pressed_ = nullptr;
         isDragging_ = false;
         bool mayStart = event.button() == Qt::LeftButton;
-        if (mayStart && drag.mayStart) mayStart = attempt([&] { mayStart = drag.mayStart(at); }) && mayStart;
+        if (mayStart && view.mayStart) mayStart = attempt([&] { mayStart = view.mayStart(at); }) && mayStart;
         if (!mayStart) return false;
         pressedAt_ = event.globalPosition();
         moves_ = {{uptime(), {}}};
-        if (drag.holdTime > 0ms) hold_ = after(drag.holdTime, [this] { begin(); });
+        if (view.holdTime > 0ms) hold_ = after(view.holdTime, [this] { begin(); });
         return true;
     }
     bool move(const QMouseEvent& event) {
@@ -66,18 +65,18 @@ private:
         if (!isDragging_) {
             if (offset.manhattanLength() < QApplication::startDragDistance()) return false;
             hold_.stop();
-            if (view().holdTime > 0ms) return false;
+            if (view.holdTime > 0ms) return false;
             begin();
         }
         moves_.push_back({uptime(), offset});
         std::erase_if(moves_, [this](const Move& move) { return move.at < moves_.back().at - speedTime; });
-        callSafely(view().onMove, offset);
+        callSafely(view.onMove, offset);
         return true;
     }
     void begin() {
         isDragging_ = true;
         if (pressed_) pressed_->setDown(false);
-        callSafely(view().onStart);
+        callSafely(view.onStart);
     }
 
     struct Move {
@@ -101,17 +100,14 @@ private:
 }  // namespace
 
 class DragPart final : public WidgetPart<Drag, DragSurface> {
-    DragSurface* makeWidget(QWidget* parent) override {
-        auto* surface = new DragSurface{*this, parent};
-        surface->view = [this]() -> const Drag& { return view(); };
-        return surface;
+    void shown(const Drag* previous) override {
+        own()->view = view();
+        WidgetPart::shown(previous);
     }
     bool intercepts(QWidget& receiver, QEvent& event) override {
         auto* button = qobject_cast<QAbstractButton*>(&receiver);
         return button && own()->watch(*button, event);
     }
-    void shown(const Drag*) override { show(view().child); }
-    QSizeF arrange(const Room& room) override { return child() ? child()->fit(room) : QSizeF{}; }
 };
 
 OpenedPart Drag::open() { return std::make_unique<DragPart>(); }

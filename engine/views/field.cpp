@@ -62,9 +62,15 @@ public:
         if (stage().focusWidget() == widget_) stage().setFocus(Qt::OtherFocusReason);
     }
 
-    static std::vector<FieldPart*> within(const Part& part) {
-        std::vector<FieldPart*> found;
-        collectFields(part, found);
+    // What is typed in or chosen, as far as it can be now.
+    static std::vector<Part*> within(const Part& part) {
+        std::vector<Part*> found;
+        for (Part* child : part.children()) {
+            const QWidget* widget = child->widget();
+            const bool isField = dynamic_cast<FieldPart*>(child) || child->spokenRole() == QAccessible::ButtonDropDown;
+            if (isField && widget->isVisibleTo(&part.stage()) && widget->isEnabled()) found.push_back(child);
+            std::ranges::copy(within(*child), std::back_inserter(found));
+        }
         return found;
     }
 
@@ -180,29 +186,13 @@ private:
         return next;
     }
 
-    // Within the same page or dialog. What is chosen rather than typed counts too.
+    // Within the same page or dialog.
     QWidget* nextField() {
         const Part* scope = parent();
         while (scope->parent() && !scope->blocksKeysBelow()) scope = scope->parent();
-        std::vector<QWidget*> fields;
-        collectStops(*scope, fields);
-        const auto own = std::ranges::find(fields, widget());
-        return own == fields.end() || own + 1 == fields.end() ? nullptr : own[1];
-    }
-    static void collectStops(const Part& part, std::vector<QWidget*>& found) {
-        for (Part* child : part.children()) {
-            QWidget* widget = child->widget();
-            const bool isField = dynamic_cast<FieldPart*>(child) || child->spokenRole() == QAccessible::ButtonDropDown;
-            if (isField && widget->isVisibleTo(&part.stage()) && widget->isEnabled()) found.push_back(widget);
-            collectStops(*child, found);
-        }
-    }
-    static void collectFields(const Part& part, std::vector<FieldPart*>& found) {
-        for (Part* child : part.children()) {
-            auto* field = dynamic_cast<FieldPart*>(child);
-            if (field && field->canHaveFocus()) found.push_back(field);
-            collectFields(*child, found);
-        }
+        const auto fields = within(*scope);
+        const auto own = std::ranges::find(fields, this);
+        return own == fields.end() || own + 1 == fields.end() ? nullptr : own[1]->widget();
     }
 
     // --- layout
@@ -283,9 +273,10 @@ Subscription TextControl::listen(std::function<void()> onChange) const {
 }
 
 void focusFirstField(const Context& within) {
-    const auto fields = within.isShown() ? FieldPart::within(*within.part()) : std::vector<FieldPart*>{};
-    const auto hasFocus = [](const FieldPart* field) { return field->widget()->hasFocus(); };
-    if (!fields.empty() && std::ranges::none_of(fields, hasFocus)) fields.front()->takeFocus();
+    auto fields = within.isShown() ? FieldPart::within(*within.part()) : std::vector<Part*>{};
+    std::erase_if(fields, [](const Part* field) { return !dynamic_cast<const FieldPart*>(field); });
+    const auto hasFocus = [](const Part* field) { return field->widget()->hasFocus(); };
+    if (!fields.empty() && std::ranges::none_of(fields, hasFocus)) static_cast<FieldPart*>(fields[0])->takeFocus();
 }
 
 std::function<void()> wayBackOfTyping(const Context& within) {

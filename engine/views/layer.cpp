@@ -91,14 +91,7 @@ QRectF paintedArea(const Part& part, QPointF at) {
 
 }  // namespace
 
-class LayerPart final : public WidgetPart<Layer, Surface<QWidget>> {
-public:
-    std::optional<double> baseline() const override { return child() ? child()->baseline() : std::nullopt; }
-    Flex flex() const override { return child() ? child()->flex() : Flex{}; }
-
-private:
-    Surface<QWidget>* makeWidget(QWidget* parent) override { return new Surface<QWidget>{*this, parent}; }
-
+class LayerPart final : public WidgetPart<Layer> {
     void shown(const Layer* previous) override {
         own()->setAttribute(Qt::WA_TransparentForMouseEvents, !view().takesInput);
         if (previous) {
@@ -107,8 +100,6 @@ private:
         }
         show(view().child);
     }
-
-    QSizeF arrange(const Room& room) override { return child() ? child()->fit(room) : QSizeF{}; }
 
     QPointF placeWidget(const QRect& bounds) override {
         QRectF painted{{0, 0}, size()};
@@ -152,8 +143,7 @@ private:
 };
 
 // A widget of its own keeps the layer's full size from lying over the neighbours.
-class FittedPart final : public WidgetPart<Fitted, Surface<QWidget>> {
-    Surface<QWidget>* makeWidget(QWidget* parent) override { return new Surface<QWidget>{*this, parent}; }
+class FittedPart final : public WidgetPart<Fitted> {
     void shown(const Fitted*) override { showScaled(); }
     void showScaled() { show(Layer{.scale = scale_, .origin = {0, 0}, .child = view().child}); }
 

@@ -160,10 +160,7 @@ public:
     Flex flex() const override { return {Flex::Kind::Fills, view().share, 0}; }
 
 private:
-    void shown(const Expanded* previous) override {
-        if (previous && previous->share != view().share) layoutChanged();
-        show(view().child);
-    }
+    void shown(const Expanded* previous) override { showLaidOutBy(previous, &Expanded::share); }
 };
 
 class ShrinkingPart final : public WrappingPart<Shrinking> {
@@ -171,10 +168,7 @@ public:
     Flex flex() const override { return {Flex::Kind::Shrinks, 1, view().priority}; }
 
 private:
-    void shown(const Shrinking* previous) override {
-        if (previous && previous->priority != view().priority) layoutChanged();
-        show(view().child);
-    }
+    void shown(const Shrinking* previous) override { showLaidOutBy(previous, &Shrinking::priority); }
 };
 
 class WrapPart final : public PartOf<Wrap> {
@@ -249,11 +243,7 @@ public:
 
 private:
     void shown(const Pinned* previous) override {
-        const Pinned& now = view();
-        if (previous && std::tie(previous->left, previous->top, previous->right, previous->bottom) !=
-                            std::tie(now.left, now.top, now.right, now.bottom))
-            layoutChanged();
-        show(now.child);
+        showLaidOutBy(previous, &Pinned::left, &Pinned::top, &Pinned::right, &Pinned::bottom);
     }
 };
 
@@ -360,10 +350,7 @@ private:
 };
 
 class PlacedPart final : public WrappingPart<Placed> {
-    void shown(const Placed* previous) override {
-        if (previous && (previous->x != view().x || previous->y != view().y)) layoutChanged();
-        show(view().child);
-    }
+    void shown(const Placed* previous) override { showLaidOutBy(previous, &Placed::x, &Placed::y); }
 
     QSizeF arrange(const Room& room) override {
         const QSizeF own = child() ? child()->fit(room.loose()) : QSizeF{};
@@ -375,10 +362,7 @@ class PlacedPart final : public WrappingPart<Placed> {
 };
 
 class ProportionedPart final : public WrappingPart<Proportioned> {
-    void shown(const Proportioned* previous) override {
-        if (previous && previous->ratio != view().ratio) layoutChanged();
-        show(view().child);
-    }
+    void shown(const Proportioned* previous) override { showLaidOutBy(previous, &Proportioned::ratio); }
 
     QSizeF arrange(const Room& room) override {
         const double ratio = view().ratio;
@@ -409,8 +393,7 @@ class MeasuredPart final : public WrappingPart<Measured> {
     std::optional<QSizeF> builtFor_;
 };
 
-class KeptPart final : public WidgetPart<Kept, Surface<QWidget>> {
-    Surface<QWidget>* makeWidget(QWidget* parent) override { return new Surface<QWidget>{*this, parent}; }
+class KeptPart final : public WidgetPart<Kept> {
     bool showsWidget() const override { return !view().isHidden; }
     void shown(const Kept* previous) override {
         if (previous && previous->isHidden != view().isHidden) {

@@ -111,14 +111,7 @@ void Motion::tick() {
 
 // --- parts that move
 
-class GrowingPart final : public WidgetPart<Growing, Surface<QWidget>> {
-public:
-    std::optional<double> baseline() const override { return child() ? child()->baseline() : std::nullopt; }
-
-private:
-    Surface<QWidget>* makeWidget(QWidget* parent) override { return new Surface<QWidget>{*this, parent}; }
-    void shown(const Growing*) override { show(view().child); }
-
+class GrowingPart final : public WidgetPart<Growing> {
     QSizeF arrange(const Room& room) override {
         const QSizeF size = child() ? child()->fit(room) : QSizeF{};
         wanted_ = size.height();

@@ -186,7 +186,6 @@ public:
     bool blocksKeysBelow() const override { return !view().isLeaving; }
 
 private:
-    CoverWidget* makeWidget(QWidget* parent) override { return new CoverWidget{*this, parent}; }
     void attached() override {
         WidgetPart::attached();
         own()->setGeometry(own()->parentWidget()->rect());
@@ -204,7 +203,6 @@ private:
         show(view().child);
     }
 
-    QSizeF arrange(const Room& room) override { return child()->fit(room); }
     void settled() override {
         const Part* content = child()->children().empty() ? nullptr : child()->children().front();
         own()->content = content ? QRectF{content->place(), content->size()} : QRectF{};
@@ -226,12 +224,10 @@ protected:
 }  // namespace
 
 class HoverWatchPart final : public WidgetPart<HoverWatch, HoverSurface> {
-    HoverSurface* makeWidget(QWidget* parent) override { return new HoverSurface{*this, parent}; }
     void shown(const HoverWatch*) override {
         own()->onChange = view().onChange;
         show(view().child);
     }
-    QSizeF arrange(const Room& room) override { return child() ? child()->fit(room) : QSizeF{}; }
 };
 
 OpenedPart Standing::open() { return std::make_unique<StandingPart>(); }
@@ -304,11 +300,8 @@ public:
         rebuild();
     }
     void closeAll() {
-        for (Open& each : open_)
-            if (!each.isLeaving) leave(each, {});
-        for (ShownNotice& each : notices_) each.isLeaving = true;
-        hovered_ = 0;
-        rebuild();
+        for (const Open& each : open_) close(each.id, {});
+        for (const ShownNotice& each : notices_) close(each.id, {});
     }
 
     void showNotice(const Context& from, Notice notice) {
@@ -356,11 +349,6 @@ private:
             widget.installEventFilter(this);
             connect(&widget, &QObject::destroyed, this, [this] { callSafely(std::function{onEnd_}); });
         }
-        // Whoever ends it may have been told by it.
-        static void end(std::unique_ptr<RestWatch> watch) {
-            watch->onEnd_ = nullptr;
-            watch.release()->deleteLater();
-        }
 
     private:
         bool eventFilter(QObject*, QEvent* event) override {
@@ -369,7 +357,7 @@ private:
                 case QEvent::Hide:
                 case QEvent::MouseButtonPress:
                 case QEvent::KeyPress:
-                case QEvent::Wheel: callSafely(std::function{onEnd_}); break;  // which may end this watch
+                case QEvent::Wheel: callSafely(std::function{onEnd_}); break;  // ends this watch, too
                 default: break;
             }
             return false;
@@ -430,7 +418,6 @@ private:
 
     void hideTooltip() {
         if (!tooltip_) return;
-        RestWatch::end(std::move(tooltip_->watch));
         tooltip_.reset();
         rebuild();
     }

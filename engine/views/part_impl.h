@@ -27,6 +27,15 @@ public:
     Flex flex() const override { return this->child() ? this->child()->flex() : Flex{}; }
 
 protected:
+    void shown(const Described* previous) override {
+        if constexpr (requires { &Described::child; }) showLaidOutBy(previous);
+    }
+    // Lays out anew when one of these settings is another one.
+    template <class... Setting>
+    void showLaidOutBy(const Described* previous, Setting Described::*... settings) {
+        if (previous && (false || ... || (previous->*settings != this->view().*settings))) this->layoutChanged();
+        this->show(this->view().child);
+    }
     QSizeF arrange(const Room& room) override {
         return this->child() ? this->child()->fit(room) : QSizeF{room.minWidth, room.minHeight};
     }

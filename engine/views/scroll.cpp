@@ -42,8 +42,8 @@ private:
 // Clips what is scrolled.
 class Viewport final : public QWidget, public Stacked {
 public:
-    Viewport(ScrollPart& scroll, QWidget* parent) : QWidget{parent}, scroll{scroll} {}
-    ScrollPart& scroll;
+    Viewport(Part& part, QWidget* parent) : QWidget{parent}, part{part} {}
+    Part& part;
 
 protected:
     void wheelEvent(QWheelEvent* event) override;
@@ -132,7 +132,6 @@ public:
     }
 
 private:
-    Viewport* makeWidget(QWidget* parent) override { return new Viewport{*this, parent}; }
     void attached() override {
         WidgetPart::attached();
         content_ = new Surface<QWidget>{*this, own()};
@@ -210,11 +209,12 @@ void ScrollBar::mouseMoveEvent(QMouseEvent* event) {
     scroll_.scrollTo(grabbedOffset_ + (scroll_.isVertical() ? moved.y() : moved.x()) / track * scroll_.end());
 }
 
-void Viewport::enterEvent(QEnterEvent*) { scroll.placeBar(); }
+void Viewport::enterEvent(QEnterEvent*) { static_cast<ScrollPart&>(part).placeBar(); }
 
-void Viewport::leaveEvent(QEvent*) { scroll.placeBar(); }
+void Viewport::leaveEvent(QEvent*) { static_cast<ScrollPart&>(part).placeBar(); }
 
 void Viewport::wheelEvent(QWheelEvent* event) {
+    auto& scroll = static_cast<ScrollPart&>(part);
     const QPointF pixels = event->pixelDelta(), steps = QPointF{event->angleDelta()} / 120 * wheelStep;
     const QPointF move = pixels.isNull() ? steps : pixels;
     const bool isSideways = event->modifiers() & Qt::ShiftModifier;
@@ -250,7 +250,8 @@ private:
     void shown(const Rows* previous) override {
         if (previous && previous->gap != view().gap) layoutChanged();
         if (previous) followRows(view().count - previous->count);
-        for (Measures* each : {&now_, &tried_}) each->heights.resize(view().count, unknown);
+        heights_.resize(view().count, unknown);
+        widest_ = 0;
         rows_.clear();
         showRange(std::min(first_, view().count), std::min(end_, view().count));
         if (previous && previous->count != view().count) layoutChanged();
@@ -270,10 +271,10 @@ private:
         int before = 0;
         while (before < added && !rowAt(from + before).isSameKind(*known)) ++before;
         if (before <= 0 || !rowAt(from + before).isSameKind(*known)) return;
-        for (Measures* each : {&now_, &tried_}) each->heights.insert(each->heights.begin(), before, unknown);
+        heights_.insert(heights_.begin(), before, unknown);
         first_ += before, end_ += before;
-        const ScrollPart* scroll = scrollAround(*this);
-        if (scroll && (scroll->startsAtEnd() || areaInSight().top() > 0)) now_.grown += topOf(before);
+        ScrollPart* scroll = scrollAround(*this);
+        if (scroll && (scroll->startsAtEnd() || areaInSight().top() > 0)) scroll->grownAbove(topOf(before));
     }
 
     // Rows that were there before are shown as they are.
@@ -290,12 +291,16 @@ private:
     }
 
     QSizeF arrange(const Room& room) override {
-        if (now_.width != room.maxWidth) std::swap(now_, tried_);
-        if (now_.width != room.maxWidth) now_ = {room.maxWidth, tried_.heights};
+        const bool isBounded = room.maxWidth != unbounded;
+        if (!isBounded && hasWidth_) {  // how wide would it like to be? That needs no other rows
+            for (Part* row : children()) widest_ = std::max(widest_, row->measure({}).width());
+            return {widest_, length()};
+        }
+        hasWidth_ = isBounded;
         // What is measured above the first row in sight that has been built must not move it.
         const auto [firstInSight, endInSight] = rangeInSight(0);
         const int still = firstInSight < first_ && first_ < endInSight ? first_ : firstInSight;
-        double top = topOf(still), widest = 0;
+        double top = topOf(still);
         // Measured rows may turn out shorter than expected, so that more of them are in sight.
         for (int round = 0; round < 4; ++round) {
             const auto [first, end] = rangeInSight(ahead);
@@ -304,36 +309,31 @@ private:
             if (isOther) whileArranging([&, first = first, end = end] { showRange(first, end); });
             for (int i = first_; i < end_; ++i) {
                 Part* row = childAt(i - first_);
-                now_.heights[i] = row ? row->fit({room.minWidth, room.maxWidth, 0, unbounded}).height() : 0;
+                heights_[i] = row ? row->fit({room.minWidth, room.maxWidth, 0, unbounded}).height() : 0;
             }
             const double before = std::exchange(top, topOf(still));
-            now_.grown += top - before;
+            if (ScrollPart* scroll = scrollAround(*this)) scroll->grownAbove(top - before);
         }
         top = topOf(first_);
         for (int i = first_; i < end_; top += step(i++, 0)) {
             Part* row = childAt(i - first_);
             if (!row) continue;
             row->moveTo({0, top});
-            widest = std::max(widest, row->size().width());
+            widest_ = std::max(widest_, row->size().width());
         }
-        return {room.maxWidth == unbounded ? widest : room.maxWidth, std::max(0.0, topOf(view().count) - view().gap)};
-    }
-
-    void settled() override {
-        if (ScrollPart* scroll = scrollAround(*this)) scroll->grownAbove(now_.grown);
-        now_.grown = tried_.grown = 0;
+        return {isBounded ? room.maxWidth : widest_, length()};
     }
 
     double usualHeight() const {
         double sum = 0;
         int known = 0;
-        for (const double height : now_.heights)
+        for (const double height : heights_)
             if (height > 0) sum += height, ++known;
         return known ? std::round(sum / known) : view().usualHeight;
     }
     // From the top of a row to that of the next: nothing where it shows nothing.
     double step(int index, double usual) const {
-        const double height = now_.heights[index] == unknown ? usual : now_.heights[index];
+        const double height = heights_[index] == unknown ? usual : heights_[index];
         return height > 0 ? height + view().gap : 0;
     }
     double topOf(int index) const {
@@ -342,6 +342,8 @@ private:
         for (int i = 0; i < index; ++i) top += step(i, usual);
         return top;
     }
+
+    double length() const { return std::max(0.0, topOf(view().count) - view().gap); }
 
     // Indexes of the rows within the nearest scrolled window, and `margin` pixels around it.
     std::pair<int, int> rangeInSight(double margin) {
@@ -359,20 +361,16 @@ private:
         const ScrollPart* scroll = scrollAround(*this);
         if (!scroll) return {0, 0, 1, double(stage().height())};
         const double window = scroll->windowLength() > 0 ? scroll->windowLength() : stage().height();
-        return {0, scroll->offset() + now_.grown - scroll->placeOf(*this), 1, window};
+        return {0, scroll->offset() - scroll->placeOf(*this), 1, window};
     }
 
-    // A place may be tried with another width than it gets in the end.
-    struct Measures {
-        double width = 0;
-        std::vector<double> heights = {};
-        double grown = 0;  // above what is in sight, since the last layout
-    };
     static constexpr double unknown = -1;  // not measured yet
     static constexpr double ahead = 240;   // built beyond the edges, so that a small step builds nothing
-    Measures now_, tried_;
+    std::vector<double> heights_;
     std::vector<View> rows_;  // those built, from `first_`
     int first_ = 0, end_ = 0;
+    double widest_ = 0;  // of those built so far
+    bool hasWidth_ = false;
 };
 
 class HeadedPart final : public PartOf<Headed> {

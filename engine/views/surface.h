@@ -44,14 +44,14 @@ protected:
 };
 
 // A part that owns a widget, which goes with it.
-template <class Described, class Widget>
-class WidgetPart : public PartOf<Described> {
+template <class Described, class Widget = Surface<QWidget>>
+class WidgetPart : public WrappingPart<Described> {
 public:
     ~WidgetPart() override { delete widget_; }
     QWidget* widget() const override { return widget_; }
 
 protected:
-    virtual Widget* makeWidget(QWidget* parent) = 0;
+    virtual Widget* makeWidget(QWidget* parent) { return new Widget{*this, parent}; }
     void attached() override {
         widget_ = makeWidget(this->host());
         this->setChildHost(widget_);

@@ -26,7 +26,7 @@ public:
 
     Look look;
     bool leavesEnter = false;
-    std::function<void()> onStateChange, onLongPress, onDoubleTap, onRest;
+    std::function<void()> onStateChange, onLongPress, onDoubleTap;
 
 protected:
     void paintEvent(QPaintEvent* event) override {
@@ -48,7 +48,9 @@ protected:
                 // A disabled button must not hand its clicks to the card it lies on.
                 if (!isEnabled()) return event->accept(), true;
                 break;
-            case QEvent::ToolTip: return callSafely(onRest), true;
+            case QEvent::ToolTip:
+                if (!toolTip().isEmpty()) showTooltip(part().context(), toolTip());
+                return true;
             case QEvent::Enter:
             case QEvent::Leave:
             case QEvent::EnabledChange: stateChanged(); break;
@@ -161,8 +163,6 @@ private:
         button.setFocusPolicy(now.takesFocus ? Qt::TabFocus : Qt::NoFocus);
         button.setCursor(isEnabled ? Qt::PointingHandCursor : Qt::ArrowCursor);
         if (button.toolTip() != now.tooltip) button.setToolTip(now.tooltip);
-        button.onRest = nullptr;
-        if (!now.tooltip.isEmpty()) button.onRest = [this] { showTooltip(context(), view().tooltip); };
         button.look = currentLook();
         button.leavesEnter = now.role == Role::CheckBox || now.role == Role::Switch;
         button.onLongPress = now.onLongPress;
@@ -191,8 +191,6 @@ private:
         show(view().look(*shownState_));
     }
 
-    QSizeF arrange(const Room& room) override { return child() ? child()->fit(room) : QSizeF{}; }
-
     std::optional<TapState> shownState_;
 };
 
@@ -206,14 +204,9 @@ public:
         }
         return false;
     }
-
-private:
-    void shown(const Shortcuts*) override { show(view().child); }
 };
 
 class KeyWatchPart final : public WrappingPart<KeyWatch> {
-    void shown(const KeyWatch*) override { show(view().child); }
-
     bool intercepts(QWidget&, QEvent& event) override {
         bool isTaken = false;
         if (event.type() == QEvent::KeyPress)
@@ -226,9 +219,6 @@ class SpokenPart final : public WrappingPart<Spoken> {
 public:
     QString spokenText() const override { return view().label; }
     bool hidesChildText() const override { return view().hidesChildText; }
-
-private:
-    void shown(const Spoken*) override { show(view().child); }
 };
 
 OpenedPart Tap::open() { return std::make_unique<TapPart>(); }
