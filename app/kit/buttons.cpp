@@ -21,6 +21,7 @@ ButtonColors colorsOf(ButtonLook look, const Theme& theme) {
             const QColor fill = mixed(theme.destructive, theme.card, 0.1);
             return {fill, readableOn(fill, theme.destructive), {}};
         }
+        case ButtonLook::DestructiveGhost: return {{}, readableOn(theme.card, theme.destructive), {}};
         case ButtonLook::Ghost: break;
     }
     return {{}, theme.foreground, {}};

@@ -4,7 +4,7 @@
 
 struct Theme;
 
-enum class ButtonLook { Primary, Secondary, Outline, Ghost, Destructive };
+enum class ButtonLook { Primary, Secondary, Outline, Ghost, Destructive, DestructiveGhost };
 enum class ButtonSize { Small, Medium };
 
 // An action that is there only at times: whatever is tapped is disabled without one.

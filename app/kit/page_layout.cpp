@@ -151,6 +151,13 @@ View SheetSectionCaption::build(Context& context) const {
                .child = Text{text, {.size = theme.text.small, .color = theme.mutedText}}};
 }
 
+View SectionCaption::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    return Text{
+        text.toUpper(),
+        {.size = theme.text.extraSmall, .weight = 600, .color = theme.mutedText, .maxLines = 2, .letterSpacing = 0.5}};
+}
+
 View ResponsiveColumns::build(Context&) const {
     return Measured{[columns = *this](Context& context, QSizeF) -> View {
         constexpr int narrow = 640;

@@ -82,6 +82,13 @@ struct SheetSectionCaption {
     View build(Context& context) const;
 };
 
+// The same in small capitals, where there is no room for a heading.
+struct SectionCaption {
+    QString text;
+    bool operator==(const SectionCaption&) const = default;
+    View build(Context& context) const;
+};
+
 // Side by side, or one below the other in a narrow window.
 struct ResponsiveColumns {
     std::vector<double> shares = {};  // equal when left out

@@ -70,8 +70,9 @@ View checkMark(bool isChecked, const TapState& state, const Theme& theme) {
 }
 
 View LabeledSwitchRow::build(Context& context) const {
+    const QString& spoken = spokenLabel.isEmpty() ? label : spokenLabel;
     return toggle(
-        context, Role::Switch, label, isOn, onChanged, [row = *this, theme = themeOf(context)](const TapState& state) {
+        context, Role::Switch, spoken, isOn, onChanged, [row = *this, theme = themeOf(context)](const TapState& state) {
             return Box{
                 .minHeight = theme.controlHeight,
                 .child = Row{.gap = gap12, .children = {Expanded{Text{row.label}}, track(row.isOn, state, theme)}}};

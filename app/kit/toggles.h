@@ -10,6 +10,7 @@ struct LabeledSwitchRow {
     QString label;
     bool isOn = false;
     std::function<void(bool isOn)> onChanged = {};
+    QString spokenLabel = {};  // the label when empty
     View build(Context& context) const;
 };
 
