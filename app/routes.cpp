@@ -13,6 +13,7 @@
 #include "app/frame/start_screen.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
+#include "app/shop/counter/counter_screen.h"
 #include "app/shop/documents/document_screen.h"
 #include "app/shop/documents/documents_list.h"
 #include "app/shop/parties/clients_screen.h"
@@ -57,7 +58,7 @@ const std::vector<Route> routes{
     {"/fil"},
     {"/boutiques"},
     {"/recherche"},
-    {"/comptoir"},
+    {"/comptoir", bare<CounterScreen>},
     {"/ventes"},
     {"/achats"},
     {"/clients", bare<ClientsScreen>},

@@ -6,7 +6,6 @@
 #include <cstdio>
 #include <QAbstractButton>
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QLineEdit>
 
 #include "app/shop/documents/invoice_pdf.h"
@@ -14,23 +13,11 @@
 #include "engine/views/field.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
-#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 #include "tests/bench/first_frame.h"
+#include "tests/bench/measure.h"
 
 namespace {
-
-bool isOverLimit = false;
-
-void report(const char* name, double value, double limit, const char* unit) {
-    std::printf("%-44s %8.2f %-3s limit %8.2f%s\n", name, value, unit, limit, value > limit ? "  TOO MUCH" : "");
-    isOverLimit |= value > limit;
-}
-
-double median(std::vector<double> values) {
-    std::ranges::nth_element(values, values.begin() + std::ssize(values) / 2);
-    return values[values.size() / 2];
-}
 
 constexpr int rowCount = 500;
 
@@ -113,17 +100,12 @@ public:
     void run() {
         const auto clear = [this] { stage_.show(nullptr), stage_.frame(); };
         report("500 rows built at once, 2,000 parts", time([this](int i) { stage_.show(wholeList(i * 1000)); }, clear),
-               35, "ms");
-        report("a list of 500 rows opens", time([this](int) { showSearch(); }, clear), 35, "ms");
-        QLineEdit* field = stage_.findChild<QLineEdit*>();
-        const auto type = [field](int i) {  // a figure, and away with it
-            QKeyEvent key = i % 2 ? QKeyEvent{QEvent::KeyPress, Qt::Key_Backspace, {}}
-                                  : QKeyEvent{QEvent::KeyPress, Qt::Key_1, {}, "1"};
-            QApplication::sendEvent(field, &key);
-        };
-        report("a keystroke in its search field", time(type), 8, "ms");
-        report("a scroll step", time([this](int i) { scroll_.jumpTo(i * 60 + 60); }), 4, "ms");
-        report("a change of the window's width", time([this](int i) { stage_.resize(1280 - i * 10, 800); }), 16, "ms");
+               35);
+        report("a list of 500 rows opens", time([this](int) { showSearch(); }, clear), 35);
+        QWidget& field = *stage_.findChild<QLineEdit*>();
+        report("a keystroke in its search field", time([&field](int i) { typeInto(field, i); }), 8);
+        report("a scroll step", time([this](int i) { scroll_.jumpTo(i * 60 + 60); }), 4);
+        report("a change of the window's width", time([this](int i) { stage_.resize(1280 - i * 10, 800); }), 16);
 
         const int before = stage_.builds();
         stage_.findChildren<QAbstractButton*>().at(3)->click();
@@ -142,17 +124,7 @@ private:
 
     double time(
         const std::function<void(int)>& action, const std::function<void()>& prepare = [] {}) {
-        std::vector<double> times;
-        for (int i = 0; i < 15; ++i) {
-            prepare();
-            QElapsedTimer timer;
-            timer.start();
-            action(i);
-            stage_.frame();
-            stage_.repaint();
-            times.push_back(timer.nsecsElapsed() / 1e6);
-        }
-        return median(times);
+        return timeToShow(stage_, action, prepare);
     }
 
     Stage stage_;
@@ -202,8 +174,8 @@ void measureStart(const QString& program, const QString& emptyWindow) {
         empty.push_back(millisecondsToFirstFrame(emptyWindow));
         own.push_back(millisecondsToFirstFrame(program));
     }
-    std::printf("%-44s %8.2f ms\n", "an empty window stands after", median(empty));
-    report("the program's window stands after", median(own), 2 * median(empty), "ms");
+    std::printf("%-52s %8.2f ms\n", "an empty window stands after", median(empty));
+    report("the program's window stands after", median(own), 2 * median(empty));
 }
 
 }  // namespace
@@ -214,5 +186,6 @@ int main(int count, char** arguments) {
     ListBench{}.run();
     measureMemory();
     measureReceipt();
-    return isOverLimit ? 1 : 0;
+    measureCounter();
+    return isAnyOverLimit() ? 1 : 0;
 }

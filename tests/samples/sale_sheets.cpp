@@ -1,5 +1,7 @@
 #include "app/shop/counter/device_selection.h"
+#include "app/shop/counter/payment_sheet.h"
 #include "app/shop/counter/sale_client_picker.h"
+#include "app/shop/counter/sale_form.h"
 #include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/trade_in.h"
 #include "app/shop/services/catalogue.h"
@@ -79,6 +81,21 @@ Task<void> tradeInStockEntry(Context from) {
     co_await openTradeInStockEntry(from, phone);
 }
 
+Task<void> saleForm(Context from) {
+    const ProduitModel phone = co_await product(from, "Kalyo K15"), cable = co_await product(from, "Câble USB-C 1 m");
+    const BasketLine bought{.product = phone,
+                            .quantity = 2,
+                            .unitPrice = 95'000,
+                            .imeis = {"356938035643809"},
+                            .offStock = true,
+                            .purchaseUnitPrice = 80'000,
+                            .supplierName = "Grossiste de Touba Sandaga",
+                            .warranty = LineWarranty{"hors_ecran", 90}};
+    co_await openSaleForm(from, {.lines = {bought, {.product = cable, .quantity = 3}}});
+}
+
+Task<void> payment(Context from) { co_await openPaymentSheet(from, 1'245'000, false); }
+
 Task<void> client(Context from) { co_await openSaleClientPicker(from); }
 
 const Sample samples[]{{"sale-line", opened<newLine>},
@@ -88,6 +105,8 @@ const Sample samples[]{{"sale-line", opened<newLine>},
                        {"sale-trade-in", opened<tradeIn>},
                        {"sale-trade-in-listed", opened<tradeInListed>},
                        {"sale-trade-in-stock", opened<tradeInStockEntry>},
-                       {"sale-client", opened<client>}};
+                       {"sale-client", opened<client>},
+                       {"sale-form", opened<saleForm>},
+                       {"sale-payment", opened<payment>}};
 
 }  // namespace

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "app/records/parties.h"
-#include "engine/tasks.h"
+#include "engine/views/view.h"
 
-class Context;
+class SaleFormState;
 
 // A sale typed in full, or the correction of one.
 struct SaleFormStart {
@@ -14,3 +14,5 @@ struct SaleFormStart {
     std::optional<qint64> unitPrice = {};
 };
 Task<std::optional<VenteModel>> openSaleForm(Context from, SaleFormStart start = {});  // gives the recorded sale
+
+View saleFormPage(SaleFormState& sale);  // with everything that belongs to it

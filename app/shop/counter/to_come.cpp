@@ -1,9 +1,7 @@
 #include "app/shop/counter/sale_detail.h"
-#include "app/shop/counter/sale_form.h"
 #include "app/shop/counter/sale_views.h"
 
 // Each goes as soon as its own file has it; the last one takes this file along.
-Task<std::optional<VenteModel>> openSaleForm(Context, SaleFormStart) { co_return std::nullopt; }
 Task<void> openSaleDetail(Context, qint64) { co_return; }
 View SaleStatusBadge::build(Context&) const { return {}; }
 View SaleRow::build(Context&) const { return {}; }

@@ -1,0 +1,148 @@
+#include "app/shop/counter/basket_line_card.h"
+
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/device_number.h"
+#include "app/kit/input_filters.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/stock_kinds.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/shop/counter/sale_line_card.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/motion.h"
+#include "engine/views/tap.h"
+
+ProductTitle titleOf(const ProduitModel& product) {
+    ProductTitle title{formatProductLabel(product)};
+    if (!product.stockage) return title;
+    title.storage = QString{"%1 %2"}.arg(*product.stockage).arg(product.uniteStockage.value_or("Go"));
+    if (const auto at = title.name.indexOf(" " + title.storage); at >= 0)
+        title.name.remove(at, title.storage.size() + 1);
+    return title;
+}
+
+namespace {
+
+// An error hangs below its field, where other forms have more room.
+View roomy(const QString& error, View field) {
+    return Box{.padding = {0, 0, 0, error.isEmpty() ? 0 : gap12}, .child = std::move(field)};
+}
+
+// The number of one of the line's units.
+struct BasketLineImeiField {
+    SaleFormState* sale;
+    SaleLine fields;
+    int index;
+
+    View build(Context& context) const {
+        const TextControl& text = fields->numbers[index];
+        const QString number = normalizeDeviceIdentifier(text.text());
+        const QString error = number.size() < 15 ? QString{} : validateImeiOrSerial(number);
+        const QString mark = QString{"#%1"}.arg(index + 1);
+        const View input = TextInput{
+            .field = {
+                .control = text,
+                .hint = "Scannez ou tapez l’IMEI",
+                .spokenLabel = "IMEI " + mark,
+                .formatters = {azertyDigitFormatter, keepDigits(), atMost(17)},
+                .onChanged = [sale = sale, fields = fields](auto&) { sale->numbersTyped(fields); },
+                .onFocusChanged =
+                    [field = *this](bool hasFocus) { field.sale->numberFocused(field.fields, field.index, hasFocus); }},
+            .leading = Text{mark, {.color = themeOf(context).mutedText, .equalFigures = true}},
+            .hasFailed = !error.isEmpty()};
+        return roomy(error, FieldWithError{.field = input, .error = error});
+    }
+};
+
+View chevron(bool isOpen, const QColor& color) {
+    return Eased<double>{isOpen ? 180.0 : 0.0,
+                         [color](double turn) -> View {
+                             return Layer{.turn = turn, .takesInput = false, .child = Icon{"chevron-down", 16, color}};
+                         },
+                         150ms};
+}
+
+View quantityOf(const BasketLineCard& card) {
+    const qint64 quantity = card.line.quantity;
+    const auto step = [&card](const char* icon, const char* label, qint64 next) -> View {
+        return IconOnlyButton{.icon = icon,
+                              .label = label,
+                              .look = ButtonLook::Outline,
+                              .onTap = actionIf(next > 0, [card, next] { card.sale->setQuantity(card.fields, next); })};
+    };
+    const TextStyle figure{.weight = 600, .align = TextAlign::Center, .equalFigures = true};
+    const View steps = Row{.children = {step("minus", "Un de moins", quantity - 1),
+                                        Box{.minWidth = 36, .child = Text{formatCount(quantity), figure}},
+                                        step("plus", "Un de plus", quantity + 1)}};
+    return Box{.width = 3 * 36, .child = FieldWithError{.label = "Quantité", .field = steps}};
+}
+
+View priceOf(const BasketLineCard& card) {
+    const QString error = card.marksMissingPrice && card.line.unitPrice < 1 ? "Indiquez le prix de vente." : "";
+    return roomy(error, AmountInputField{.label = "Prix unitaire",
+                                         .control = card.fields->price,
+                                         .hint = "Ex. 360.000",
+                                         .error = error,
+                                         .onChanged = [card](auto&) { card.sale->priceTyped(card.fields); }});
+}
+
+View headerOf(const BasketLineCard& card, const Theme& theme) {
+    const BasketLine& line = card.line;
+    const auto [name, storage] = titleOf(line.product);
+    const TextStyle muted{.size = theme.text.small, .color = theme.mutedText};
+    const View title =
+        Paragraph{{{name}, {storage.isEmpty() ? QString{} : "  " + storage, {.weight = 400, .color = theme.mutedText}}},
+                  {.weight = 600, .maxLines = 2, .lineHeight = 1.3}};
+    const qsizetype numbers = line.imeis.size();
+    const View tag = !line.product.suiviImei ? View{}
+                                             : AppBadge{QString{"IMEI %1/%2"}.arg(numbers).arg(line.quantity),
+                                                        numbers >= line.quantity ? theme.accent : theme.destructive};
+    const View below = Row{
+        .gap = gap8, .children = {Text{formatCount(line.quantity) + " × " + formatMoney(line.unitPrice), muted}, tag}};
+    const View content = Row{.gap = gap8,
+                             .children = {Icon{lookOf(kindOf(line.product)).icon, 18, theme.mutedText},
+                                          Expanded{Column{.gap = 2, .children = {title, below}}},
+                                          Text{formatMoney(line.quantity * line.unitPrice),
+                                               {.weight = 700, .maxLines = 1, .equalFigures = true}},
+                                          chevron(card.isOpen, theme.mutedText)}};
+    return Tap{.onTap = [card] { card.sale->toggle(card.fields, !card.isOpen); },
+               .spokenLabel = (card.isOpen ? "Replier " : "Déplier ") + formatProductLabel(line.product),
+               .radius = theme.controlRadius - 1,
+               .child = Box{.padding = {gap12, gap8}, .child = content}};
+}
+
+View detailsOf(const BasketLineCard& card) {
+    const BasketLine& line = card.line;
+    Column parts{.gap = gap8, .across = Across::Stretch, .children = {}};
+    parts.children.push_back(
+        Row{.gap = gap16, .across = Across::Start, .children = {quantityOf(card), Expanded{priceOf(card)}}});
+    if (line.product.suiviImei) {
+        Column numbers{.gap = gap8, .across = Across::Stretch};
+        numbers.children.push_back(
+            SectionCaption{QString{"IMEI (%1/%2 saisis)"}.arg(line.imeis.size()).arg(line.quantity)});
+        for (int i = 0; i < int(card.fields->numbers.size()); ++i)
+            numbers.children.push_back(BasketLineImeiField{card.sale, card.fields, i});
+        parts.children.push_back(numbers);
+    }
+    const View remove = AppButton{.label = "Retirer du panier",
+                                  .look = ButtonLook::DestructiveGhost,
+                                  .size = ButtonSize::Small,
+                                  .icon = "trash-2",
+                                  .onTap = [card] { card.sale->remove(card.fields); }};
+    parts.children.push_back(Wrap{
+        .gap = gap8, .along = Along::Spread, .children = {LineWarrantyButton{card.sale, card.fields, line}, remove}});
+    return Box{.padding = {gap12, gap4, gap12, gap8}, .child = parts};
+}
+
+}  // namespace
+
+View BasketLineCard::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const Column card{.across = Across::Stretch,
+                      .children = {headerOf(*this, theme), isOpen ? detailsOf(*this) : View{}}};
+    return Box{
+        .padding = 1, .fill = theme.card, .border = {theme.hairline}, .radius = theme.controlRadius, .child = card};
+}

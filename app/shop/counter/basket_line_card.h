@@ -1,0 +1,19 @@
+#pragma once
+
+#include "app/shop/counter/sale_form_state.h"
+
+// One line of the counter's basket: what it comes to, and unfolded its quantity, price and numbers.
+struct BasketLineCard {
+    SaleFormState* sale;
+    SaleLine fields;
+    BasketLine line;
+    bool isOpen = false, marksMissingPrice = false;
+    bool operator==(const BasketLineCard&) const = default;
+    View build(Context& context) const;
+};
+
+// A product's label with its storage apart, which is often all that tells two of them from each other.
+struct ProductTitle {
+    QString name, storage;
+};
+ProductTitle titleOf(const ProduitModel& product);

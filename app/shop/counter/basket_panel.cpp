@@ -1,0 +1,297 @@
+#include "app/shop/counter/basket_panel.h"
+
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/chips.h"
+#include "app/kit/collapsible.h"
+#include "app/kit/message_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/toggles.h"
+#include "app/shop/counter/basket_line_card.h"
+#include "app/shop/counter/scanned_imei_entry.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+#include "engine/views/stage.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+constexpr double panelPadding = gap12;
+
+struct BasketHeader {
+    SaleFormState* sale;
+    qint64 units = 0;
+    bool canClear = false;
+    bool operator==(const BasketHeader&) const = default;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const TextStyle figure{.size = theme.text.extraSmall, .weight = 700, .color = theme.onAccent, .lineHeight = 1};
+        const View pill = units < 1 ? View{}
+                                    : Box{.padding = {gap8, gap4},
+                                          .fill = theme.accent,
+                                          .radius = 10,
+                                          .child = Text{formatCount(units), figure}};
+        const View clear = !canClear ? View{}
+                                     : AppButton{.label = "Vider",
+                                                 .look = ButtonLook::DestructiveGhost,
+                                                 .size = ButtonSize::Small,
+                                                 .icon = "trash-2",
+                                                 .onTap = [sale = sale] { sale->clear(); }};
+        const View title = Text{"Panier", {.size = theme.text.large, .weight = 600}};
+        return Box{
+            .height = theme.controlHeight - 8,
+            .child = Row{.gap = gap8, .children = {Icon{"shopping-basket", 18}, title, pill, Expanded{Box{}}, clear}}};
+    }
+};
+
+struct ClientBlock {
+    SaleFormState* sale;
+    std::optional<ClientModel> client;
+    bool isMissing = false;
+    bool operator==(const ClientBlock&) const = default;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const QString phone = client ? client->telephone.value_or(QString{}) : QString{};
+        const QString text = !client ? "Client passager — cliquez pour associer"
+                                     : client->nom + (phone.isEmpty() ? QString{} : " · " + phone);
+        const double side = IconOnlyButton::side(ButtonSize::Small, theme);
+        const View end = client ? View{IconOnlyButton{.icon = "x",
+                                                      .label = "Retirer le client",
+                                                      .size = ButtonSize::Small,
+                                                      .onTap = [sale = sale] { sale->forgetClient(); }}}
+                                : Box{.height = side};
+        const View line =
+            Row{.gap = gap8,
+                .children = {
+                    Icon{"user-round", 16, theme.mutedText},
+                    Expanded{Text{text, {.color = client ? theme.foreground : theme.mutedText, .maxLines = 2}}}, end}};
+        const View card = BorderedCard{.padding = {gap12, 1, gap4, 1},
+                                       .borderColor = isMissing ? theme.destructive : QColor{},
+                                       .onTap = [sale = sale] { sale->chooseClient(); },
+                                       .spokenLabel = "Associer un client",
+                                       .child = line};
+        const View warning = !isMissing ? View{}
+                                        : Text{"Associez le client : il repart en vous devant de l’argent.",
+                                               {.size = theme.text.small, .color = theme.destructive}};
+        return Column{.gap = gap4, .across = Across::Stretch, .children = {card, warning}};
+    }
+};
+
+struct EmptyBasket {
+    bool operator==(const EmptyBasket&) const = default;
+    View build(Context&) const {
+        return Placed{.child = MessageState{.icon = "shopping-basket",
+                                            .title = "Panier vide",
+                                            .message = "Cliquez sur un produit dans la grille pour l’ajouter."}};
+    }
+};
+
+struct TradeInRows {
+    SaleFormState* sale;
+    std::vector<TradeInPhone> phones;
+    bool canAdd = false;
+    bool operator==(const TradeInRows&) const = default;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        Column rows{.across = Across::Stretch};
+        for (int i = 0; i < int(phones.size()); ++i) {
+            const QString imei = phones[i].imei.value_or(QString{});
+            const QString text =
+                "Reprise : " + formatProductLabel(phones[i].product) + (imei.isEmpty() ? "" : " · " + imei);
+            const View remove = IconOnlyButton{
+                .icon = "x", .label = "Retirer la reprise", .size = ButtonSize::Small, .onTap = [sale = sale, i] {
+                    sale->removeTradeIn(i);
+                }};
+            rows.children.push_back(
+                Row{.gap = gap8,
+                    .children = {Icon{"arrow-left-right", 16, theme.mutedText},
+                                 Expanded{Text{text, {.size = theme.text.small, .maxLines = 2}}}, remove}});
+        }
+        const QColor ink = canAdd ? theme.foreground : theme.mutedText;
+        const View line =
+            Row{.gap = gap8,
+                .children = {Icon{"arrow-left-right", 16, theme.mutedText},
+                             Expanded{Text{"Ajouter une reprise / échange", {.color = ink, .maxLines = 1}}},
+                             Icon{"chevron-right", 16, theme.mutedText}}};
+        rows.children.push_back(Tap{.onTap = actionIf(canAdd, [sale = sale] { sale->editTradeIn(); }),
+                                    .spokenLabel = "Ajouter une reprise ou un échange",
+                                    .hidesChildText = true,
+                                    .radius = theme.controlRadius,
+                                    .child = Box{.height = theme.controlHeight - 4, .child = line}});
+        return rows;
+    }
+};
+
+struct SummaryRow {
+    QString label;
+    qint64 amount = 0;
+    bool isEmphasised = false;
+    bool operator==(const SummaryRow&) const = default;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        TextStyle style{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2, .equalFigures = true};
+        if (isEmphasised) style.size = theme.text.extraLarge, style.weight = 700, style.color = theme.accent;
+        return Row{.gap = gap8,
+                   .across = Across::Baseline,
+                   .children = {Expanded{Text{label, style}}, Text{formatMoney(amount), style}}};
+    }
+};
+
+struct CheckoutButton {
+    SaleFormState* sale;
+    qint64 net = 0;
+    bool isEmpty = false, isBusy = false;
+    bool operator==(const CheckoutButton&) const = default;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const bool isEnabled = !isEmpty && !isBusy;
+        const QColor fill = isEnabled ? theme.accent : theme.muted, ink = isEnabled ? theme.onAccent : theme.mutedText;
+        const View key = isEmpty ? View{}
+                                 : Box{.padding = {6, 3},
+                                       .fill = faded(ink, 0.2),
+                                       .radius = 4,
+                                       .child = Text{"F2", {.size = 12, .weight = 700, .color = ink, .lineHeight = 1}}};
+        const QString label = isEmpty ? "Panier vide" : "Encaisser · " + formatMoney(net);
+        const TextStyle style{.size = theme.text.large, .weight = 600, .color = ink, .maxLines = 2, .lineHeight = 1.2};
+        const View content =
+            Row{.gap = gap8,
+                .along = Along::Center,
+                .children = {isBusy ? View{Spinner{16, ink}} : View{}, Shrinking{Text{label, style}}, key}};
+        const View button = Tap{.onTap = actionIf(isEnabled, [sale = sale] { sale->checkOut(); }),
+                                .spokenLabel = label,
+                                .hidesChildText = true,
+                                .tints = strongTints(theme.foreground),
+                                .radius = theme.controlRadius,
+                                .child = Box{.height = 48, .padding = {gap12, 0}, .child = content}};
+        return Box{
+            .fill = fill, .radius = theme.controlRadius, .child = Provide<FocusLine>{{theme.foreground}, button}};
+    }
+};
+
+}  // namespace
+
+class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
+    SaleFormState& sale() const { return *view().sale; }
+    const SaleDraft& draft() const { return sale().draft(); }
+
+    void showNewest() {
+        const size_t count = draft().lines.size();
+        if (count > std::exchange(shown_, count))
+            context().part()->stage().afterFrame([scroll = scroll_] { scroll.glideTo(scroll.end()); });
+    }
+
+    View build(Context& context) override {
+        showNewest();
+        const Theme& theme = themeOf(context);
+        const bool isEmpty = draft().lines.empty();
+        const View top =
+            Column{.gap = gap8,
+                   .across = Across::Stretch,
+                   .children = {BasketHeader{&sale(), unitCount(draft().lines), !isEmpty || draft().client},
+                                ClientBlock{&sale(), draft().client, sale().needsClient()},
+                                ScannedImeiEntry{&sale(), sale().turn()}}};
+        const View lines = isEmpty ? View{EmptyBasket{}} : Scroll{.control = scroll_, .child = cards()};
+        return Box{.fill = theme.card,
+                   .border = {theme.border},
+                   .radius = theme.cardRadius,
+                   .child = Column{.across = Across::Stretch,
+                                   .children = {Box{.padding = panelPadding, .child = top}, Expanded{lines},
+                                                Box{.padding = {panelPadding, gap8, panelPadding, panelPadding},
+                                                    .border = {theme.hairline, 1, Qt::TopEdge},
+                                                    .child = footer()}}}};
+    }
+
+    View cards() {
+        Column cards{.gap = gap8, .across = Across::Stretch};
+        const size_t count = draft().lines.size();
+        for (size_t i = 0; i < count; ++i) {
+            const SaleLine& fields = sale().lines()[i];
+            const bool isLast = i + 1 == count;
+            cards.children.push_back(keyed(
+                quint64(fields.get()), BasketLineCard{&sale(), fields, draft().lines[i],
+                                                      fields->isOpen.value_or(isLast), sale().marksMissingPrices()}));
+        }
+        cards.children.push_back(discountSection(sale()));
+        return Box{.padding = {panelPadding, 0, panelPadding, gap8}, .child = cards};
+    }
+
+    View footer() {
+        const bool isEmpty = draft().lines.empty();
+        const SaleTotals totals = saleFormTotals(draft());
+        const qint64 net = draft().deal ? amountDueNow(draft()) : totals.total();
+        QString warning = sale().needsClient() ? QString{} : sale().error();
+        if (warning.isEmpty()) warning = sale().errorOf("montant_paye");
+        return Column{.gap = gap4,
+                      .across = Across::Stretch,
+                      .children = {TradeInRows{&sale(), tradeInsWithValues(draft()), !isEmpty},
+                                   SummaryRow{"Sous-total", totals.subtotal}, SummaryRow{"Net à payer", net, true},
+                                   warning.isEmpty() ? View{} : DestructiveAlert{warning}, Box{.height = gap4},
+                                   CheckoutButton{&sale(), net, isEmpty, sale().isBusy()}}};
+    }
+
+    const ScrollControl scroll_;
+    size_t shown_ = 0;
+};
+OpenedPart CounterBasketPanel::open() { return openState<CounterBasketPanel>(); }
+
+// --- Discount and tax
+
+View DiscountTaxBlock::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const bool hasTax = totals.taxRate > 0;
+    const View discount =
+        AmountInputField{.label = isInPercent ? "Remise (%)" : "Remise (FCFA)",
+                         .control = sale->discount,
+                         .error = totals.discountExceedsSubtotal() ? "La remise dépasse le panier." : error,
+                         .onChanged = [sale = sale](auto&) { sale->amountsTyped(); }};
+    const auto unit = [this](const char* label, bool isPercent) -> View {
+        return ChoicePill{.label = label, .isSelected = isInPercent == isPercent, .onTap = [sale = sale, isPercent] {
+                              sale->setDiscountInPercent(isPercent);
+                          }};
+    };
+    const View tax = LabeledSwitchRow{.label = "TVA 18 %",
+                                      .isOn = hasTax,
+                                      .onChanged = [sale = sale](bool isOn) { sale->setTax(isOn); },
+                                      .spokenLabel = "Appliquer la TVA 18 %"};
+
+    Column sums{.gap = gap4, .across = Across::Stretch};
+    const auto add = [&](const QString& label, const QString& amount, bool isEmphasised = false) {
+        const TextStyle style{.size = theme.text.small,
+                              .weight = isEmphasised ? 700 : 400,
+                              .color = isEmphasised ? theme.foreground : theme.mutedText,
+                              .maxLines = 2,
+                              .equalFigures = true};
+        sums.children.push_back(Row{.gap = gap8, .children = {Expanded{Text{label, style}}, Text{amount, style}}});
+    };
+    if (totals.discount != 0 || hasTax) {
+        add("Sous-total", formatMoney(totals.subtotal));
+        if (totals.discount > 0) add("Remise", "- " + formatMoney(totals.discount));
+        if (hasTax) {
+            add("Hors taxe", formatMoney(totals.net()));
+            add("TVA 18 %", "+ " + formatMoney(totals.tax()));
+        }
+        add(hasTax ? "Total TTC" : "Total", formatMoney(totals.total()), true);
+    }
+    return Column{
+        .gap = gap12,
+        .across = Across::Stretch,
+        .children = {discount, Row{.gap = gap8, .children = {unit("En %", true), unit("En FCFA", false)}}, tax, sums}};
+}
+
+View discountSection(SaleFormState& sale) {
+    const SaleDraft& draft = sale.draft();
+    const bool hasFailed = !sale.errorOf("remise").isEmpty() || !sale.errorOf("taux_tva").isEmpty();
+    return DetailsSection{
+        .closedLabel = "Remise et TVA",
+        .openLabel = "Remise et TVA",
+        .isOpen = hasFailed,
+        .child = DiscountTaxBlock{&sale, saleFormTotals(draft), draft.isDiscountInPercent, sale.errorOf("remise")}};
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "app/shop/counter/sale_form_state.h"
+
+// The counter's right half: who buys, what, and what it comes to.
+struct CounterBasketPanel {
+    SaleFormState* sale;
+    class State;
+    static OpenedPart open();
+};
+
+struct DiscountTaxBlock {
+    SaleFormState* sale;
+    SaleTotals totals;
+    bool isInPercent = true;
+    QString error = {};
+    bool operator==(const DiscountTaxBlock&) const = default;
+    View build(Context& context) const;
+};
+View discountSection(SaleFormState& sale);  // the same, folded away until it is wanted

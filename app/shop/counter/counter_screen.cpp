@@ -1,0 +1,43 @@
+#include "app/shop/counter/counter_screen.h"
+
+#include "app/core/navigation.h"
+#include "app/frame/shell.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/code_scan.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "app/shop/counter/basket_panel.h"
+#include "app/shop/counter/product_grid.h"
+#include "app/shop/counter/sale_detail.h"
+#include "app/shop/counter/sale_form.h"
+#include "app/shop/counter/sale_views.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+class CounterScreen::State : public ViewState<CounterScreen> {
+    Task<void> showResult(VenteModel sale) {
+        if (!isUppermost(context())) co_return;  // the notice tells it there
+        const auto choice = co_await openSaleResult(context(), sale);
+        if (choice == SaleResultChoice::voir && isShown()) co_await openSaleDetail(context(), sale.id);
+    }
+
+    static View counter(SaleFormState& sale) {
+        const View basket = Box{.width = 400, .padding = {0, 0, 0, gap16}, .child = CounterBasketPanel{&sale}};
+        const View page = Box{
+            .padding = {pageMargin, gap16, pageMargin, 0},
+            .child = Row{.gap = gap16, .across = Across::Stretch, .children = {Expanded{ProductGrid{&sale}}, basket}}};
+        return ScanListener{[&sale](const QString& code) { sale.scan(code); },
+                            Shortcuts{{{Qt::Key_F2, [&sale] { sale.checkOut(); }}},
+                                      UnsavedInputGuard{lockedWhile(sale.isBusy(), page)}}};
+    }
+
+    View build(Context& context) override {
+        const View sale =
+            SaleInProgress{.look = [isWide = isWideLayout(context)](
+                                       SaleFormState& sale) { return isWide ? counter(sale) : saleFormPage(sale); },
+                           .onRecorded = [this](const VenteModel& sale) { start(showResult(sale)); }};
+        return PageFrame{sale};
+    }
+};
+OpenedPart CounterScreen::open() { return openState<CounterScreen>(); }

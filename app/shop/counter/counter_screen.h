@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// Where a client stands in front of the seller: products to click or phones to scan on the left, the basket on the
+// right.
+struct CounterScreen {
+    bool operator==(const CounterScreen&) const = default;
+    class State;
+    static OpenedPart open();
+};

@@ -1,0 +1,171 @@
+#include "app/shop/counter/payment_sheet.h"
+
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/code_scan.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/input_filters.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/motion.h"
+#include "engine/views/scroll.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+constexpr double margin = 20;  // as other sheets
+
+struct MethodLook {
+    QString icon, group;
+};
+MethodLook lookOf(ModePaiement method) {
+    switch (method) {
+        case ModePaiement::especes: return {"banknote", "Cash physique"};
+        case ModePaiement::wave:
+        case ModePaiement::orangeMoney:
+        case ModePaiement::freeMoney: return {"smartphone", "Mobile Money"};
+        case ModePaiement::virement:
+        case ModePaiement::cheque: return {"landmark", "Banque"};
+    }
+    return {};
+}
+
+struct PaymentOptionTile {
+    ModePaiement method;
+    bool isSelected = false;
+    std::function<void()> onTap;
+
+    View build(Context& context) const {
+        return Eased<double>{isSelected ? 1.0 : 0.0,
+                             [tile = *this, theme = &themeOf(context)](double now) { return tile.look(now, *theme); },
+                             120ms};
+    }
+
+    View look(double chosen, const Theme& theme) const {
+        const QColor ink = mix(theme.foreground, theme.onAccent, chosen);
+        const auto [icon, group] = lookOf(method);
+        const View texts = Column{
+            .children = {Text{labelOf(method), {.weight = 600, .color = ink, .maxLines = 2, .lineHeight = 1.3}},
+                         Text{group, {.size = theme.text.extraSmall, .color = faded(ink, 0.75), .maxLines = 2}}}};
+        const View content = Box{.padding = {gap12, 10},
+                                 .child = Row{.gap = gap12,
+                                              .children = {Icon{icon, 20, ink}, Expanded{texts},
+                                                           isSelected ? Icon{"check", 18, ink} : View{}}}};
+        return Box{.fill = mix(theme.card, theme.accent, chosen),
+                   .border = {mix(theme.border, theme.accent, chosen)},
+                   .radius = theme.controlRadius,
+                   .child = Provide<FocusLine>{{isSelected ? theme.foreground : theme.accent},
+                                               Tap{.onTap = onTap,
+                                                   .spokenLabel = labelOf(method),
+                                                   .role = Role::Radio,
+                                                   .isSelected = isSelected,
+                                                   .hidesChildText = true,
+                                                   .tints = strongTints(theme.foreground),
+                                                   .radius = theme.controlRadius,
+                                                   .child = content}}};
+    }
+};
+
+struct PaymentSheet {
+    qint64 due = 0;
+    bool hasClient = false;
+    class State;
+};
+
+class PaymentSheet::State : public ViewState<PaymentSheet> {
+    void opened() override {
+        received_.setText(groupDigitsWithDots(QString::number(due())));
+        received_.selectAll();
+    }
+
+    qint64 due() const { return view().due; }
+    qint64 received() const { return typedNumber(received_.text()).value_or(0); }
+    bool isBlocked() const { return !view().hasClient && received() < due(); }
+
+    void confirm() {
+        if (!isBlocked()) closeOverlay(context(), PaymentChoice{method_, std::min(received(), due())});
+    }
+
+    View build(Context& context) override {
+        const std::function<void()> done = [this] { confirm(); };
+        const View sheet = Column{
+            .across = Across::Stretch,
+            .children = {header(themeOf(context)), Shrinking{Scroll{.child = body(context)}}, buttons(context, done)}};
+        // A phone scanned now is no amount.
+        const auto refuseScan = [context](const QString&) {
+            showToast(context, {.title = "Terminez l’encaissement avant de scanner.", .isFailure = true});
+        };
+        // Nor does a finger that still lies on F2 confirm what it has just opened.
+        const auto isHeld = [](const QKeyEvent& key) { return key.key() == Qt::Key_F2 && key.isAutoRepeat(); };
+        return ScanListener{refuseScan, KeyWatch{isHeld, doneByEnter(done, Shortcuts{{{Qt::Key_F2, done}}, sheet})}};
+    }
+
+    static View header(const Theme& theme) {
+        const View title = Text{"Sélectionnez le mode de paiement",
+                                {.size = theme.text.large, .weight = 600, .maxLines = 2, .lineHeight = 1.3}};
+        return Box{.padding = {margin, gap8, gap12, gap16},
+                   .child = Row{
+                       .gap = gap8,
+                       .across = Across::Start,
+                       .children = {Expanded{Column{.gap = gap4, .children = {SectionCaption{"Encaissement"}, title}}},
+                                    SheetCloseButton{}}}};
+    }
+
+    View body(const Context& context) {
+        const Theme& theme = themeOf(context);
+        const View amount = Text{
+            formatMoney(due()),
+            {.size = theme.text.gigantic, .weight = 700, .color = theme.accent, .lineHeight = 1.2, .shrinks = true}};
+        const View box = Box{.padding = {gap16, gap12},
+                             .fill = faded(theme.accent, 0.08),
+                             .radius = theme.controlRadius,
+                             .child = Column{.gap = gap4, .children = {SectionCaption{"Montant à encaisser"}, amount}}};
+        Grid methods{.columns = 2, .gap = gap12, .rowGap = gap12};
+        for (const ModePaiement each : membersOf<ModePaiement>())
+            methods.children.push_back(
+                PaymentOptionTile{each, each == method_, [this, each] { method_ = each, rebuild(); }});
+        const View choice =
+            Column{.gap = gap8, .across = Across::Stretch, .children = {SectionCaption{"Mode de paiement"}, methods}};
+        return Box{.padding = {margin, gap4, margin, gap24},
+                   .child = Column{.gap = gap16, .across = Across::Stretch, .children = {box, choice, amountField()}}};
+    }
+
+    View amountField() {
+        const qint64 rest = due() - received();
+        AmountInputField field{.label = "Montant reçu",
+                               .control = received_,
+                               .takesFocus = true,
+                               .onChanged = [this](const QString&) { rebuild(); },
+                               .onSubmitted = [this] { confirm(); }};
+        if (rest < 0) field.help = "À rendre au client : " + formatMoney(-rest) + ".";
+        if (rest > 0 && view().hasClient) field.help = "Reste dû : " + formatMoney(rest) + ", en dette du client.";
+        if (isBlocked())
+            field.error = "Reste dû : " + formatMoney(rest) +
+                          ". Fermez et associez d’abord le client : il vous devra cette somme.";
+        return field;
+    }
+
+    View buttons(const Context& context, const std::function<void()>& done) {
+        return Box{
+            .padding = {margin, gap12, margin, margin},
+            .border = {themeOf(context).hairline, 1, Qt::TopEdge},
+            .child = buttonRow(
+                {{.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { closeOverlay(context); }},
+                 {.label = "Confirmer · " + formatMoney(due()), .onTap = actionIf(!isBlocked(), done)}})};
+    }
+
+    ModePaiement method_ = ModePaiement::especes;
+    const TextControl received_;
+};
+
+}  // namespace
+
+Task<std::optional<PaymentChoice>> openPaymentSheet(Context from, qint64 due, bool hasClient) {
+    return showAdaptiveSheet<PaymentChoice>(std::move(from), PaymentSheet{due, hasClient},
+                                            {.dialogWidth = 680, .guardsInput = false});
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/records/payment_methods.h"
+#include "engine/tasks.h"
+
+class Context;
+
+// How the client pays, and how much of what is due. Nothing when the sale isn't cashed in.
+struct PaymentChoice {
+    ModePaiement method = ModePaiement::especes;
+    qint64 amount = 0;
+    bool operator==(const PaymentChoice&) const = default;
+};
+Task<std::optional<PaymentChoice>> openPaymentSheet(Context from, qint64 due, bool hasClient);

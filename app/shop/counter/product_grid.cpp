@@ -1,0 +1,185 @@
+#include "app/shop/counter/product_grid.h"
+
+#include <cmath>
+
+#include "app/kit/buttons.h"
+#include "app/kit/chips.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/search_field.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/shop/counter/basket_line_card.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+constexpr double tileHeight = 236, widestTile = 190, gapBetweenTiles = gap12, besideTiles = gap12;
+
+using Sellable = std::shared_ptr<const SellableArticle>;
+
+struct ProductTile {
+    SaleFormState* sale;
+    Sellable sellable;
+    bool operator==(const ProductTile&) const = default;
+    class State;
+};
+
+class ProductTile::State : public ViewState<ProductTile> {
+    const ArticleStockModel& article() const { return view().sellable->article; }
+
+    // Once at a time: on a slow line a second click is impatience.
+    Task<void> add() {
+        if (std::exchange(isAdding_, true)) co_return;
+        rebuild();
+        co_await view().sale->addFromGrid(*article().produit);
+        isAdding_ = false;
+        rebuild();
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const ProduitModel& product = *article().produit;
+        const auto [name, storage] = titleOf(product);
+        const QString title = storage.isEmpty() ? name : name + " " + QString{"— " + storage}.replace(' ', QChar::Nbsp);
+        const QString count = formatCount(article().available());
+        const TextStyle small{
+            .size = theme.text.extraSmall, .weight = 600, .color = theme.mutedText, .maxLines = 2, .lineHeight = 1.2};
+        TextStyle tag = small;
+        tag.color = theme.accent;
+        const View mark = isAdding_ ? View{Spinner{16, theme.accent}} : Icon{"plus", 16, theme.accent};
+        const View texts =
+            Column{.gap = gap4,
+                   .children = {product.marque ? View{Text{product.marque->nom.toUpper(), small}} : View{},
+                                Text{title, {.weight = 600, .maxLines = 4, .lineHeight = 1.25}},
+                                product.suiviImei ? View{Text{"IMEI", tag}} : View{}}};
+        const View price = Row{.gap = gap4,
+                               .children = {Expanded{Text{formatMoney(article().usualPrice().value_or(0)),
+                                                          {.weight = 700, .maxLines = 2, .equalFigures = true}}},
+                                            mark}};
+        const View content = Column{
+            .across = Across::Stretch,
+            .children = {picture(count, theme), Expanded{Box{.padding = {gap12, gap8, gap12, 0}, .child = texts}},
+                         Box{.padding = {gap12, gap4, gap12, gap12}, .child = price}}};
+        return Box{.height = tileHeight,
+                   .padding = 1,
+                   .fill = theme.card,
+                   .border = {theme.hairline},
+                   .radius = theme.cardRadius,
+                   .child = Tap{.onTap = [this] { start(add()); },
+                                .spokenLabel = title + ", " + count + " en stock, ajouter au panier",
+                                .hidesChildText = true,
+                                .radius = theme.cardRadius - 1,
+                                .child = content}};
+    }
+
+    View picture(const QString& count, const Theme& theme) const {
+        const TextStyle figure{.size = theme.text.extraSmall, .weight = 700, .lineHeight = 1, .equalFigures = true};
+        const View pill = Box{.padding = {gap8, gap4},
+                              .fill = theme.card,
+                              .border = {theme.hairline},
+                              .radius = 10,
+                              .child = Text{count, figure}};
+        const double round = theme.cardRadius - 1;
+        return Box{.height = 80,
+                   .fill = theme.muted,
+                   .radius = {round, round, 0, 0},
+                   .child = Layers{{Placed{.child = Icon{lookOf(view().sellable->kind).icon, 28, theme.mutedText}},
+                                    Pinned{.top = gap8, .right = gap8, .child = pill}}}};
+    }
+
+    bool isAdding_ = false;
+};
+
+// As many columns as keep a tile from growing wider than it may.
+struct TileRows {
+    SaleFormState* sale;
+    SellableArticles articles;
+
+    View build(Context&) const {
+        return Measured{[all = *this](Context&, QSizeF room) -> View {
+            const int columns =
+                std::max(1, int(std::ceil((room.width() + gapBetweenTiles) / (widestTile + gapBetweenTiles))));
+            const int count = (int(all.articles.size()) + columns - 1) / columns;
+            return Rows{.count = count, .gap = gapBetweenTiles, .usualHeight = tileHeight, .row = [=](int row) {
+                            return all.rowOf(row * columns, columns);
+                        }};
+        }};
+    }
+
+    View rowOf(int first, int columns) const {
+        Row tiles{.gap = gapBetweenTiles};
+        for (int i = first; i < first + columns; ++i)
+            tiles.children.push_back(Expanded{i < int(articles.size()) ? View{ProductTile{sale, articles[i]}} : Box{}});
+        return tiles;
+    }
+};
+
+}  // namespace
+
+class ProductGrid::State : public ViewState<ProductGrid> {
+    void showAll() {
+        search_.clear();
+        kind_.reset();
+        rebuild();
+    }
+
+    View build(Context& context) override {
+        const auto& stock = context.watch(stockToSellProvider);
+        const SellableArticles articles = stock.hasData() ? stock->articles : SellableArticles{};
+        const View search = SearchField{.hint = "Rechercher un produit (iPhone 12, S23…)",
+                                        .text = search_,
+                                        .onChanged = [this](const QString& text) {
+                                            search_ = text;
+                                            rebuild();
+                                        }};
+        return Column{.gap = gap12,
+                      .across = Across::Stretch,
+                      .children = {PageHeader{"Caisse", "Cliquez sur un produit ou scannez un IMEI, puis F2."}, search,
+                                   kinds(articles), Expanded{products(context, stock, articles)}}};
+    }
+
+    View kinds(const SellableArticles& articles) {
+        Wrap chips{.gap = gap8, .rowGap = gap8};
+        const auto add = [&](const QString& label, std::optional<Rayon> kind, qsizetype count) {
+            chips.children.push_back(ChoicePill{
+                .label = label.arg(formatCount(double(count))), .isSelected = kind_ == kind, .onTap = [this, kind] {
+                    kind_ = kind;
+                    rebuild();
+                }});
+        };
+        add("Tous (%1)", std::nullopt, std::ssize(articles));
+        for (const auto& [kind, count] : countByKind(articles)) add(lookOf(kind).label + " %1", kind, count);
+        return chips;
+    }
+
+    View products(const Context& context, const Loaded<StockToSell>& stock, const SellableArticles& articles) {
+        const LoadState state = loadStateOf(stock, "Le stock n'a pas pu être chargé.");
+        if (state.isLoading) return LoadingView{};
+        if (!state.error.isEmpty())
+            return loadFailure(state.error, [context] { context.providers().invalidate(stockToSellProvider); });
+        if (articles.empty())
+            return MessageState{
+                .icon = "package-open",
+                .title = "Rien à vendre en stock",
+                .message = "Entrez votre nouveau stock : le modèle et le nombre, les IMEI se tapent à la vente."};
+        const SellableArticles found = articlesMatching(search_, kind_, articles);
+        if (found.empty())
+            return MessageState{
+                .icon = "search",
+                .title = "Aucun produit trouvé",
+                .message = "Vérifiez le nom, ou scannez l’IMEI à droite.",
+                .actions = {
+                    AppButton{.label = "Tout afficher", .look = ButtonLook::Outline, .onTap = [this] { showAll(); }}}};
+        // The bar has a place of its own beside the tiles.
+        const View tiles = Box{.padding = {0, 0, besideTiles, gap16}, .child = TileRows{view().sale, found}};
+        return Box{.padding = {0, 0, -besideTiles, 0}, .child = Scroll{.child = tiles}};
+    }
+
+    QString search_;
+    std::optional<Rayon> kind_;
+};
+OpenedPart ProductGrid::open() { return openState<ProductGrid>(); }

@@ -1,0 +1,176 @@
+#include "app/shop/counter/sale_form.h"
+
+#include "app/core/navigation.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/code_scan.h"
+#include "app/kit/collapsible.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/payment_sheet.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/shop/counter/basket_panel.h"
+#include "app/shop/counter/sale_detail.h"
+#include "app/shop/counter/sale_line_card.h"
+#include "app/shop/counter/scanned_imei_entry.h"
+#include "app/shop/counter/stock_aids.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+Column section(const QString& title, const QString& action = {}, std::function<void()> onAction = {}) {
+    return {.gap = gap8,
+            .across = Across::Stretch,
+            .children = {SectionTitleRow{.title = title, .linkLabel = action, .onLink = std::move(onAction)}}};
+}
+
+View wideButton(const QString& label, const char* icon, std::function<void()> onTap) {
+    return AppButton{
+        .label = label, .look = ButtonLook::Outline, .icon = icon, .isWide = true, .onTap = std::move(onTap)};
+}
+
+View devices(SaleFormState& sale, bool isWide) {
+    const std::function<void()> add = [&sale] { sale.addByHand(); };
+    Column devices = section("Appareils vendus", "Ajouter", add);
+    for (size_t i = 0; i < sale.lines().size(); ++i) {
+        const SaleLine& fields = sale.lines()[i];
+        devices.children.push_back(keyed(
+            quint64(fields.get()), SaleLineCard{&sale, fields, sale.draft().lines[i], sale.marksMissingPrices()}));
+    }
+    const View inStock = InStockModelPanel{[&sale](const ArticleStockModel& article) { sale.pickFromStock(article); }};
+    const char* choose = "Choisir dans le stock";
+    devices.children.push_back(
+        isWide ? View{DetailsSection{.closedLabel = choose, .openLabel = choose, .child = inStock}} : inStock);
+    devices.children.push_back(wideButton(isWide ? "Autre appareil" : "Scanner ou autre appareil", "plus", add));
+    return devices;
+}
+
+View tradedIn(SaleFormState& sale, const TradeInPhone& phone, int index, const Theme& theme) {
+    const QString imei = phone.imei.value_or(QString{});
+    const View texts = Column{.children = {Text{formatProductLabel(phone.product), {.weight = 500, .maxLines = 2}},
+                                           Text{imei.isEmpty() ? "Sans IMEI" : "IMEI " + imei,
+                                                {.size = theme.text.small, .color = theme.mutedText}}}};
+    const View remove = IconOnlyButton{.icon = "x",
+                                       .label = "Retirer " + formatProductLabel(phone.product),
+                                       .size = ButtonSize::Small,
+                                       .onTap = [&sale, index] { sale.removeTradeIn(index); }};
+    return BorderedCard{.padding = {gap12, gap8}, .child = Row{.gap = gap8, .children = {Expanded{texts}, remove}}};
+}
+
+View exchange(SaleFormState& sale, const Theme& theme) {
+    const std::function<void()> edit = [&sale] { sale.editTradeIn(); };
+    const std::vector<TradeInPhone> phones = tradeInsWithValues(sale.draft());
+    Column exchange = section("Échange", "Modifier", phones.empty() ? nullptr : edit);
+    for (int i = 0; i < int(phones.size()); ++i) exchange.children.push_back(tradedIn(sale, phones[i], i, theme));
+    exchange.children.push_back(phones.empty()
+                                    ? wideButton("Le client donne son téléphone", "arrow-left-right",
+                                                 actionIf(!sale.draft().lines.empty(), edit))
+                                    : Text{"Le client ajoute " + formatMoney(sale.draft().deal->complement) + "."});
+    return exchange;
+}
+
+View buyer(SaleFormState& sale, const Theme& theme) {
+    const auto& client = sale.draft().client;
+    const QString usual = "Facultatif, sauf si le client vous doit de l'argent";
+    const View texts =
+        Column{.children = {Text{client ? client->nom : "Client de passage", {.weight = 500, .maxLines = 1}},
+                            Text{client ? client->telephone.value_or(QString{}) : usual,
+                                 {.size = theme.text.small, .color = theme.mutedText, .maxLines = 2}}}};
+    const View card = BorderedCard{
+        .padding = {gap12, gap8},
+        .borderColor = sale.needsClient() ? theme.destructive : QColor{},
+        .onTap = [&sale] { sale.chooseClient(); },
+        .spokenLabel = "Choisir le client",
+        .child = Row{.gap = gap8, .children = {Expanded{texts}, Icon{"chevron-right", 16, theme.mutedText}}}};
+    Column buyer = section("Client");
+    buyer.children.push_back(card);
+    if (sale.needsClient())
+        buyer.children.push_back(Text{debtNeedsClient, {.size = theme.text.small, .color = theme.destructive}});
+    return buyer;
+}
+
+View payment(SaleFormState& sale) {
+    const View amount = AmountInputField{.label = "Montant payé",
+                                         .control = sale.amountPaid,
+                                         .hint = QString::number(std::max<qint64>(0, amountDueNow(sale.draft()))),
+                                         .help = "Laissez vide si le client paie tout.",
+                                         .error = sale.errorOf("montant_paye"),
+                                         .onChanged = [&sale](auto&) { sale.amountsTyped(); },
+                                         .onSubmitted = [&sale] { sale.record(); }};
+    const View method = PaymentMethodPicker{.method = sale.draft().method,
+                                            .onChanged = [&sale](ModePaiement method) { sale.setMethod(method); }};
+    Column payment = section("Encaissement");
+    payment.children.push_back(Column{.gap = gap24, .across = Across::Stretch, .children = {amount, method}});
+    return payment;
+}
+
+QString captionOf(const SaleDraft& draft) {
+    if (draft.deal) return "Complément, échange déduit";
+    return QString{"%1 appareil(s)"}.arg(draft.lines.size()) + (draft.hasTax ? ", TTC" : "");
+}
+
+struct SaleForm {
+    SaleFormStart start;
+
+    static void close(const Context& within, const VenteModel& sale) {
+        if (within.find<PagePlace>().isInDialog)
+            closeOverlay(within, sale);
+        else
+            popPage(within, sale);
+    }
+
+    View build(Context& context) const {
+        return SaleInProgress{.start = start, .look = saleFormPage, .onRecorded = [context](const VenteModel& sale) {
+                                  close(context, sale);
+                              }};
+    }
+};
+
+}  // namespace
+
+View saleFormPage(SaleFormState& sale) {
+    const Context& context = sale.place();
+    const Theme& theme = themeOf(context);
+    const bool isWide = isWideLayout(context), isCorrection = sale.isCorrection();
+    const bool canRecord = !sale.draft().lines.empty() && !sale.isBusy();
+    const QString amount =
+        formatMoney(sale.draft().deal ? amountDueNow(sale.draft()) : saleFormTotals(sale.draft()).total());
+    const std::function<void()> record = actionIf(canRecord, [&sale] { sale.record(); });
+
+    const bool hasError = !sale.error().isEmpty() && !sale.needsClient();
+    const View fields =
+        Column{.gap = gap24,
+               .across = Across::Stretch,
+               .children = {isWide ? View{ScannedImeiEntry{&sale, sale.turn()}} : View{}, devices(sale, isWide),
+                            exchange(sale, theme), buyer(sale, theme), discountSection(sale), payment(sale),
+                            hasError ? View{DestructiveAlert{sale.error()}} : View{}}};
+    const View bottom = TotalActionBar{.amount = amount,
+                                       .caption = captionOf(sale.draft()),
+                                       .label = isCorrection ? "Enregistrer" : "Enregistrer la vente",
+                                       .isBusy = sale.isBusy(),
+                                       .onTap = record};
+    const TitledSection page{.title = isCorrection ? "Modifier la vente" : "Nouvelle vente",
+                             .subtitle = isCorrection ? "Elle sera remplacée par une vente corrigée, à la même date."
+                                                      : "Le stock sort et la marge se calcule.",
+                             .actions = buildFormActions({.label = isCorrection ? "Enregistrer" : "Vendre",
+                                                          .total = amount,
+                                                          .isBusy = sale.isBusy(),
+                                                          .onCancel = [context] { leaveSheet(context); },
+                                                          .onSave = record}),
+                             .body = PageBody{lockedWhile(sale.isBusy(), fields)},
+                             .bottom = bottom};
+    return ScanListener{[&sale](const QString& code) { sale.scan(code); }, page};
+}
+
+Task<std::optional<VenteModel>> openSaleForm(Context from, SaleFormStart start) {
+    const bool isCorrection = start.corrected.has_value();
+    const SaleForm form{std::move(start)};
+    const auto sale = isWideLayout(from) ? co_await showAdaptiveSheet<VenteModel>(from, form, {.dialogWidth = 640})
+                                         : co_await pushPage<VenteModel>(from, UnsavedInputGuard{form});
+    if (sale && !isCorrection && from.isShown()) ::start(openSaleDetail(from, sale->id));
+    co_return std::optional<VenteModel>{sale};
+}

@@ -1,0 +1,422 @@
+#include "app/shop/counter/sale_form_state.h"
+
+#include <QApplication>
+
+#include "app/core/navigation.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/device_number.h"
+#include "app/kit/input_filters.h"
+#include "app/kit/toast.h"
+#include "app/shop/counter/device_selection.h"
+#include "app/shop/counter/payment_sheet.h"
+#include "app/shop/counter/sale_client_picker.h"
+#include "app/shop/counter/sale_line_editor.h"
+#include "app/shop/counter/trade_in.h"
+#include "app/shop/services/sales.h"
+#include "engine/views/scroll.h"
+#include "engine/views/stage.h"
+
+namespace {
+
+QString amountText(qint64 amount) { return amount < 1 ? QString{} : groupDigitsWithDots(QString::number(amount)); }
+
+QStringList typedNumbers(const LineFields& fields) {
+    QStringList numbers;
+    for (const TextControl& field : fields.numbers)
+        if (const QString number = normalizeDeviceIdentifier(field.text()); !number.isEmpty()) numbers += number;
+    return numbers;
+}
+
+// What the fields say already stays as it was typed.
+void show(const BasketLine& line, LineFields& fields) {
+    if (typedNumber(fields.price.text()).value_or(0) != line.unitPrice)
+        fields.price.setText(amountText(line.unitPrice));
+    if (!line.product.suiviImei) return;
+    fields.numbers.resize(std::min<size_t>(fields.numbers.size(), line.quantity));
+    while (std::ssize(fields.numbers) < line.quantity)
+        fields.numbers.emplace_back(line.imeis.value(qsizetype(fields.numbers.size())));
+    if (typedNumbers(fields) == line.imeis) return;
+    for (size_t i = 0; i < fields.numbers.size(); ++i) fields.numbers[i].setText(line.imeis.value(qsizetype(i)));
+}
+
+bool isNumberMissing(const BasketLine& line) {
+    return line.product.suiviImei && !line.offStock && line.imeis.size() < line.quantity;
+}
+
+QString allAreSold(const ProduitModel& product) {
+    return "Tous les " + formatProductLabel(product) + " en stock sont déjà dans la vente.";
+}
+
+std::optional<ClientModel> buyerOf(const VenteModel& sale) {
+    if (!sale.client) return std::nullopt;
+    return ClientModel{.id = sale.client->id, .nom = sale.client->nom, .telephone = sale.client->telephone};
+}
+
+// The service's words, or a warning that it may be recorded all the same.
+Task<VenteModel> recorded(Providers providers, NewSale sale) {
+    try {
+        co_return co_await recordSale(std::move(providers), std::move(sale));
+    } catch (const JsonFailure&) {
+        throw ApiException{"La réponse du serveur est illisible : vérifiez dans vos ventes avant de recommencer."};
+    }
+}
+
+}  // namespace
+
+OpenedPart SaleInProgress::open() { return openState<SaleInProgress>(); }
+
+void SaleFormState::opened() {
+    const SaleFormStart& start = view().start;
+    begin();
+    for (const BasketLine& line : start.lines) addLine(draft_.lines, line, usualPrices(providers()));
+    draft_.client = start.client;
+    if (const auto& sale = start.corrected) {
+        const BasketLines lines = linesOf(*sale);
+        draft_.lines.insert(draft_.lines.end(), lines.begin(), lines.end());
+        if (!draft_.client) draft_.client = buyerOf(*sale);
+        draft_.hasTax = sale->tauxTva.value_or(0) > 0;
+        draft_.isDiscountInPercent = sale->remise < 1;
+        if (sale->remise > 0) discount.setText(amountText(sale->remise));
+        if (sale->montantPaye < sale->totalVente) amountPaid.setText(QString::number(sale->montantPaye));
+    }
+    changed();
+    this->start(learnPrices(), "Prix inconnus : ");
+    if (start.unitPrice)
+        context().part()->stage().afterFrame([context = context(), this] {
+            if (context.isShown())
+                this->start(addEdited({.number = view().start.number, .unitPrice = view().start.unitPrice}));
+        });
+}
+
+// What is added from then on gets its usual price at once.
+Task<void> SaleFormState::learnPrices() {
+    co_await providers().load(stockToSellProvider);
+    if (!isShown() || isBusy()) co_return;
+    const UsualPrices prices = usualPrices(providers());
+    for (BasketLine& line : draft_.lines)
+        if (line.unitPrice < 1) line.unitPrice = prices.value(line.product.id);
+    changed();
+}
+
+void SaleFormState::begin() {
+    draft_ = {};
+    lines_.clear();
+    scannedNumber.setText({});
+    discount.setText({});
+    amountPaid.setText({});
+    error_.clear();
+    isRecorded_ = false;
+    begun_ = now();
+    ++turn_;
+}
+
+void SaleFormState::clear() {
+    const bool isInPercent = draft_.isDiscountInPercent;
+    begin();
+    draft_.isDiscountInPercent = isInPercent;
+    changed();
+}
+
+void SaleFormState::changed() {
+    while (lines_.size() < draft_.lines.size()) lines_.push_back(std::make_shared<LineFields>());
+    for (size_t i = 0; i < lines_.size(); ++i) show(draft_.lines[i], *lines_[i]);
+    draft_.discount = discount.text();
+    draft_.amountPaid = amountPaid.text();
+    rebuild();
+}
+
+void SaleFormState::linesChanged() {
+    if (!needsClient()) error_.clear();
+    changed();
+}
+
+BasketLine* SaleFormState::lineOf(const SaleLine& line) {
+    const auto found = std::ranges::find(lines_, line);
+    return found == lines_.end() ? nullptr : &draft_.lines[found - lines_.begin()];
+}
+
+// --- Lines
+
+void SaleFormState::addToBasket(const std::function<void(BasketLines&, const UsualPrices&)>& add) {
+    if (isBusy()) return;
+    add(draft_.lines, usualPrices(providers()));
+    linesChanged();
+}
+
+Task<std::optional<DetailArticleModel>> SaleFormState::devicesOf(qint64 product) {
+    std::optional<DetailArticleModel> devices;
+    try {
+        devices = co_await providers().load(articleDetailProvider, product);
+    } catch (const std::exception&) {
+        if (isShown()) showToast(context(), {.title = "Les appareils n'ont pas pu être chargés.", .isFailure = true});
+    }
+    if (!isShown()) devices.reset();
+    co_return std::optional<DetailArticleModel>{std::move(devices)};
+}
+
+Task<void> SaleFormState::addFromGrid(ProduitModel product) {
+    if (!product.suiviImei)
+        co_return addToBasket([&](auto& lines, auto& prices) { addUntrackedProduct(lines, product, prices); });
+    const auto devices = co_await devicesOf(product.id);
+    if (!devices) co_return;
+    bool isAdded = false;
+    addToBasket([&](auto& lines, auto& prices) { isAdded = addTrackedProductFromGrid(lines, *devices, prices); });
+    if (!isAdded) co_return showToast(context(), {.title = allAreSold(product), .isFailure = true});
+    askForNumberOf(product.id);
+}
+
+void SaleFormState::pickFromStock(const ArticleStockModel& article) { start(pickNow(article)); }
+
+Task<void> SaleFormState::pickNow(ArticleStockModel article) {
+    if (!article.produit) co_return;
+    const ProduitModel product = *article.produit;
+    if (!product.suiviImei) co_return co_await addFromGrid(product);
+    const auto devices = co_await devicesOf(product.id);
+    if (!devices) co_return;
+    const std::vector<AppareilModel> free = freeDevices(*devices, draft_.lines);
+    if (free.empty()) {
+        bool isAdded = false;
+        addToBasket([&](auto& lines, auto& prices) { isAdded = addWaivedUnit(lines, *devices, prices); });
+        if (!isAdded) showToast(context(), {.title = allAreSold(product), .isFailure = true});
+        co_return;
+    }
+    const auto picked = co_await openDevicePicker(context(), formatProductLabel(product), free);
+    if (picked && isShown())
+        addToBasket([&](auto& lines, auto& prices) { addPickedDevices(lines, product, *picked, prices); });
+}
+
+void SaleFormState::addScanned(const StockDeviceMatch& device) {
+    addToBasket([&](auto& lines, auto& prices) { addScannedDevice(lines, device, prices); });
+}
+
+void SaleFormState::addByHand(const QString& number) {
+    start(addEdited({.number = number, .onPickFromStock = [this](const auto& article) { pickFromStock(article); }}));
+}
+
+Task<void> SaleFormState::addEdited(LineToEdit edit) {
+    edit.numbersInSale = numbersIn(draft_.lines);
+    if (const auto& sale = view().start.corrected) edit.replacedNumbers = numbersIn(linesOf(*sale));
+    const auto line = co_await openSaleLineEditor(context(), edit);
+    if (line && isShown()) addToBasket([&](auto& lines, auto& prices) { addLine(lines, *line, prices); });
+}
+
+void SaleFormState::edit(const SaleLine& line) { start(editNow(line)); }
+
+Task<void> SaleFormState::editNow(SaleLine line) {
+    const BasketLine* edited = lineOf(line);
+    if (!edited) co_return;
+    LineToEdit edit{.line = *edited, .numbersInSale = numbersIn(draft_.lines)};
+    for (const QString& number : edited->imeis) edit.numbersInSale.removeAll(number);
+    if (const auto& sale = view().start.corrected) edit.replacedNumbers = numbersIn(linesOf(*sale));
+    const auto changed = co_await openSaleLineEditor(context(), edit);
+    BasketLine* place = lineOf(line);
+    if (!changed || !place || !isShown()) co_return;
+    const auto warranty = place->warranty;  // the editor knows nothing of it
+    *place = *changed;
+    place->warranty = warranty;
+    linesChanged();
+}
+
+void SaleFormState::remove(const SaleLine& line) {
+    const auto place = std::ranges::find(lines_, line) - lines_.begin();
+    if (place == std::ssize(lines_)) return;
+    lines_.erase(lines_.begin() + place);
+    draft_.lines.erase(draft_.lines.begin() + place);
+    linesChanged();
+}
+
+void SaleFormState::setQuantity(const SaleLine& line, qint64 quantity) {
+    BasketLine* changed = lineOf(line);
+    if (!changed || quantity < 1) return;
+    changed->quantity = quantity;
+    if (changed->product.suiviImei) changed->imeis = changed->imeis.mid(0, quantity);
+    linesChanged();
+}
+
+void SaleFormState::setWarranty(const SaleLine& line, const std::optional<LineWarranty>& warranty) {
+    if (BasketLine* warranted = lineOf(line)) warranted->warranty = warranty;
+    changed();
+}
+
+void SaleFormState::toggle(const SaleLine& line, bool isOpen) {
+    line->isOpen = isOpen;
+    rebuild();
+}
+
+void SaleFormState::priceTyped(const SaleLine& line) {
+    if (BasketLine* priced = lineOf(line)) priced->unitPrice = typedNumber(line->price.text()).value_or(0);
+    linesChanged();
+}
+
+void SaleFormState::numbersTyped(const SaleLine& line) {
+    if (BasketLine* named = lineOf(line)) named->imeis = typedNumbers(*line);
+    linesChanged();
+}
+
+void SaleFormState::numberFocused(const SaleLine& line, int index, bool hasFocus) {
+    const std::pair number{line, index};
+    if (hasFocus)
+        focusedNumber_ = number;
+    else if (focusedNumber_ == number)
+        focusedNumber_ = {};
+}
+
+void SaleFormState::scan(const QString& code) {
+    const auto [line, index] = focusedNumber_;
+    if (!line || index >= std::ssize(line->numbers)) {
+        if (onScan) onScan(code);
+        return;
+    }
+    line->numbers[index].setText(scannedDeviceNumber(code));
+    numbersTyped(line);
+    const auto missing = std::ranges::find_if(draft_.lines, isNumberMissing);
+    if (missing == draft_.lines.end()) return scannedNumber.focus();
+    ask(*lines_[missing - draft_.lines.begin()], false);
+}
+
+// The first price or number that is missing takes the keyboard.
+void SaleFormState::askForMissing() {
+    for (size_t i = 0; i < lines_.size(); ++i) {
+        const BasketLine& line = draft_.lines[i];
+        const bool needsPrice = !draft_.deal && line.unitPrice < 1;
+        if (needsPrice || isNumberMissing(line)) return ask(*lines_[i], needsPrice);
+    }
+}
+
+void SaleFormState::askForNumberOf(qint64 product) {
+    for (size_t i = 0; i < lines_.size(); ++i)
+        if (draft_.lines[i].product.id == product && isNumberMissing(draft_.lines[i])) return ask(*lines_[i], false);
+}
+
+void SaleFormState::ask(LineFields& line, bool forPrice) {
+    line.isOpen = true;
+    const auto empty =
+        std::ranges::find_if(line.numbers, [](const TextControl& field) { return field.text().isEmpty(); });
+    if (forPrice)
+        line.price.focus();
+    else if (empty != line.numbers.end())
+        empty->focus();
+    rebuild();
+    context().part()->stage().afterFrame([] {  // it may have the keyboard already, and be out of sight
+        if (QWidget* focused = QApplication::focusWidget()) revealWidget(*focused);
+    });
+}
+
+// --- What else belongs to it
+
+void SaleFormState::chooseClient() { start(chooseClientNow()); }
+
+Task<void> SaleFormState::chooseClientNow() {
+    const auto client = co_await openSaleClientPicker(context());
+    if (!client || !isShown() || isBusy()) co_return;
+    if (error_ == debtNeedsClient) error_.clear();
+    draft_.client = *client;
+    changed();
+}
+
+void SaleFormState::forgetClient() {
+    draft_.client.reset();
+    changed();
+}
+
+void SaleFormState::editTradeIn() { start(editTradeInNow()); }
+
+Task<void> SaleFormState::editTradeInNow() {
+    const auto deal = co_await openTradeInEditor(context(), saleFormTotals(draft_).total(), draft_.deal);
+    if (!deal || !isShown() || isBusy()) co_return;
+    draft_.deal = *deal;
+    linesChanged();
+}
+
+void SaleFormState::removeTradeIn(int index) {
+    if (!draft_.deal) return;
+    std::vector<TradeInPhone>& phones = draft_.deal->phones;
+    phones.erase(phones.begin() + index);
+    if (phones.empty()) draft_.deal.reset();
+    linesChanged();
+}
+
+void SaleFormState::amountsTyped() {
+    form_.forget("remise");
+    form_.forget("montant_paye");
+    changed();
+}
+
+void SaleFormState::setDiscountInPercent(bool isInPercent) {
+    draft_.isDiscountInPercent = isInPercent;
+    amountsTyped();
+}
+
+void SaleFormState::setTax(bool hasTax) {
+    draft_.hasTax = hasTax;
+    changed();
+}
+
+void SaleFormState::setMethod(ModePaiement method) {
+    draft_.method = method;
+    changed();
+}
+
+// --- Its end
+
+void SaleFormState::checkOut() { start(checkOutNow()); }
+
+Task<void> SaleFormState::checkOutNow() {
+    if (draft_.lines.empty() || isBusy()) co_return;
+    if (refuses(checkoutRefusal(draft_))) co_return;
+    this->start(prepareSale(providers()), "Vente non préparée : ");
+    const qint64 due = amountDueNow(draft_);
+    const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value());
+    if (!choice || !isShown()) co_return;
+    draft_.method = choice->method;
+    amountPaid.setText(choice->amount < due ? QString::number(choice->amount) : QString{});
+    changed();
+    co_await recordNow();
+}
+
+void SaleFormState::record() { start(recordNow()); }
+
+bool SaleFormState::refuses(const QString& refusal) {
+    error_ = refusal;
+    rebuild();
+    if (refusal.isEmpty()) return false;
+    askForMissing();
+    return true;
+}
+
+Task<void> SaleFormState::recordNow() {
+    if (draft_.lines.empty() || isBusy()) co_return;
+    const auto& corrected = view().start.corrected;
+    const Question question{.title = "Modifier la vente ?",
+                            .message = "La vente " + (corrected ? corrected->numero : QString{}) +
+                                       " sera remplacée par une nouvelle, avec un nouveau numéro.",
+                            .confirmLabel = "Modifier"};
+    if (corrected && !co_await showConfirmDialog(context(), question)) co_return;
+    if (!isShown() || isBusy()) co_return;
+    inferMissingPrice(draft_);
+    changed();
+    if (refuses(saleRefusal(draft_))) co_return;
+
+    const NewSale sale{saleRequest(draft_), corrected, begun_};
+    const auto sold = co_await form_.save([this, sale] { return recorded(providers(), sale); });
+    if (!isShown()) co_return;
+    if (sold) co_return co_await finish(*sold);
+    error_ = form_.error();
+    rebuild();
+    if (!isUppermost(context()))
+        showToast(context(), {.title = "La vente n’a pas été enregistrée.", .description = error_, .isFailure = true});
+}
+
+Task<void> SaleFormState::finish(VenteModel sale) {
+    const auto phones = draft_.deal && !isCorrection() ? draft_.deal->phones : std::vector<TradeInPhone>{};
+    isRecorded_ = true;  // and never again
+    rebuild();
+    for (const TradeInPhone& phone : phones) {
+        co_await openTradeInStockEntry(context(), phone);
+        if (!isShown()) co_return;
+    }
+    showToast(context(), {isCorrection() ? "Vente modifiée : " + sale.numero + "."
+                                         : "Vente enregistrée : stock sorti, marge calculée."});
+    clear();
+    view().onRecorded(sale);
+}

@@ -1,0 +1,110 @@
+#pragma once
+
+#include "app/kit/screen_state.h"
+#include "app/shop/counter/basket_lines.h"
+#include "app/shop/counter/sale_form.h"
+#include "app/shop/counter/sale_line_editor.h"
+#include "app/shop/counter/sale_request.h"
+
+class SaleFormState;
+
+// A sale while it is typed. The counter shows it as a basket, the form in full; both hand the state to their parts,
+// which read what it holds and tell it what the user does.
+struct SaleInProgress {
+    SaleFormStart start = {};
+    std::function<View(SaleFormState& sale)> look;
+    std::function<void(const VenteModel& sale)> onRecorded;  // the next one can be typed by then
+    using State = SaleFormState;
+    static OpenedPart open();
+};
+
+// The texts of a line's fields.
+struct LineFields {
+    TextControl price;
+    std::vector<TextControl> numbers = {};  // of its units, where each has one
+    std::optional<bool> isOpen = {};        // as the user left it
+};
+using SaleLine = std::shared_ptr<LineFields>;
+
+class SaleFormState final : public ViewState<SaleInProgress> {
+public:
+    const SaleDraft& draft() const { return draft_; }
+    const std::vector<SaleLine>& lines() const { return lines_; }  // each with its place in the draft
+    const TextControl discount, amountPaid, scannedNumber;
+    int turn() const { return turn_; }  // another one for each sale that is begun here
+    const Context& place() { return context(); }
+    bool isCorrection() const { return view().start.corrected.has_value(); }
+
+    bool isBusy() const { return form_.isSaving() || isRecorded_; }
+    const QString& error() const { return error_; }
+    QString errorOf(const QString& field) const { return form_.errorOf(field); }
+    bool needsClient() const { return error_ == debtNeedsClient && !draft_.client; }
+    bool marksMissingPrices() const { return !error_.isEmpty() && !draft_.deal; }
+
+    // --- lines
+    Task<void> addFromGrid(ProduitModel product);  // its units are counted now, and scanned later
+    void pickFromStock(const ArticleStockModel& article);
+    void addScanned(const StockDeviceMatch& device);
+    void addByHand(const QString& number = {});
+    void edit(const SaleLine& line);
+    void remove(const SaleLine& line);
+    void setQuantity(const SaleLine& line, qint64 quantity);
+    void setWarranty(const SaleLine& line, const std::optional<LineWarranty>& warranty);
+    void toggle(const SaleLine& line, bool isOpen);
+    void priceTyped(const SaleLine& line);
+    void numbersTyped(const SaleLine& line);
+    void numberFocused(const SaleLine& line, int index, bool hasFocus);
+
+    // --- what else belongs to it
+    void chooseClient();
+    void forgetClient();
+    void editTradeIn();
+    void removeTradeIn(int index);
+    void amountsTyped();  // discount or amount paid
+    void setDiscountInPercent(bool isInPercent);
+    void setTax(bool hasTax);
+    void setMethod(ModePaiement method);
+    void clear();
+
+    // --- its end
+    void checkOut();  // asks for the money, then records it
+    void record();
+
+    // What a gun reads is for the number that has the keyboard, or else for the entry that looks phones up.
+    void scan(const QString& code);
+    std::function<void(const QString& code)> onScan;  // set by that entry, while it is there
+
+private:
+    void opened() override;
+    View build(Context&) override { return view().look(*this); }
+
+    void begin();
+    Task<void> learnPrices();
+    void linesChanged();
+    void changed();
+    void addToBasket(const std::function<void(BasketLines& lines, const UsualPrices& prices)>& add);
+    BasketLine* lineOf(const SaleLine& line);
+    void askForMissing();
+    void askForNumberOf(qint64 product);
+    void ask(LineFields& line, bool forPrice);
+    bool refuses(const QString& refusal);
+
+    Task<void> pickNow(ArticleStockModel article);
+    Task<void> addEdited(LineToEdit edit);
+    Task<void> editNow(SaleLine line);
+    Task<std::optional<DetailArticleModel>> devicesOf(qint64 product);
+    Task<void> chooseClientNow();
+    Task<void> editTradeInNow();
+    Task<void> checkOutNow();
+    Task<void> recordNow();
+    Task<void> finish(VenteModel sale);
+
+    SaleDraft draft_;
+    std::vector<SaleLine> lines_;
+    std::pair<SaleLine, int> focusedNumber_;
+    QString error_;
+    bool isRecorded_ = false;
+    DateTime begun_;
+    int turn_ = 0;
+    FormState form_{[this] { rebuild(); }, {{"remise", discount}, {"montant_paye", amountPaid}, "taux_tva"}};
+};

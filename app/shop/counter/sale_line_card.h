@@ -1,0 +1,28 @@
+#pragma once
+
+#include "app/shop/counter/sale_form_state.h"
+
+// One line of the sale form.
+struct SaleLineCard {
+    SaleFormState* sale;
+    SaleLine fields;
+    BasketLine line;
+    bool marksMissingPrice = false;
+    bool operator==(const SaleLineCard&) const = default;
+    View build(Context& context) const;
+};
+
+// The free warranty that goes out with a line.
+struct LineWarrantyButton {
+    SaleFormState* sale;
+    SaleLine fields;
+    BasketLine line;
+    bool operator==(const LineWarrantyButton&) const = default;
+    View build(Context& context) const;
+};
+QString formatWarrantyLabel(const LineWarranty& warranty);  // Garantie tout sauf écran · 2 mois
+
+struct WarrantyChoice {
+    std::optional<LineWarranty> warranty;  // or none from now on
+};
+Task<std::optional<WarrantyChoice>> openWarrantySheet(Context from, std::optional<LineWarranty> now, QString product);

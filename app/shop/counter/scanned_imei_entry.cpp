@@ -1,0 +1,145 @@
+#include "app/shop/counter/scanned_imei_entry.h"
+
+#include <deque>
+
+#include "app/kit/buttons.h"
+#include "app/kit/device_number.h"
+#include "app/kit/input_filters.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/shop/services/imei.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
+    void opened() override {
+        view().sale->onScan = [this](const QString& code) { take(code); };
+    }
+    void updated(const ScannedImeiEntry& previous) override {
+        if (previous.turn != view().turn) outcome_ = {};
+    }
+    void closed() override { view().sale->onScan = nullptr; }
+
+    const TextControl& field() const { return view().sale->scannedNumber; }
+
+    // A gun doesn't wait for the service.
+    void take(const QString& code) {
+        waiting_.push_back(code);
+        if (!isBusy_) start(lookUpWaiting());
+    }
+
+    Task<void> lookUpWaiting() {
+        while (isShown() && !waiting_.empty()) {
+            field().setText(waiting_.front());
+            waiting_.pop_front();
+            co_await lookUp();
+        }
+    }
+
+    Task<void> lookUp() {
+        if (isBusy_) co_return;
+        const QString number = scannedDeviceNumber(field().text());
+        if (const QString refusal = validateImeiOrSerial(number); !refusal.isEmpty()) co_return refuse(refusal);
+        if (numbersIn(view().sale->draft().lines).contains(number))
+            co_return refuse("Ce téléphone est déjà dans la vente.");
+        show({});
+        isBusy_ = true;
+        QString failure;
+        try {
+            const PhoneForSale phone = co_await findPhoneForSale(providers(), number);
+            if (!isShown()) co_return;
+            take(phone, number);
+        } catch (...) {
+            failure = failureMessage(std::current_exception(), "La recherche n’a pas abouti. Vérifiez la connexion.");
+        }
+        if (!isShown()) co_return;
+        isBusy_ = false;
+        field().focus();
+        if (!failure.isEmpty()) refuse(failure);
+        rebuild();
+    }
+
+    void take(const PhoneForSale& phone, const QString& number) {
+        if (phone.inStock) {
+            view().sale->addScanned(*phone.inStock);
+            field().setText({});
+            show({.confirmation = formatProductLabel(phone.inStock->produit) + " ajouté à la vente."});
+        } else if (!phone.refusal.isEmpty()) {
+            refuse(phone.refusal);
+        } else {
+            refuse("Ce téléphone n’est pas dans votre stock.");
+            outcome_.offStockNumber = number;
+        }
+    }
+
+    // The next scan replaces what was refused. When it came already, a notice stays.
+    void refuse(const QString& message) {
+        if (!waiting_.empty())
+            showToast(context(), {.title = message, .description = field().text(), .isFailure = true});
+        show({.message = message});
+        field().focus();
+        field().selectAll();
+    }
+
+    void sellOffStock() {
+        const QString number = outcome_.offStockNumber;
+        field().setText({});
+        show({});
+        view().sale->addByHand(number);
+    }
+
+    struct Outcome {
+        QString message = {}, offStockNumber = {}, confirmation = {};
+    };
+    void show(Outcome outcome) {
+        outcome_ = std::move(outcome);
+        rebuild();
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const auto add = [this] { start(lookUp()); };
+        const View input =
+            TextInput{.field = {.control = field(),
+                                .hint = "Scannez ou tapez l’IMEI, puis Entrée",
+                                .spokenLabel = "IMEI du téléphone vendu",
+                                .formatters = {azertyDigitFormatter, keepOnly(isNumberLetter), atMost(24)},
+                                .onSubmitted = add,
+                                .takesFocus = true},
+                      .leading = Icon{"scan-barcode", 18, theme.mutedText},
+                      .hasFailed = !outcome_.message.isEmpty()};
+        const View button = AppButton{.label = "Ajouter", .look = ButtonLook::Outline, .isBusy = isBusy_, .onTap = add};
+        const View offStock = outcome_.offStockNumber.isEmpty() ? View{}
+                                                                : AppButton{.label = "Le vendre hors stock",
+                                                                            .look = ButtonLook::Outline,
+                                                                            .onTap = [this] { sellOffStock(); }};
+        const View field = FieldWithError{.label = "IMEI du téléphone vendu",
+                                          .field = Row{.gap = gap8, .children = {Expanded{input}, button}}};
+        return Column{
+            .gap = gap8,
+            .across = Across::Stretch,
+            .children = {Column{.gap = gap4, .across = Across::Stretch, .children = {field, notice(theme)}}, offStock}};
+    }
+
+    // Its first line has its place before anything is said.
+    View notice(const Theme& theme) const {
+        const bool isRefusal = !outcome_.message.isEmpty();
+        const QString& text = isRefusal ? outcome_.message : outcome_.confirmation;
+        const QColor color = readableOn(theme.card, isRefusal ? theme.destructive : theme.accents.emerald);
+        const TextStyle style{
+            .size = theme.text.extraSmall, .weight = isRefusal ? 400 : 600, .color = color, .lineHeight = 1.3};
+        const View line = Row{
+            .gap = gap4,
+            .across = Across::Start,
+            .children = {Icon{isRefusal ? "circle-alert" : "circle-check", 16, color}, Expanded{Text{text, style}}}};
+        return Box{.minHeight = 16, .child = text.isEmpty() ? View{} : line};
+    }
+
+    static bool isNumberLetter(QChar letter) { return isCodeLetter(letter) || letter == ' '; }
+
+    Outcome outcome_;
+    std::deque<QString> waiting_;
+    bool isBusy_ = false;
+};
+OpenedPart ScannedImeiEntry::open() { return openState<ScannedImeiEntry>(); }

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/shop/counter/sale_form_state.h"
+
+// The quickest way to put a phone on a sale: its number, scanned or typed. What a scan gun reads elsewhere on the
+// screen is handed to it by the sale.
+struct ScannedImeiEntry {
+    SaleFormState* sale;
+    int turn = 0;  // of the sale: with each the entry starts over
+    bool operator==(const ScannedImeiEntry&) const = default;
+    class State;
+    static OpenedPart open();
+};

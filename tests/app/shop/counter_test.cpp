@@ -1,0 +1,204 @@
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+// The shop's main road: a client stands at the counter, a phone is scanned, the money taken.
+
+namespace {
+
+struct CounterApp : ShopApp {
+    explicit CounterApp(QSize size = {1280, 800}) : ShopApp{logins::owner, size} { open("/comptoir"); }
+
+    server::Shop& shop() { return service.world().shops.front(); }
+    std::vector<server::Device> phones(const QString& product) {
+        std::vector<server::Device> phones;
+        for (const server::Device& device : shop().devices)
+            if (server::find(shop().products, device.product)->name == product && device.state == "en_stock")
+                phones.push_back(device);
+        return phones;
+    }
+
+    // Whoever puts a phone and two cables into it.
+    void fill() {
+        scan(phones("Oriva 12").front().imei);
+        EXPECT_TRUE(shows("… ajouté à la vente."));
+        tap("Câble USB-C 1 m…");
+        tap("Câble USB-C 1 m…");
+        EXPECT_TRUE(shows("2 × 2 000 F"));
+    }
+    Json sent() { return service.lastRequest("POST /ventes").body; }
+
+    const size_t salesBefore = shop().sales.size();
+    size_t sold() { return shop().sales.size() - salesBefore; }
+};
+
+}  // namespace
+
+TEST(Counter, AScannedPhonePaidInCashTakesAScanF2AndEnter) {
+    CounterApp app;
+    const server::Device phone = app.phones("Oriva 12").front();
+    app.scan(phone.imei);
+    EXPECT_TRUE(app.shows("Oriva 12 OR-1202 128 Go ajouté à la vente."));
+    app.press("F2");
+    EXPECT_TRUE(app.shows("MONTANT À ENCAISSER"));
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Vente enregistrée : stock sorti, marge calculée."));
+    EXPECT_TRUE(app.shows("Panier vide"));
+    EXPECT_EQ(app.sent(), Json::parse(R"({"lignes": [{"produit_id": 2, "quantite": 1, "prix_vente_unitaire": 195000,
+        "imeis": [")" + phone.imei.toStdString() +
+                                      R"("]}], "montant_paye": 195000, "mode_paiement": "especes"})"));
+}
+
+TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {
+    CounterApp app;
+    for (int i = 0; i < 2; ++i) app.scan(app.phones("Oriva 12")[i].imei);  // a gun doesn't wait for the service
+    EXPECT_TRUE(app.shows("IMEI 2/2"));
+    app.tap("Câble USB-C 1 m…");
+    app.type("Prix unitaire", "1500");
+    app.tap("Un de plus");
+    EXPECT_TRUE(app.shows("Encaisser · 393 000 F"));
+    app.tap("Remise et TVA");
+    app.type("Remise (%)", "10");
+    app.tap("Appliquer la TVA 18 %");
+    EXPECT_TRUE(app.shows("Total TTC"));
+    app.tap("Associer un client");
+    app.type("Nom ou téléphone", "Awa Diop");
+    app.tap("Awa Diop…");
+    app.press("F2");
+    app.tap("Wave");
+    app.type("Montant reçu", "300000");
+    EXPECT_TRUE(app.shows("Reste dû : 117 366 F, en dette du client."));
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Vente enregistrée : …"));
+
+    const Json body = app.sent();
+    EXPECT_EQ(body["lignes"].size(), 2);
+    EXPECT_EQ(body["lignes"][0]["imeis"].size(), 2);
+    EXPECT_EQ(body["lignes"][1]["prix_vente_unitaire"], 1500);
+    EXPECT_EQ(body["remise"], 39'300);
+    EXPECT_EQ(body["taux_tva"], 18.0);
+    EXPECT_EQ(body["montant_paye"], 300'000);
+    EXPECT_EQ(body["mode_paiement"], "wave");
+    app.open("/dettes");
+    EXPECT_TRUE(app.shows("117 366 F"));
+}
+
+// A phone can be scanned whatever has the keyboard, which then holds what it held before.
+TEST(Counter, AScanIsHeardWhereverTheKeyboardIs) {
+    CounterApp app;
+    const auto phones = app.phones("Oriva 12");
+    app.type("Rechercher un produit …", "câble");
+    app.scan(phones[0].imei);
+    EXPECT_TRUE(app.shows("IMEI 1/1"));
+    EXPECT_EQ(app.valueOf("Rechercher un produit …"), "câble");
+
+    app.type("Prix unitaire", "195000");
+    app.scan(phones[1].imei);
+    EXPECT_TRUE(app.shows("IMEI 2/2"));
+    EXPECT_EQ(app.valueOf("Prix unitaire"), "195.000");
+
+    app.stage().setFocus();  // nobody's, as after a click beside everything
+    app.scan(phones[2].imei);
+    EXPECT_TRUE(app.shows("IMEI 3/3"));
+
+    app.press("F2");
+    EXPECT_TRUE(app.shows("Montant reçu"));
+    app.scan(phones[3].imei);
+    EXPECT_TRUE(app.shows("Terminez l’encaissement avant de scanner."));
+    EXPECT_EQ(app.valueOf("Montant reçu"), "585.000");
+    EXPECT_EQ(app.sold(), 0);
+}
+
+TEST(Counter, AClickedPhoneWaitsForItsNumber) {
+    CounterApp app;
+    const auto phones = app.phones("Oriva 12");
+    app.type("Rechercher un produit …", "oriva 12");
+    app.tap("Oriva 12 …");
+    app.tap("Oriva 12 …");
+    EXPECT_TRUE(app.shows("IMEI 0/2"));
+    app.press("F2");
+    EXPECT_TRUE(app.shows("Oriva 12 OR-1202 128 Go : scannez ou tapez l’IMEI de chaque téléphone."));
+    app.scan(phones[0].imei + "01");  // some guns add to it
+    EXPECT_TRUE(app.shows("IMEI 1/2"));
+    app.type(phones[1].imei);  // by hand
+    EXPECT_TRUE(app.shows("IMEI 2/2"));
+    app.press("F2, Return");
+    EXPECT_TRUE(app.shows("Vente enregistrée : …"));
+    EXPECT_EQ(app.sent()["lignes"][0]["imeis"], Json({phones[0].imei.toStdString(), phones[1].imei.toStdString()}));
+}
+
+TEST(Counter, APhoneThatCantBeSoldIsToldApart) {
+    CounterApp app;
+    app.fill();
+    const server::Device inBasket = app.phones("Oriva 12").front(), sold = app.phones("Oriva 13").front();
+    server::find(app.shop().devices, sold.id)->state = "vendu";
+    server::Device elsewhere = app.phones("Oriva 14").front();
+    std::erase_if(app.shop().devices, [&](const server::Device& device) { return device.id == elsewhere.id; });
+    app.service.world().shops.back().devices.push_back(elsewhere);
+    const std::pair<QString, const char*> cases[]{
+        {inBasket.imei, "Ce téléphone est déjà dans la vente."},
+        {sold.imei, "Vous avez déjà vendu ce téléphone."},
+        {elsewhere.imei,
+         "Ce téléphone est dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer."},
+        {"49015420323751", "Un IMEI compte 15 chiffres — celui-ci en a 14."},
+        {"490154203237519", "Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste."},
+        {"490154203237518", "Ce téléphone n’est pas dans votre stock."}};
+    for (const auto& [number, message] : cases) {
+        app.scan(number);
+        EXPECT_TRUE(app.shows(message));
+        EXPECT_EQ(app.valueOf("IMEI du téléphone vendu"), number);
+    }
+    app.tap("Le vendre hors stock");
+    EXPECT_TRUE(app.shows("490154203237518"));
+}
+
+TEST(Counter, ASaleInProgressOutlivesALookElsewhere) {
+    CounterApp app;
+    app.fill();
+    app.type("Prix unitaire", "1750");
+    app.tap("Clients");
+    EXPECT_TRUE(app.hides("Panier"));
+    app.open("/comptoir");
+    EXPECT_EQ(app.valueOf("Prix unitaire"), "1.750");
+    EXPECT_TRUE(app.shows("Encaisser · 198 500 F"));
+}
+
+// Whatever goes wrong at whichever request: what is told agrees with what the service holds, and nothing typed is lost.
+TEST(Counter, NothingIsSoldTwiceOrLostWhenTheServiceFails) {
+    const auto cut = [](LocalService& service, const QString& line) { service.cutAnswer(line, 1); };
+    const auto slow = [](LocalService& service, const QString& line) { service.answerSlowly(300ms, line); };
+    const auto gone = [](LocalService& service, const QString& line) { service.dropConnection(line); };
+    const auto broken = [](LocalService& service, const QString& line) { service.failWith(500, line); };
+    const auto unreadable = [](LocalService& service, const QString& line) { service.answerInstead("<html>", line); };
+    const char *nothing = nullptr, *unreachable = "Impossible de joindre Tolvi. Vérifiez votre connexion.",
+               *lost = "La connexion a coupé avant l'enregistrement. Enregistrez à nouveau.",
+               *failure = "Le serveur a un problème.", *unclear = "Une erreur est survenue.";
+    struct {
+        const char* line;
+        std::function<void(LocalService& service, const QString& line)> goesWrong;
+        const char* told;
+    } const cases[]{
+        {"GET /ventes", slow, nothing},       {"GET /ventes", gone, unreachable}, {"GET /ventes", broken, failure},
+        {"GET /ventes", unreadable, unclear}, {"POST /ventes", slow, nothing},    {"POST /ventes", cut, nothing},
+        {"POST /ventes", gone, lost},         {"POST /ventes", broken, failure},  {"POST /ventes", unreadable, lost}};
+    for (const auto& [line, goesWrong, told] : cases) {
+        SCOPED_TRACE(std::string{line} + ", " + (told ? told : "found again"));
+        const auto clock = told == lost ? std::make_unique<ManualClock>() : nullptr;  // it is looked for a while
+        CounterApp app;
+        app.fill();
+        goesWrong(app.service, line);
+        app.press("F2, Return");
+        for (int second = 0; clock && second < 15; ++second) {
+            app.waitUntil(&CounterApp::isAllAnswered);
+            clock->advance(1s);
+        }
+        if (told) {
+            EXPECT_TRUE(app.shows(told));
+            EXPECT_TRUE(app.shows("Encaisser · 199 000 F"));
+            EXPECT_EQ(app.sold(), 0);
+            app.service.behave();
+            app.press("F2, Return");
+        }
+        EXPECT_TRUE(app.shows("Vente enregistrée : stock sorti, marge calculée."));
+        EXPECT_EQ(app.sold(), 1);
+    }
+}
