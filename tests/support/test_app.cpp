@@ -1,6 +1,8 @@
 #include "tests/support/test_app.h"
 
 #include <QAbstractButton>
+#include <QAccessible>
+#include <QApplication>
 #include <QRegularExpression>
 #include <QTest>
 #include <QTimer>
@@ -327,4 +329,14 @@ void TestApp::press(const QString& keys) {
         QTest::keyClick(stage_->windowHandle(), sequence[i].key(), sequence[i].keyboardModifiers());
         settle();
     }
+}
+
+void TestApp::tabTo(const QString& control, Caller caller) {
+    for (int i = 0; i < 40 && !keyboardIsAt(control); ++i) press("Tab");
+    if (!keyboardIsAt(control)) fail("Tab doesn't lead to “" + control + "”.", caller);
+}
+
+bool TestApp::keyboardIsAt(const QString& control) {
+    const auto* focused = QAccessible::queryAccessibleInterface(QApplication::focusWidget());
+    return focused && focused->text(QAccessible::Name).startsWith(control);
 }

@@ -43,8 +43,10 @@ public:
     void doubleTap(const QString& control, Caller caller = Caller::current());
     void type(const QString& field, const QString& text, Caller caller = Caller::current());  // in place of its text
     void type(const QString& text);                                                           // wherever the caret is
-    void scan(const QString& code);   // by a scan gun: fast, and Enter in the end
-    void press(const QString& keys);  // "Return", "Ctrl+F", "Tab, Tab, Space"
+    void scan(const QString& code);                                         // by a scan gun: fast, and Enter in the end
+    void press(const QString& keys);                                        // "Return", "Ctrl+F", "Tab, Tab, Space"
+    void tabTo(const QString& control, Caller caller = Caller::current());  // whose name begins so
+    bool keyboardIsAt(const QString& control);
     void hover(const QString& text, Caller caller = Caller::current());
     void scrollTo(const QString& text, Caller caller = Caller::current());  // also through rows not built yet
 

@@ -1,4 +1,3 @@
-#include <QAccessible>
 #include <QApplication>
 #include <QTest>
 
@@ -23,16 +22,6 @@ struct DebtsApp : ShopApp {
         open("/dettes");
         tap("Nouvelle dette");
         type("Montant (FCFA)", "40000");
-    }
-
-    // By the keyboard alone.
-    void tabTo(const QString& control) {
-        for (int i = 0; i < 40 && !keyboardIsAt(control); ++i) press("Tab");
-        EXPECT_TRUE(keyboardIsAt(control)) << qPrintable(control);
-    }
-    bool keyboardIsAt(const QString& control) {
-        const auto* focused = QAccessible::queryAccessibleInterface(QApplication::focusWidget());
-        return focused && focused->text(QAccessible::Name).startsWith(control);
     }
 };
 
