@@ -5,6 +5,7 @@
 #include "app/kit/loading_effects.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/paging_footer.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "engine/views/box.h"
@@ -25,10 +26,11 @@ View searchRow(const View& search, const View& addButton) {
 
 // What stands in place of the rows, if anything does.
 View insteadOfRows(const ListPage& page, bool isTable) {
-    if (!page.state.error.isEmpty()) return loadFailure(page.state.error, page.onRetry);
-    if (page.rowCount > 0 || page.state.isLoading) return {};
-    if (page.paging.isPartial && page.paging.error.isEmpty()) return LoadingView{};
-    if (page.paging.isPartial) return loadFailure(page.paging.error, page.paging.onMore);
+    const ListSource& source = page.source;
+    if (!source.state.error.isEmpty()) return loadFailure(source.state.error, source.onRetry);
+    if (page.rows.count > 0 || source.state.isLoading) return {};
+    if (source.paging.isPartial && source.paging.error.isEmpty()) return LoadingView{};
+    if (source.paging.isPartial) return loadFailure(source.paging.error, source.paging.onMore);
     if (page.isFiltered) return isTable ? noMatchInTable(page.onClearFilters) : noMatchInList(page.onClearFilters);
     MessageState empty = page.empty;
     if (isTable) empty.frame = MessageState::Frame::Outlined;
@@ -36,16 +38,24 @@ View insteadOfRows(const ListPage& page, bool isTable) {
 }
 
 View wideRows(const ListPage& page) {
-    if (const View instead = insteadOfRows(page, bool(page.table))) return instead;
-    if (page.state.isLoading) return ListSkeleton{8};
-    return page.table ? page.table : Rows{.count = page.rowCount, .gap = gap8, .row = page.row};
+    if (const View instead = insteadOfRows(page, bool(page.rows.table))) return instead;
+    if (page.source.state.isLoading) return ListSkeleton{8};
+    return page.rows.table ? page.rows.table : Rows{.count = page.rows.count, .gap = gap8, .row = page.rows.row};
+}
+
+// "1 250 ventes au total"
+QString countOf(const ListPage& page) {
+    const qint64 total = page.source.paging.total;
+    if (page.countedAs.isEmpty()) return {};
+    return formatCount(total) + " " + page.countedAs + (total > 1 ? "s au total" : "");
 }
 
 View widePage(const ListPage& page, const ScrollControl& scroll) {
-    const ListPaging& paging = page.paging;
+    const ListPaging& paging = page.source.paging;
     const bool canGrow = !paging.isLoading && paging.error.isEmpty();
-    const View footer =
-        page.rowCount == 0 ? View{} : LoadMoreFooter{paging.isLoading, paging.error, paging.endText, paging.onMore};
+    const View footer = page.rows.count == 0
+                            ? View{}
+                            : LoadMoreFooter{paging.isLoading, paging.error, countOf(page), paging.onMore};
     return ScrollPage{.header = PageHeader{.title = page.title, .subtitle = page.subtitle, .actions = page.actions},
                       .sections = {searchRow(page.search, page.addButton), page.filters, page.summary, page.extra,
                                    wideRows(page), footer},
@@ -65,23 +75,23 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     void opened() override { askForRows(); }
     void updated(const NarrowListPage& previous) override {
         const ListPage& before = previous.page;
-        if (before.rowCount != list().rowCount || before.paging.isLoading) hasAsked_ = false;
+        if (before.rows.count != list().rows.count || before.source.paging.isLoading) hasAsked_ = false;
         askForRows();
     }
 
     const ListPage& list() const { return view().page; }
     int pageCount() const {
-        const qint64 known = std::max<qint64>(list().paging.total, list().rowCount);
+        const qint64 known = std::max<qint64>(list().source.paging.total, list().rows.count);
         return std::max(1, int((known + pageSize - 1) / pageSize));
     }
     int page() const { return std::clamp(page_, 1, pageCount()); }
-    int firstRow() const { return std::min((page() - 1) * pageSize, list().rowCount); }
-    int endRow() const { return std::min(page() * pageSize, list().rowCount); }
+    int firstRow() const { return std::min((page() - 1) * pageSize, list().rows.count); }
+    int endRow() const { return std::min(page() * pageSize, list().rows.count); }
 
     void askForRows() {
-        const ListPaging& paging = list().paging;
-        const bool isShort = endRow() - firstRow() < pageSize && list().rowCount < paging.total;
-        if (list().rowCount == 0 || !isShort || paging.isLoading || !paging.error.isEmpty() || !paging.onMore) return;
+        const ListPaging& paging = list().source.paging;
+        const bool isShort = endRow() - firstRow() < pageSize && list().rows.count < paging.total;
+        if (list().rows.count == 0 || !isShort || paging.isLoading || !paging.error.isEmpty() || !paging.onMore) return;
         if (std::exchange(hasAsked_, true)) return;
         context().part()->stage().afterFrame([onMore = paging.onMore] { onMore(); });
     }
@@ -95,7 +105,7 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     }
     void refresh() {
         turnTo(1);
-        list().onRetry();
+        list().source.onRetry();
     }
 
     View build(Context& context) override {
@@ -119,12 +129,12 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
         if (const View instead = insteadOfRows(list(), false)) return instead;
         if (firstRow() == endRow()) return LoadingView{};
         TileGroup group;
-        for (int i = firstRow(); i < endRow(); ++i) group.tiles.push_back(list().row(i));
+        for (int i = firstRow(); i < endRow(); ++i) group.tiles.push_back(list().rows.row(i));
         return group;
     }
     View pager() {
-        const ListPaging& paging = list().paging;
-        if (list().rowCount == 0 || (pageCount() < 2 && paging.error.isEmpty())) return {};
+        const ListPaging& paging = list().source.paging;
+        if (list().rows.count == 0 || (pageCount() < 2 && paging.error.isEmpty())) return {};
         const auto turn = [this](int by, bool isThere) {
             return actionIf(isThere, [this, by] { turnTo(page() + by); });
         };
@@ -142,18 +152,19 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
 class ListPage::State : public ViewState<ListPage> {
     void opened() override {
         follow();
-        if (!view().state.isLoading && view().onRetry) view().onRetry();  // what is known may be old
+        if (!view().source.state.isLoading && view().source.onRetry)
+            view().source.onRetry();  // what is known may be old
     }
     void updated(const ListPage&) override { follow(); }
 
     void follow() {
-        const ListPaging& paging = view().paging;
-        const bool isSearching = paging.isPartial && view().rowCount < pageSize;
+        const ListPaging& paging = view().source.paging;
+        const bool isSearching = paging.isPartial && view().rows.count < pageSize;
         isComingBack_ = isComingBack();
         if ((isSearching || isComingBack_) && !paging.isLoading && paging.error.isEmpty())
             context().part()->stage().afterFrame(paging.onMore);
 
-        if (!view().state.isLoading && !isComingBack_) {
+        if (!view().source.state.isLoading && !isComingBack_) {
             last_ = view();
             wait_.stop();
         } else if (last_ && !wait_.isRunning()) {
@@ -164,20 +175,20 @@ class ListPage::State : public ViewState<ListPage> {
     // After every change a list begins again with its first page. Whoever had scrolled or searched beyond that keeps
     // the last rows for a moment, until the list reaches there again.
     bool isComingBack() {
-        const ListPaging& paging = view().paging;
-        if (view().state.isLoading || !paging.error.isEmpty()) return false;
-        if (!last_ || paging.loaded >= last_->paging.loaded) return false;
-        if (paging.isPartial) return view().rowCount < last_->rowCount;
-        return isWideLayout(context()) && view().rowCount < std::min<qint64>(paging.total, rowsDownToTheEdge());
+        const ListPaging& paging = view().source.paging;
+        if (view().source.state.isLoading || !paging.error.isEmpty()) return false;
+        if (!last_ || paging.loaded >= last_->source.paging.loaded) return false;
+        if (paging.isPartial) return view().rows.count < last_->rows.count;
+        return isWideLayout(context()) && view().rows.count < std::min<qint64>(paging.total, rowsDownToTheEdge());
     }
     int rowsDownToTheEdge() {
         const double window = context().bounds().height();
-        return int(last_->rowCount * (scroll_.offset() + window) / (scroll_.end() + window));
+        return int(last_->rows.count * (scroll_.offset() + window) / (scroll_.end() + window));
     }
 
     // While one types, the last rows stay for a moment: mostly the next ones are there by then.
     ListPage shown() const {
-        if (!last_ || (!view().state.isLoading && !isComingBack_)) return view();
+        if (!last_ || (!view().source.state.isLoading && !isComingBack_)) return view();
         ListPage page = *last_;
         page.search = view().search;
         page.filters = view().filters;

@@ -3,6 +3,7 @@
 #include "app/core/paged_list.h"
 #include "app/kit/message_state.h"
 #include "app/kit/screen_state.h"
+#include "app/kit/theme.h"
 
 // The shop's record books, described once: a table in a wide window, which grows while it is scrolled; cards of 20 in a
 // narrow one. The screen loads, searches and filters, and hands over what is left.
@@ -14,11 +15,26 @@ struct ListPaging {
     std::function<void()> onMore = {};
     bool isLoading = false;
     QString error = {};
-    QString endText = {};
 };
 
+struct ListSource {
+    LoadState state = {};
+    std::function<void()> onRetry = {};  // loads the list anew
+    ListPaging paging = {};
+};
 template <class Page, class Filters>
-ListPaging pagingOf(const Context& page, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters);
+ListSource sourceOf(const Context& page, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters,
+                    const QString& failureText);
+
+struct ListRows {
+    int count = 0;
+    View table = {};  // for a wide window; without it the rows stand there too
+    std::function<View(int)> row = {};
+};
+template <class Record>
+ListRows rowsOf(const Context& page, std::vector<Record> records,
+                View (*table)(const Context& page, const std::vector<Record>& records),
+                View (*row)(const Context& page, const Record& record));
 
 struct ListPage {
     QString title, subtitle = {};
@@ -26,15 +42,12 @@ struct ListPage {
     View search = {}, addButton = {};  // side by side
     View filters = {}, summary = {}, extra = {};
 
-    LoadState state = {};
-    std::function<void()> onRetry;  // loads the list anew
-    int rowCount = 0;
-    View table = {};  // for a wide window; without it the rows stand there too
-    std::function<View(int)> row;
+    ListSource source = {};
+    ListRows rows = {};
     MessageState empty;
     bool isFiltered = false;  // then it says that nothing matches
     std::function<void()> onClearFilters = {};
-    ListPaging paging = {};
+    QString countedAs = {};  // "vente": a wide window tells at the foot how many there are
     class State;
     static OpenedPart open();
 };
@@ -63,12 +76,25 @@ struct ShellInsets {
 // ---
 
 template <class Page, class Filters>
-ListPaging pagingOf(const Context& page, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters) {
-    const auto& state = page.read(list, filters);
-    if (!state.hasData()) return {};
-    return {.total = state->page.total,
-            .loaded = qint64(state->page.elements.size()),
-            .onMore = [page, &list, filters] { start(loadMore(page, list, filters)); },
-            .isLoading = state->isLoadingMore,
-            .error = state->loadMoreError};
+ListSource sourceOf(const Context& page, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters,
+                    const QString& failureText) {
+    const auto& known = page.read(list, filters);
+    ListSource source{.state = loadStateOf(known, failureText),
+                      .onRetry = [page, &list, filters] { page.providers().invalidate(list, filters); }};
+    if (known.hasData())
+        source.paging = {.total = known->page.total,
+                         .loaded = qint64(known->page.elements.size()),
+                         .onMore = [page, &list, filters] { start(loadMore(page, list, filters)); },
+                         .isLoading = known->isLoadingMore,
+                         .error = known->loadMoreError};
+    return source;
+}
+
+template <class Record>
+ListRows rowsOf(const Context& page, std::vector<Record> records,
+                View (*table)(const Context& page, const std::vector<Record>& records),
+                View (*row)(const Context& page, const Record& record)) {
+    const int count = int(records.size());
+    return {count, isWideLayout(page) ? table(page, records) : View{},
+            [page, records = std::move(records), row](int index) { return row(page, records[index]); }};
 }

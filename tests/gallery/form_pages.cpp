@@ -183,11 +183,9 @@ struct DebtList {
                                 ChoicePill{.label = "Je dois", .onTap = [] {}}}},
             .summary = FigureStrip{{{"On vous doit", formatMoney(1'325'000), "12 ouverte(s)", FigureTone::Positif},
                                     {"Vous devez", formatMoney(450'000), "2 ouverte(s)", FigureTone::Alerte}}},
-            .onRetry = [] {},
-            .rowCount = 30,
-            .table = DataTableView<int>{columns, rows},
-            .row = row,
-            .paging = {.total = 95, .endText = "95 dettes"}};
+            .source = {.onRetry = [] {}, .paging = {.total = 95}},
+            .rows = {30, DataTableView<int>{columns, rows}, row},
+            .countedAs = "dette"};
     }
 };
 

@@ -98,9 +98,6 @@ View InvoiceListScreen::build(Context& context) const {
                                     .onChanged = [context](const QString& text) {
                                         show(context, {context.read(invoiceFiltersProvider).type, text.trimmed()});
                                     }};
-    ListPaging paging = pagingOf(context, invoiceListProvider, filters);
-    paging.endText = paging.total > 1 ? formatCount(paging.total) + " documents au total"
-                                      : QString::number(paging.total) + " document";
 
     const ListPage page{
         .title = "Factures",
@@ -108,14 +105,11 @@ View InvoiceListScreen::build(Context& context) const {
         .search = search,
         .filters = typeChips(context, filters, isWide),
         .summary = totalsBand(invoices),
-        .state = loadStateOf(list, "Les factures n'ont pas pu être chargées."),
-        .onRetry = [context, filters] { context.providers().invalidate(invoiceListProvider, filters); },
-        .rowCount = int(invoices.size()),
-        .table = isWide ? invoicesTable(context, invoices) : View{},
-        .row = [context, invoices](int index) { return invoiceRow(context, invoices[index]); },
+        .source = sourceOf(context, invoiceListProvider, filters, "Les factures n'ont pas pu être chargées."),
+        .rows = rowsOf(context, invoices, invoicesTable, invoiceRow),
         .empty = nothingYet(context),
         .isFiltered = filters != InvoiceFilters{},
         .onClearFilters = [context] { show(context, {}); },
-        .paging = paging};
+        .countedAs = "document"};
     return PageFrame{.child = page, .isBarOverlaid = true};
 }

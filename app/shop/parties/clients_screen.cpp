@@ -81,7 +81,6 @@ View ClientsScreen::build(Context& context) const {
     const QString typed = context.watch(clientSearchProvider);
     const QString search = effectiveClientSearch(typed);
     const auto list = context.watch(clientsListProvider, search);
-    const PageModel<ClientModel> clients = list.hasData() ? list->page : PageModel<ClientModel>{};
     const auto searchFor = [context](const QString& text) { context.providers().set(clientSearchProvider, text); };
 
     const ListPage page{
@@ -91,19 +90,15 @@ View ClientsScreen::build(Context& context) const {
             SearchField{
                 .hint = "Chercher un nom ou un numéro...", .text = typed, .takesFocus = isWide, .onChanged = searchFor},
         .addButton = addButton(context, ButtonLook::Outline),
-        .summary = figuresOf(list.hasData() ? &clients : nullptr),
-        .state = loadStateOf(list, "Le fichier client n'a pas pu être chargé."),
-        .onRetry = [context, search] { context.providers().invalidate(clientsListProvider, search); },
-        .rowCount = int(clients.elements.size()),
-        .table = isWide ? clientsTable(context, clients.elements) : View{},
-        .row = [context, clients](int index) { return clientRow(context, clients.elements[index]); },
+        .summary = figuresOf(list.hasData() ? &list->page : nullptr),
+        .source = sourceOf(context, clientsListProvider, search, "Le fichier client n'a pas pu être chargé."),
+        .rows = rowsOf(context, list.hasData() ? list->page.elements : Clients{}, clientsTable, clientRow),
         .empty = {.icon = "book-user",
                   .title = "Aucun client",
                   .message = "Enregistrez vos clients pour retrouver leur numéro et savoir ce qu'ils vous ont acheté.",
                   .actions = {addButton(context, ButtonLook::Primary)}},
         .isFiltered = !typed.trimmed().isEmpty(),
-        .onClearFilters = [searchFor] { searchFor({}); },
-        .paging = pagingOf(context, clientsListProvider, search)};
+        .onClearFilters = [searchFor] { searchFor({}); }};
     PageFrame frame{.child = page, .isBarOverlaid = true};
     if (!isWide) frame.actions = {{"Nouveau client", "plus", [context] { start(addClient(context)); }}};
     return frame;

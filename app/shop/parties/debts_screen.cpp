@@ -137,7 +137,7 @@ View actionsCell(const Context& page, const DetteModel& debt) {
     return Placed{.x = 1, .child = Row{.gap = gap4, .children = {settle, others}}};
 }
 
-View debtsTable(const Context& page, Debts debts) {
+View debtsTable(const Context& page, const Debts& debts) {
     const auto who = [](const DetteModel& debt) {
         return TableName{debt.tiers.value_or("Non précisé"), debt.isReceivable() ? "Vous doit" : "Vous lui devez"};
     };
@@ -157,7 +157,7 @@ View debtsTable(const Context& page, Debts debts) {
                      .width = 80,
                      .minTableWidth = 660},
                     {.cell = actions, .width = 130}},
-        .rows = std::move(debts),
+        .rows = debts,
         .onRowTap = [page](const DetteModel& debt) { start(openDebtActions(page, debt)); }};
 }
 
@@ -213,10 +213,10 @@ View DebtsScreen::build(Context& context) const {
     const Debts found = list.hasData() ? debtsMatching(search, list->page.elements) : Debts{};
 
     // The service doesn't search debts.
-    ListPaging paging = pagingOf(context, debtsListProvider, filters);
+    ListSource source = sourceOf(context, debtsListProvider, filters, "Les dettes n'ont pas pu être chargées.");
     if (isSearching && list.hasData()) {
-        paging.total = qint64(found.size());
-        paging.isPartial = list->hasMore();
+        source.paging.total = qint64(found.size());
+        source.paging.isPartial = list->hasMore();
     }
     const View searchField =
         SearchField{.hint = isWide ? "Nom du client ou du fournisseur…" : "Client, fournisseur, note...",
@@ -230,19 +230,14 @@ View DebtsScreen::build(Context& context) const {
         .addButton = newDebtButton(context, "Nouvelle dette"),
         .filters = filterChips(context, filters, isWide),
         .summary = isWide ? View{BalancesStrip{}} : BalanceTiles{},
-        .state = loadStateOf(list, "Les dettes n'ont pas pu être chargées."),
-        .onRetry = [context, filters] { context.providers().invalidate(debtsListProvider, filters); },
-        .rowCount = int(found.size()),
-        .table = isWide ? debtsTable(context, found) : View{},
-        .row = [context, found](int index) { return debtRow(context, found[index]); },
+        .source = source,
+        .rows = rowsOf(context, found, debtsTable, debtRow),
         .empty = nothingYet(context, isWide),
         .isFiltered = isSearching || filters != DebtFilters{},
-        .onClearFilters =
-            [context] {
-                context.providers().set(debtFiltersProvider, {});
-                context.providers().set(debtSearchProvider, {});
-            },
-        .paging = paging};
+        .onClearFilters = [context] {
+            context.providers().set(debtFiltersProvider, {});
+            context.providers().set(debtSearchProvider, {});
+        }};
     PageFrame frame{.child = page, .isBarOverlaid = true};
     if (!isWide) frame.actions = {{"Nouvelle dette", "plus", noteDebt(context)}};
     return frame;

@@ -11,12 +11,12 @@ struct Fixture {
     ListPage page{.title = "Ventes", .empty = {.title = "Aucune vente", .message = "Elles viendront."}};
 
     View view(bool isWide = false) {
-        page.rowCount = loaded;
-        page.row = [](int i) -> View { return Text{QString{"Vente %1"}.arg(i + 1)}; };
-        page.paging.total = total;
-        page.paging.loaded = loaded;
-        page.paging.onMore = [this] { ++asked; };
-        page.onRetry = [this] { ++retried; };
+        page.rows.count = loaded;
+        page.rows.row = [](int i) -> View { return Text{QString{"Vente %1"}.arg(i + 1)}; };
+        page.source.paging.total = total;
+        page.source.paging.loaded = loaded;
+        page.source.paging.onMore = [this] { ++asked; };
+        page.source.onRetry = [this] { ++retried; };
         page.onClearFilters = [this] { ++cleared; };
         return inWindow(page, isWide);
     }
@@ -57,7 +57,7 @@ TEST(ListPage, AsksOnceForRowsThatAreNotThere) {
     EXPECT_EQ(list.asked, 1);
 
     app.tap("Suivant");
-    list.page.paging.error = "La suite n'a pas pu être chargée.";
+    list.page.source.paging.error = "La suite n'a pas pu être chargée.";
     app.show(list.view());
     EXPECT_EQ(list.asked, 2);
     app.tap("Réessayer");
@@ -79,9 +79,9 @@ TEST(ListPage, AsksAgainAfterTheListHasBegunAgain) {
     app.show(list.view());
     EXPECT_TRUE(app.waitUntil([&] { return list.asked == 2; }));
 
-    list.page.paging.isLoading = true;
+    list.page.source.paging.isLoading = true;
     app.show(list.view());
-    list.page.paging.isLoading = false;
+    list.page.source.paging.isLoading = false;
     app.show(list.view());
     EXPECT_TRUE(app.waitUntil([&] { return list.asked == 3; }));
 }
@@ -96,12 +96,12 @@ TEST(ListPage, SaysWhyThereIsNothing) {
         app.show(list.view(isWide));
         app.tap("Tout afficher");
         EXPECT_EQ(list.cleared, 1);
-        list.page.state.error = "Pas de réseau.";
+        list.page.source.state.error = "Pas de réseau.";
         app.show(list.view(isWide));
         EXPECT_TRUE(app.shows("Pas de réseau."));
         app.tap("Réessayer");
         EXPECT_EQ(list.retried, 2);
-        list.page.state = {.isLoading = true};
+        list.page.source.state = {.isLoading = true};
         app.show(list.view(isWide));
         EXPECT_TRUE(app.hides("Pas de réseau."));
         EXPECT_TRUE(app.hides("Aucune vente"));
@@ -114,7 +114,7 @@ TEST(ListPage, KeepsItsRowsForAMomentWhileOthersLoad) {
     TestApp app{list.view(true)};
     EXPECT_TRUE(app.shows("Vente 1"));
     list.loaded = 0;
-    list.page.state = {.isLoading = true};
+    list.page.source.state = {.isLoading = true};
     app.show(list.view(true));
     EXPECT_TRUE(app.shows("Vente 1"));
     clock.advance(300ms);
