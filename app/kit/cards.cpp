@@ -124,6 +124,17 @@ View RowContent::build(Context& context) const {
     return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{texts}, trailing}};
 }
 
+View SubjectCard::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    QStringList known = facts;
+    known.removeAll({});
+    const View texts = Column{
+        .children = {Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 2}},
+                     textOrNothing(known.isEmpty() ? otherwise : known.join(" - "), {.color = theme.mutedText})}};
+    return BorderedCard{.padding = {gap16, gap12},
+                        .child = Row{.gap = gap12, .children = {leading, Expanded{texts}, trailing}}};
+}
+
 View RecordListRow::build(Context& context) const {
     const RowPlace& place = context.find<RowPlace>();
     return place.isGrouped ? asLine(*this, themeOf(context), place) : asCard(*this, themeOf(context));

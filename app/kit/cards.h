@@ -24,6 +24,16 @@ struct RowContent {
     View build(Context& context) const;
 };
 
+// Who or what a page is about, at its head.
+struct SubjectCard {
+    View leading = {};
+    QString title;
+    QStringList facts = {};  // empty ones are left out
+    QString otherwise = {};  // when there are none
+    View trailing = {};
+    View build(Context& context) const;
+};
+
 // A sale, a debt, a client, a member: on a card of its own, or flat within a list's frame.
 struct RecordListRow {
     QString title, subtitle = {};

@@ -39,7 +39,7 @@ class FormSheet::State : public ViewState<FormSheet> {
         const View below = Box{.padding = {sheetMargin, above, sheetMargin, foot || alert ? sheetMargin : 0},
                                .child = Column{.across = Across::Stretch, .children = {Growing{.child = alert}, foot}}};
         return doneByEnter(*save_, Column{.across = Across::Stretch,
-                                          .children = {SheetHeader{sheet.title, sheet.subtitle},
+                                          .children = {SheetHeader{sheet.title, sheet.subtitle, sheet.leading},
                                                        hasFields ? View{Shrinking{body}} : View{}, below}});
     }
 
@@ -55,10 +55,11 @@ View SheetHeader::build(Context& context) const {
                    Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 2, .lineHeight = 1.3}},
                    subtitle.isEmpty() ? View{} : Text{subtitle, {.size = theme.text.small, .color = theme.mutedText}}}};
     const double aboveTitle = std::floor((theme.controlHeight - 1.3 * theme.text.large) / 2);  // beside the cross
+    const View mark = !leading ? View{} : Box{.height = theme.controlHeight, .child = Row{.children = {leading}}};
     return Box{.padding = {sheetMargin, gap8, gap12, gap16},
                .child = Row{.gap = gap8,
                             .across = Across::Start,
-                            .children = {Expanded{Box{.padding = {0, aboveTitle, 0, 0}, .child = heading}},
+                            .children = {mark, Expanded{Box{.padding = {0, aboveTitle, 0, 0}, .child = heading}},
                                          SheetCloseButton{}}}};
 }
 

@@ -6,6 +6,7 @@
 // saves from every field; on other buttons, and on a choice still to be made, it does what they do.
 struct FormSheet {
     QString title, subtitle = {};
+    View leading = {};  // before the title
     std::vector<View> fields = {};
     QString error = {};
     QString saveLabel = "Enregistrer";
@@ -19,6 +20,7 @@ struct FormSheet {
 // The head of any sheet.
 struct SheetHeader {
     QString title, subtitle = {};
+    View leading = {};
     View build(Context& context) const;
 };
 

@@ -99,10 +99,18 @@ View LoadingView::build(Context& context) const {
                      .children = {Spoken{.label = "Chargement", .child = Spinner{24, themeOf(context).mutedText}}}}};
 }
 
+View whileLoading(const LoadState& state, std::function<void()> onRetry) {
+    if (state.error.isEmpty()) return LoadingView{};
+    return loadFailure(state.error, std::move(onRetry));
+}
+
 View DestructiveAlert::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const TextStyle style{.size = theme.text.small, .color = theme.destructive};
-    return tintedNote("circle-alert", theme.destructive, {Text{text, style}}, theme);
+    TextStyle headingStyle = style;
+    headingStyle.weight = 600;
+    const View heading = title.isEmpty() ? View{} : Text{title, headingStyle};
+    return tintedNote("circle-alert", theme.destructive, {heading, Text{text, style}}, theme);
 }
 
 View InfoNote::build(Context& context) const {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/views/view.h"
+#include "app/kit/screen_state.h"
 
 // What stands where there is nothing to show: nothing yet, nothing found, or a failure and the way out of it.
 struct MessageState {
@@ -23,9 +23,12 @@ struct LoadingView {
     View build(Context& context) const;
 };
 
+// In place of a record that isn't there yet.
+View whileLoading(const LoadState& state, std::function<void()> onRetry);
+
 // What went wrong with what was typed or asked for.
 struct DestructiveAlert {
-    QString text;
+    QString text, title = {};
     bool operator==(const DestructiveAlert&) const = default;
     View build(Context& context) const;
 };

@@ -1,7 +1,6 @@
 #include "app/kit/page_layout.h"
 
 #include "app/core/navigation.h"
-#include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
@@ -108,6 +107,24 @@ View TitledSection::build(Context& context) const {
         .children = {SheetHeader{title, subtitle}, Shrinking{Provide<ContentPlace>{{.margin = 20}, body}}, foot}};
 }
 
+View RecordPage::build(Context& context) const {
+    Column content{.gap = gap16, .across = Across::Stretch, .children = sections};
+    if (isWideLayout(context))
+        return HeaderPage{
+            .header =
+                PageHeader{.title = title, .onBack = [context] { popOrGoDashboard(context); }, .actions = actions},
+            .body = PageBody{content},
+            .footer = ways.empty() ? View{} : buttonRow(ways),
+            .maxWidth = 720};
+    Column below{.gap = gap8, .across = Across::Stretch};
+    for (AppButton way : ways) {
+        way.isWide = true;
+        below.children.push_back(way);
+    }
+    content.children.push_back(ways.empty() ? View{} : below);
+    return TitledSection{.title = title, .body = PageBody{content}, .bottom = bottom};
+}
+
 View ScreenTopBar::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const View texts = Column{
@@ -144,6 +161,8 @@ View SectionTitleRow::build(Context& context) const {
                      .children = {Expanded{Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}}},
                                   link ? linkAtEdge : View{}}}};
 }
+
+View PageSection::build(Context&) const { return Column{.across = Across::Stretch, .children = {heading, content}}; }
 
 View SheetSectionCaption::build(Context& context) const {
     const Theme& theme = themeOf(context);

@@ -1,9 +1,8 @@
 #pragma once
 
+#include "app/kit/buttons.h"
 #include "engine/views/scroll.h"
 #include "engine/views/view.h"
-
-struct Theme;
 
 // The frame of a screen: what stands at its top, how its content is placed, and how that content is divided.
 
@@ -60,6 +59,16 @@ struct PagePlace {
     bool operator==(const PagePlace&) const = default;
 };
 
+// One record: what it tells, and what can be done with it. In a wide window that stays in sight, at the foot.
+struct RecordPage {
+    QString title;
+    std::vector<View> actions = {};  // as in TitledSection, as is the bottom
+    std::vector<View> sections;
+    std::vector<AppButton> ways = {};
+    View bottom = {};
+    View build(Context& context) const;
+};
+
 // The top of a screen in a narrow window.
 struct ScreenTopBar {
     QString title, subtitle = {};
@@ -72,6 +81,12 @@ struct SectionTitleRow {
     QString title;
     QString linkLabel = "Voir tout";
     std::function<void()> onLink = {};
+    View build(Context& context) const;
+};
+
+struct PageSection {
+    SectionTitleRow heading;
+    View content;
     View build(Context& context) const;
 };
 

@@ -3,6 +3,7 @@
 #include <QClipboard>
 #include <QGuiApplication>
 
+#include "app/core/api_client.h"
 #include "app/kit/buttons.h"
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
@@ -61,6 +62,17 @@ View ToastCard::build(Context& context) const {
 void showToast(const Context& from, Toast toast) {
     const Millis time = toast.time;
     showNotice(from, {ToastCard{std::move(toast)}, time});
+}
+
+Task<void> tellOutcome(Context from, Task<void> work, QString success) {
+    Toast toast{.title = success};
+    try {
+        co_await work;
+    } catch (const ApiException& failure) {
+        toast = {.title = failure.message, .isFailure = true};
+        if (failure.isInDoubt()) noteShopDataChange(from);  // the lists tell whether it was done
+    }
+    showToast(from, toast);
 }
 
 void copyWithConfirmation(const Context& from, const QString& text, const QString& message) {

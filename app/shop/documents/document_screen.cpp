@@ -28,15 +28,11 @@ struct IdentityCard {
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const auto& customer = invoiceCustomer(invoice);
-        QStringList known{customer ? customer->telephone.value_or(QString{}) : QString{},
-                          formatDateDayMonthYear(invoice.issueDate())};
-        known.removeAll({});
-        const View texts = Column{.children = {Text{invoice.recipientName(), {.weight = 600, .maxLines = 2}},
-                                               Text{known.join(" - "), {.color = theme.mutedText, .maxLines = 2}}}};
-        return BorderedCard{
-            .padding = {gap16, gap12},
-            .child = Row{.gap = gap12,
-                         .children = {Icon{"receipt-text", 20, theme.mutedText}, Expanded{texts}, badge(theme)}}};
+        return SubjectCard{.leading = Icon{"receipt-text", 20, theme.mutedText},
+                           .title = invoice.recipientName(),
+                           .facts = {customer ? customer->telephone.value_or(QString{}) : QString{},
+                                     formatDateDayMonthYear(invoice.issueDate())},
+                           .trailing = badge(theme)};
     }
 
     View badge(const Theme& theme) const {
@@ -95,26 +91,14 @@ View lines(const FactureModel& invoice, const Theme& theme) {
     return group;
 }
 
-struct InvoiceContent {
-    std::shared_ptr<const FactureModel> invoice;
-    View actions;  // at the end, when they don't stand below
-
-    View build(Context& context) const {
-        const QString notes = invoice->notes.value_or(QString{});
-        const View notesBlock = notes.isEmpty() ? View{}
-                                                : Column{.across = Across::Stretch,
-                                                         .children = {SectionTitleRow{.title = "Notes"}, Text{notes}}};
-        const View linesBlock =
-            Column{.across = Across::Stretch,
-                   .children = {SectionTitleRow{.title = "Lignes"}, lines(*invoice, themeOf(context))}};
-        const View figures = Column{.gap = gap8,
-                                    .across = Across::Stretch,
-                                    .children = {amounts(*invoice), discountAndTax(*invoice), dueDate(*invoice)}};
-        return PageBody{Column{.gap = gap16,
-                               .across = Across::Stretch,
-                               .children = {IdentityCard{*invoice}, figures, linesBlock, notesBlock, actions}}};
-    }
-};
+std::vector<View> sectionsOf(const FactureModel& invoice, const Theme& theme) {
+    const QString notes = invoice.notes.value_or(QString{});
+    const View figures = Column{.gap = gap8,
+                                .across = Across::Stretch,
+                                .children = {amounts(invoice), discountAndTax(invoice), dueDate(invoice)}};
+    return {IdentityCard{invoice}, figures, PageSection{{.title = "Lignes"}, lines(invoice, theme)},
+            notes.isEmpty() ? View{} : PageSection{{.title = "Notes"}, Text{notes}}};
+}
 
 }  // namespace
 
@@ -166,7 +150,6 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
                              .look = look,
                              .icon = icon,
                              .isBusy = work_ == kind,
-                             .isWide = true,
                              .onTap = actionIf(work_ == Work::None, [this, work] { start(work()); })};
         };
         return {action(Work::Sharing, "Partager", "share-2", ButtonLook::Primary,
@@ -180,26 +163,14 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
     View build(Context& context) override {
         const qint64 id = view().id;
         const auto& invoice = context.watch(invoiceByIdProvider, id);
-        if (invoice.hasData()) return loadedPage(context, invoice.data);
-        const View body =
-            invoice.hasFailed() && !invoice.isLoading
-                ? View{loadFailure(failureMessage(invoice.failure, "Le document n'a pas pu être chargé."),
-                                   [context, id] { context.providers().invalidate(invoiceByIdProvider, id); })}
-                : LoadingView{};
-        return TitledSection{.title = "Document", .body = body};
-    }
-
-    // In a wide window the actions stay in sight below the lines, however many there are.
-    View loadedPage(const Context& context, const std::shared_ptr<const FactureModel>& invoice) {
-        std::vector<AppButton> actions = actionsFor(*invoice);
-        const std::function<void()> leave = [context] { popOrGoDashboard(context); };
-        if (isWideLayout(context))
-            return HeaderPage{.header = PageHeader{.title = invoice->numero, .onBack = leave},
-                              .body = InvoiceContent{invoice},
-                              .footer = buttonRow(std::move(actions)),
-                              .maxWidth = 720};
-        const View below = Column{.gap = gap8, .across = Across::Stretch, .children = {actions.begin(), actions.end()}};
-        return TitledSection{.title = invoice->numero, .body = InvoiceContent{invoice, below}};
+        if (invoice.hasData())
+            return RecordPage{.title = invoice->numero,
+                              .sections = sectionsOf(*invoice, themeOf(context)),
+                              .ways = actionsFor(*invoice)};
+        return TitledSection{
+            .title = "Document",
+            .body = whileLoading(loadStateOf(invoice, "Le document n'a pas pu être chargé."),
+                                 [context, id] { context.providers().invalidate(invoiceByIdProvider, id); })};
     }
 
     Work work_ = Work::None;

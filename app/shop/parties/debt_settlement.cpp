@@ -35,18 +35,6 @@ class SettlementSheet::State : public ViewState<SettlementSheet> {
     DetteModel debt_;
 };
 
-// Does the work and tells how it ended.
-Task<void> tellOutcome(Context from, Task<void> work, QString success) {
-    Toast toast{.title = success};
-    try {
-        co_await work;
-    } catch (const ApiException& failure) {
-        toast = {.title = failure.message, .isFailure = true};
-        if (failure.isInDoubt()) noteShopDataChange(from);  // the lists tell whether it was done
-    }
-    showToast(from, toast);
-}
-
 }  // namespace
 
 Task<void> recordPaymentFlow(Context from, DetteModel debt) {
