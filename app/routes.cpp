@@ -14,6 +14,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
 #include "app/shop/counter/counter_screen.h"
+#include "app/shop/counter/sales_list.h"
 #include "app/shop/documents/document_screen.h"
 #include "app/shop/documents/documents_list.h"
 #include "app/shop/parties/clients_screen.h"
@@ -59,7 +60,7 @@ const std::vector<Route> routes{
     {"/boutiques"},
     {"/recherche"},
     {"/comptoir", bare<CounterScreen>},
-    {"/ventes"},
+    {"/ventes", bare<SalesListScreen>},
     {"/achats"},
     {"/clients", bare<ClientsScreen>},
     {"/bilan-modeles"},
@@ -126,10 +127,7 @@ struct PageToCome {
 };
 
 // Of the bottom bar.
-int tabOf(const QString& path) {
-    if (path == u"/ventes") return 2;
-    return path == u"/stock" || path == u"/admin/comptes" ? 1 : -1;
-}
+int tabOf(const QString& path) { return path == u"/stock" || path == u"/admin/comptes" ? 1 : -1; }
 
 }  // namespace
 

@@ -14,6 +14,8 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
+#include "app/shop/counter/sale_detail.h"
+#include "app/shop/counter/sale_views.h"
 #include "app/shop/parties/client_form.h"
 #include "app/shop/parties/debt_settlement.h"
 #include "app/shop/parties/new_debt_form.h"
@@ -30,13 +32,7 @@ struct ClientIdentityCard {
     ClientModel client;
 
     View build(Context& context) const {
-        const Theme& theme = themeOf(context);
         const QString phone = client.telephone.value_or("");
-        QStringList contacts{phone, client.ville.value_or(""), client.email.value_or("")};
-        contacts.removeAll({});
-        const View texts = Column{.children = {Text{client.nom, {.size = theme.text.large, .weight = 600}},
-                                               Text{contacts.isEmpty() ? "Aucune coordonnée" : contacts.join(" - "),
-                                                    {.color = theme.mutedText}}}};
         const auto call = [context, name = client.nom, phone] { start(showContactSheet(context, name, phone)); };
         const View callButton = phone.trimmed().isEmpty() ? View{}
                                                           : IconOnlyButton{.icon = "phone",
@@ -44,9 +40,11 @@ struct ClientIdentityCard {
                                                                            .look = ButtonLook::Secondary,
                                                                            .isRound = true,
                                                                            .onTap = call};
-        return BorderedCard{
-            .padding = {gap16, gap12},
-            .child = Row{.gap = gap12, .children = {InitialsAvatar{.name = client.nom}, Expanded{texts}, callButton}}};
+        return SubjectCard{.leading = InitialsAvatar{.name = client.nom},
+                           .title = client.nom,
+                           .facts = {phone, client.ville.value_or(""), client.email.value_or("")},
+                           .otherwise = "Aucune coordonnée",
+                           .trailing = callButton};
     }
 };
 
@@ -73,27 +71,10 @@ struct ClientDebtRow {
     }
 };
 
-struct ClientSaleRow {
-    VenteModel sale;
-
-    View build(Context& context) const {
-        const AccentPalette& accents = themeOf(context).accents;
-        const qint64 due = sale.amountDue();
-        RecordListRow row{.title = sale.numero,
-                          .subtitle = formatDateDayMonthYear(sale.saleDate()),
-                          .amount = formatMoney(sale.totalVente),
-                          .isCancelled = sale.isCancelled(),
-                          .badge = due < 1 ? "Payée" : "Reste " + formatMoney(due),
-                          .badgeColor = due < 1 ? accents.emerald : accents.amber};
-        if (row.isCancelled) row.badge = "Annulée", row.badgeColor = {};
-        return row;
-    }
-};
-
 View section(const Context& context, const SectionTitleRow& title, std::vector<View> rows, const char* emptyText) {
     const View content = rows.empty() ? View{Text{emptyText, {.color = themeOf(context).mutedText}}}
                                       : TileGroup{.tiles = std::move(rows)};
-    return Column{.across = Across::Stretch, .children = {title, content}};
+    return PageSection{title, content};
 }
 
 View editButton(const Context& page, const ClientModel& client, bool isWide) {
@@ -132,7 +113,11 @@ struct ClientFile {
 
     View sales(const Context& context) const {
         std::vector<View> rows;
-        for (const VenteModel& sale : file->ventes) rows.push_back(keyed(quint64(sale.id), ClientSaleRow{sale}));
+        for (const VenteModel& sale : file->ventes)
+            rows.push_back(
+                keyed(quint64(sale.id), SaleRow{.sale = sale, .isInClientFile = true, .onTap = [context, id = sale.id] {
+                                                    start(openSaleDetail(context, id));
+                                                }}));
         return section(context, {.title = "Achats"}, std::move(rows), "Ce client n'a encore rien acheté.");
     }
 
@@ -156,13 +141,13 @@ struct ClientDetailScreen {
     View build(Context& context) const {
         const auto& file = context.watch(clientDetailProvider, id);
         const std::optional<ClientModel> client = file.hasData() ? file->client : known;
-        TitledSection page{.title = client ? client->nom : "Client", .body = LoadingView{}};
+        TitledSection page{.title = client ? client->nom : "Client"};
         if (file.hasData()) {
             page.actions = {editButton(context, *client, false)};
             page.body = ClientFile{file.data};
-        } else if (file.hasFailed()) {
-            page.body = loadFailure(failureMessage(file.failure, "La fiche n'a pas pu être chargée."),
-                                    [context, id = id] { context.providers().invalidate(clientDetailProvider, id); });
+        } else {
+            page.body = whileLoading(loadStateOf(file, "La fiche n'a pas pu être chargée."),
+                                     [context, id = id] { context.providers().invalidate(clientDetailProvider, id); });
         }
         return page;
     }

@@ -41,7 +41,8 @@ TEST(Counter, AScannedPhonePaidInCashTakesAScanF2AndEnter) {
     app.press("F2");
     EXPECT_TRUE(app.shows("MONTANT À ENCAISSER"));
     app.press("Return");
-    EXPECT_TRUE(app.shows("Vente enregistrée : stock sorti, marge calculée."));
+    EXPECT_TRUE(app.shows("Vente enregistrée"));
+    app.press("Return");  // on to the next client
     EXPECT_TRUE(app.shows("Panier vide"));
     EXPECT_EQ(app.sent(), Json::parse(R"({"lignes": [{"produit_id": 2, "quantite": 1, "prix_vente_unitaire": 195000,
         "imeis": [")" + phone.imei.toStdString() +

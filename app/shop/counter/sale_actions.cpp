@@ -1,0 +1,171 @@
+#include "app/shop/counter/sale_actions.h"
+
+#include "app/core/counter_view.h"
+#include "app/core/navigation.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/payment_sheet.h"
+#include "app/kit/text_format.h"
+#include "app/kit/toast.h"
+#include "app/shop/counter/sale_form.h"
+#include "app/shop/documents/document_screen.h"
+#include "app/shop/services/documents.h"
+#include "app/shop/services/payments.h"
+#include "app/shop/services/sales.h"
+
+namespace {
+
+using SalesAtWork = std::map<qint64, SaleWork>;
+
+const Provider<SalesAtWork> salesAtWorkProvider{[](Ref&) { return SalesAtWork{}; }};
+
+// Shows for as long as it lives that something is under way for a sale.
+class WorkMark {
+public:
+    WorkMark(Providers providers, qint64 sale, SaleWork work) : providers_{std::move(providers)}, sale_{sale} {
+        change([&](SalesAtWork& all) { all[sale] = work; });
+    }
+    ~WorkMark() {
+        change([this](SalesAtWork& all) { all.erase(sale_); });
+    }
+    WorkMark(const WorkMark&) = delete;
+
+private:
+    void change(const std::function<void(SalesAtWork&)>& how) {
+        SalesAtWork all = providers_.read(salesAtWorkProvider);
+        how(all);
+        providers_.set(salesAtWorkProvider, std::move(all));
+    }
+
+    Providers providers_;
+    qint64 sale_;
+};
+
+// What the service has answered is shown at once, whether or not the lists can be loaded again.
+void showAsAnswered(const Providers& providers, const VenteModel& sale) {
+    providers.setData(saleDetailProvider, sale.id, sale);
+    providers.invalidate(saleDetailProvider, sale.id);
+    showChanged(providers, salesListProvider, providers.read(salesFiltersProvider), sale);
+}
+
+}  // namespace
+
+SaleWork workOn(Context& context, const VenteModel& sale) {
+    const SalesAtWork& all = context.watch(salesAtWorkProvider);
+    const auto known = all.find(sale.id);
+    return known == all.end() ? SaleWork::None : known->second;
+}
+
+Task<void> openNewSale(Context from) {
+    if (!openCounterIfCounterView(from)) co_await openSaleForm(from);
+}
+
+// --- collecting
+
+namespace {
+
+// `sale` is as the user knows it. A refusal that tells of somebody else's payment brings it up to date.
+Task<void> collect(Providers providers, std::shared_ptr<VenteModel> sale, SettlementRequest payment) {
+    constexpr int conflict = 409;
+    std::optional<ApiException> refusal;
+    try {
+        co_await collectOnSale(providers, *sale, payment);
+    } catch (const ApiException& failure) {
+        refusal = failure;
+    }
+    if (refusal && refusal->statusCode == conflict) *sale = co_await providers.load(saleDetailProvider, sale->id);
+    if (refusal) throw *refusal;
+    sale->resteAPayer = sale->amountDue() - payment.amount;
+    sale->montantPaye += payment.amount;
+    showAsAnswered(providers, *sale);
+}
+
+}  // namespace
+
+Task<void> collectSalePayment(Context from, VenteModel sale) {
+    const auto known = std::make_shared<VenteModel>(sale);
+    const auto save = [providers = from.providers(), known](SettlementRequest payment) {
+        return collect(providers, known, payment);
+    };
+    const CollectPaymentDialog dialog{sale.amountDue(), sale.totalVente, save};
+    if (co_await showAdaptiveSheet<bool>(from, dialog, {.heightFraction = 0.7}))
+        showToast(from, {"Paiement enregistré."});
+}
+
+// --- its papers
+
+Task<void> issueDocument(Context from, VenteModel sale, QString type) {
+    const WorkMark mark{from, sale.id, SaleWork::Document};
+    try {
+        const FactureModel document = co_await documentFromSale(from, sale, type);
+        if (from.isShown() && isUppermost(from))
+            openInvoice(from, document.id);
+        else
+            showToast(from, {"Document créé : " + document.numero + "."});
+    } catch (const ApiException& failure) {
+        showToast(from, {.title = "Document non généré.", .description = failure.message, .isFailure = true});
+    }
+}
+
+// --- cancelling
+
+namespace {
+
+Task<void> cancelMarked(Providers providers, VenteModel sale) {
+    const WorkMark mark{providers, sale.id, SaleWork::Cancellation};
+    showAsAnswered(providers, co_await cancelSale(providers, sale));
+}
+
+}  // namespace
+
+Task<void> confirmCancelSale(Context from, VenteModel sale) {
+    const bool isSure = co_await showConfirmDialog(
+        from, {.title = "Annuler cette vente ?",
+               .message = "Les appareils reviennent en stock et la vente ne compte plus dans vos chiffres. Ce geste ne "
+                          "se defait pas.",
+               .confirmLabel = "Annuler la vente",
+               .isDestructive = true,
+               .refusalLabel = "Revenir"});
+    if (isSure) co_await tellOutcome(from, cancelMarked(from, sale), "Vente annulée, stock restitué.");
+}
+
+// --- correcting
+
+namespace {
+
+Task<VenteModel> saleNow(Providers providers, qint64 id) {
+    const WorkMark mark{providers, id, SaleWork::Correction};
+    providers.invalidate(saleDetailProvider, id);
+    const VenteModel sale = co_await providers.load(saleDetailProvider, id);
+    if (sale.isCancelled()) throw ApiException{"Cette vente a été annulée : elle ne se modifie plus."};
+    co_return VenteModel{sale};
+}
+
+// What the service doesn't tell of a sale, or takes with none.
+QString lossesIn(const VenteModel& sale) {
+    QStringList losses{
+        "Le mode de paiement, les garanties et le téléphone repris en échange sont à indiquer de nouveau."};
+    if (const QString notes = sale.notes.value_or(QString{}).simplified(); !notes.isEmpty())
+        losses.push_back("Les notes ne sont pas reprises : « " + notes + " ».");
+    if (const auto lost = std::ranges::count_if(sale.articles, [](const ArticleVente& line) { return !line.produit; }))
+        losses.push_back(QString{"%1 article(s) dont le modèle n’est plus connu ne sont pas repris."}.arg(lost));
+    losses.push_back("Les reçus et factures déjà émis gardent l’ancien numéro.");
+    return losses.join('\n');
+}
+
+}  // namespace
+
+Task<std::optional<VenteModel>> openSaleCorrection(Context from, VenteModel sale) {
+    try {
+        sale = co_await saleNow(from, sale.id);
+    } catch (const ApiException& failure) {
+        showToast(from, {.title = failure.message, .isFailure = true});
+        co_return std::nullopt;
+    }
+    const bool goesOn = co_await showConfirmDialog(
+        from, {.title = "Avant de modifier " + sale.numero, .message = lossesIn(sale), .confirmLabel = "Continuer"});
+    if (!goesOn) co_return std::nullopt;
+    const std::optional<VenteModel> corrected = co_await openSaleForm(from, {.corrected = sale});
+    if (corrected) showAsAnswered(from, *corrected);
+    co_return corrected;
+}

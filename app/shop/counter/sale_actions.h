@@ -1,0 +1,23 @@
+#pragma once
+
+#include "app/records/sales.h"
+#include "engine/providers.h"
+#include "engine/tasks.h"
+
+class Context;
+
+// What is done with sales from the screens that show them. Each action asks what it has to, does it, and tells how it
+// ended.
+
+Task<void> openNewSale(Context from);  // at the counter for who works there, else in the form
+
+Task<void> collectSalePayment(Context from, VenteModel sale);
+Task<void> issueDocument(Context from, VenteModel sale, QString type);  // "recu", "facture" or "proforma"; and opens it
+Task<void> confirmCancelSale(Context from, VenteModel sale);
+
+// Gives the sale that took its place.
+Task<std::optional<VenteModel>> openSaleCorrection(Context from, VenteModel sale);
+
+// What is under way for a sale; nothing else is done with it meanwhile.
+enum class SaleWork { None, Document, Correction, Cancellation };
+SaleWork workOn(Context& context, const VenteModel& sale);

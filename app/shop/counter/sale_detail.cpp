@@ -1,0 +1,152 @@
+#include "app/shop/counter/sale_detail.h"
+
+#include "app/core/navigation.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/figures.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/shop/counter/sale_actions.h"
+#include "app/shop/counter/sale_views.h"
+#include "app/shop/services/sales.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+// A cancelled sale counts for nothing, and nothing is owed on it.
+FigureTone toneOf(const VenteModel& sale, FigureTone tone) { return sale.isCancelled() ? FigureTone::Neutre : tone; }
+
+FigureTilesRow amounts(const VenteModel& sale) {
+    const qint64 due = sale.isCancelled() ? 0 : sale.amountDue();
+    return {
+        .tiles = {
+            {.label = "Total", .value = formatMoney(sale.totalVente), .tone = toneOf(sale, FigureTone::Accent)},
+            {.label = "Payé", .value = formatMoney(sale.montantPaye)},
+            {.label = "Reste", .value = formatMoney(due), .tone = due > 0 ? FigureTone::Alerte : FigureTone::Neutre}}};
+}
+
+FigureTile margin(const VenteModel& sale) {
+    return {.label = "Marge",
+            .value = formatMoney(sale.marge),
+            .caption = "Coût d'achat " + formatMoney(sale.totalAchat),
+            .tone = toneOf(sale, sale.marge < 0 ? FigureTone::Negatif : FigureTone::Positif)};
+}
+
+// In one row where there is room.
+View figures(const VenteModel& sale, bool isWide) {
+    FigureTilesRow first = amounts(sale);
+    if (isWide) first.tiles.push_back(margin(sale));
+    if (sale.remise > 0) first.note = "Remise " + formatMoney(sale.remise);
+    if (sale.remise > 0 && sale.montantTva > 0) first.note += " · ";
+    if (sale.montantTva > 0) first.note += "TVA " + formatMoney(sale.montantTva) + " incluse";
+    return Column{.gap = gap8,
+                  .across = Across::Stretch,
+                  .children = {first, isWide ? View{} : FigureTilesRow{.tiles = {margin(sale)}}}};
+}
+
+QString originOf(const ArticleVente& line) {
+    const QString supplier = line.fournisseurNom.value_or(QString{});
+    if (line.horsStock) return " · Pris chez " + (supplier.isEmpty() ? "un autre vendeur" : supplier);
+    return supplier.isEmpty() ? QString{} : " · Fournisseur : " + supplier;
+}
+
+View lines(const VenteModel& sale, const Theme& theme) {
+    if (sale.articles.empty()) return Text{"Le détail des lignes n'est pas disponible.", {.color = theme.mutedText}};
+    TileGroup group;
+    for (const ArticleVente& line : sale.articles)
+        group.tiles.push_back(RecordListRow{
+            .title = line.produit ? formatProductLabel(*line.produit) : "Modèle inconnu",
+            .subtitle = formatCount(line.quantite) + " x " + formatMoney(line.prixVenteUnitaire) + originOf(line),
+            .amount = formatMoney(line.total)});
+    return group;
+}
+
+std::vector<View> sectionsOf(const VenteModel& sale, const Context& context) {
+    const Theme& theme = themeOf(context);
+    const QString notes = sale.notes.value_or(QString{}).trimmed();
+    const SubjectCard buyer{.leading = Icon{"user-round", 20, theme.mutedText},
+                            .title = buyerOf(sale),
+                            .facts = {sale.client ? sale.client->telephone.value_or(QString{}) : QString{},
+                                      formatDateDayMonthYear(sale.saleDate())},
+                            .trailing = SaleStatusBadge{sale}};
+    return {buyer, figures(sale, isWideLayout(context)), PageSection{{.title = "Appareils vendus"}, lines(sale, theme)},
+            notes.isEmpty() ? View{} : PageSection{{.title = "Notes"}, Text{notes}}};
+}
+
+struct SaleDetailScreen {
+    qint64 id;
+    class State;
+};
+
+class SaleDetailScreen::State : public ViewState<SaleDetailScreen> {
+    void opened() override { id_ = view().id; }
+
+    Task<void> makeDocument(VenteModel sale) {
+        if (const auto type = co_await openDocumentChoice(context(), sale))
+            co_await issueDocument(context(), sale, *type);
+    }
+
+    // The page goes on with the sale that took the place of this one.
+    Task<void> correct(VenteModel sale) {
+        const auto corrected = co_await openSaleCorrection(context(), sale);
+        if (!corrected || !isShown()) co_return;
+        id_ = corrected->id;
+        rebuild();
+    }
+
+    Task<void> cancel(VenteModel sale) { return confirmCancelSale(context(), sale); }
+    Task<void> collect(VenteModel sale) { return collectSalePayment(context(), sale); }
+
+    // Nothing else is done while something is under way.
+    std::function<void()> doing(Task<void> (State::*work)(VenteModel), const VenteModel& sale) {
+        return actionIf(workOn(context(), sale) == SaleWork::None, [this, work, sale] { start((this->*work)(sale)); });
+    }
+
+    std::vector<AppButton> waysOn(const VenteModel& sale) {
+        const auto way = [&](const char* label, const char* icon, SaleWork kind, auto work) {
+            return AppButton{.label = label,
+                             .look = ButtonLook::Outline,
+                             .icon = icon,
+                             .isBusy = workOn(context(), sale) == kind,
+                             .onTap = doing(work, sale)};
+        };
+        std::vector<AppButton> ways{way("Reçu ou facture", "receipt-text", SaleWork::Document, &State::makeDocument),
+                                    way("Modifier", "pencil", SaleWork::Correction, &State::correct),
+                                    way("Annuler la vente", "ban", SaleWork::Cancellation, &State::cancel)};
+        if (sale.amountDue() < 1) ways.front().look = ButtonLook::Primary;
+        return ways;
+    }
+
+    View build(Context& context) override {
+        const qint64 id = id_;
+        const auto& sale = context.watch(saleDetailProvider, id);
+        if (!sale.hasData())
+            return TitledSection{
+                .title = "Vente",
+                .body = whileLoading(loadStateOf(sale, "La vente n'a pas pu être chargée."),
+                                     [context, id] { context.providers().invalidate(saleDetailProvider, id); })};
+        RecordPage page{.title = sale->numero, .sections = sectionsOf(*sale, context)};
+        if (!sale->isCancelled()) page.ways = waysOn(*sale);
+        if (const qint64 due = sale->amountDue(); due > 0 && !sale->isCancelled()) {
+            const QString label = "Encaisser (reste " + formatMoneyCompact(due) + ")";
+            const auto onTap = doing(&State::collect, *sale);
+            page.actions = {AppButton{.label = label, .icon = "hand-coins", .onTap = onTap}};
+            page.bottom = BottomActionButton{.label = label, .onTap = onTap};
+        }
+        return keyed(quint64(id), page);
+    }
+
+    qint64 id_ = 0;
+};
+
+}  // namespace
+
+Task<void> openSaleDetail(Context from, qint64 id) {
+    from.providers().invalidate(saleDetailProvider, id);  // what is known may be old
+    co_await pushPage(from, SaleDetailScreen{id});
+}

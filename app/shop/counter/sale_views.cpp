@@ -1,0 +1,153 @@
+#include "app/shop/counter/sale_views.h"
+
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+QString buyerOf(const VenteModel& sale) {
+    const auto& known = sale.client ? sale.client : sale.acheteur;
+    return known ? known->nom : "Client de passage";
+}
+
+View SaleStatusBadge::build(Context& context) const {
+    const AccentPalette& accents = themeOf(context).accents;
+    if (sale.isCancelled()) return AppBadge{"Annulée"};
+    return sale.amountDue() > 0 ? AppBadge{"À encaisser", accents.amber} : AppBadge{"Payée", accents.emerald};
+}
+
+View SaleRow::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const qint64 due = sale.amountDue();
+    RecordListRow row{.title = buyerOf(sale),
+                      .subtitle = sale.numero + " - " + formatRelativeTime(sale.saleDate()),
+                      .amount = formatMoney(sale.totalVente),
+                      .isCancelled = sale.isCancelled(),
+                      .badge = due > 0 ? "Reste " + formatMoney(due) : "Payée",
+                      .badgeColor = due > 0 ? theme.accents.amber : theme.accents.emerald,
+                      .onTap = onTap};
+    if (isInClientFile) row.title = sale.numero, row.subtitle = formatDateDayMonthYear(sale.saleDate());
+    if (row.isCancelled)
+        row.badge = "Annulée", row.badgeColor = {};
+    else if (showsMargin)
+        row.trailing =
+            Text{"marge " + formatMoney(sale.marge),
+                 {.size = theme.text.small, .weight = 600, .color = sale.marge < 0 ? theme.destructive : theme.accent}};
+    return row;
+}
+
+// --- right after the sale
+
+namespace {
+
+struct SaleResultSheet {
+    VenteModel sale;
+
+    static std::function<void()> closeWith(const Context& context, SaleResultChoice choice) {
+        return [context, choice] { closeOverlay(context, choice); };
+    }
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const bool isOwed = sale.resteAPayer > 0;
+        const View mark =
+            isOwed ? Icon{"triangle-alert", 20, theme.destructive} : Icon{"circle-check", 20, theme.accent};
+        const View rest = !isOwed
+                              ? View{}
+                              : DestructiveAlert{"Le solde de " + formatMoney(sale.resteAPayer) +
+                                                     " est en dette du client : il le réglera à sa prochaine visite.",
+                                                 "Paiement partiel enregistré"};
+        const auto goOn = closeWith(context, SaleResultChoice::nouvelle);
+        const View ways =
+            Column{.gap = gap8,
+                   .across = Across::Stretch,
+                   .children = {AppButton{.label = "Facture et détail",
+                                          .look = ButtonLook::Outline,
+                                          .icon = "receipt-text",
+                                          .isWide = true,
+                                          .onTap = closeWith(context, SaleResultChoice::voir)},
+                                AppButton{.label = "Nouvelle vente", .icon = "plus", .isWide = true, .onTap = goOn}}};
+        return doneByEnter(goOn, FormSheet{.title = isOwed ? "Vente avec solde restant" : "Vente enregistrée",
+                                           .subtitle = "Vente " + sale.numero,
+                                           .leading = mark,
+                                           .fields = {amounts(theme), articles(theme), rest},
+                                           .actions = ways});
+    }
+
+    View amounts(const Theme& theme) const {
+        const auto line = [](const QString& label, qint64 amount, const TextStyle& style) -> View {
+            TextStyle figures = style;
+            figures.equalFigures = true;
+            return Row{.gap = gap12, .children = {Expanded{Text{label, style}}, Text{formatMoney(amount), figures}}};
+        };
+        const View rest = sale.resteAPayer < 1
+                              ? View{}
+                              : line("Solde restant dû", sale.resteAPayer, {.weight = 600, .color = theme.destructive});
+        return Column{
+            .gap = gap4,
+            .across = Across::Stretch,
+            .children = {line("Total", sale.totalVente, {}), line("Payé maintenant", sale.montantPaye, {}), rest}};
+    }
+
+    View articles(const Theme& theme) const {
+        const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText};
+        Column lines{.gap = gap8, .across = Across::Stretch};
+        lines.children.push_back(SectionCaption{"Articles vendus"});
+        for (const ArticleVente& article : sale.articles) {
+            const QString label = article.produit ? formatProductLabel(*article.produit) : "Article";
+            Column block{.across = Across::Stretch,
+                         .children = {Row{.gap = gap12,
+                                          .across = Across::Baseline,
+                                          .children = {Expanded{Text{label, {.maxLines = 2}}},
+                                                       Text{formatMoney(article.total), {.equalFigures = true}}}}}};
+            for (const QString& imei : article.imeis) block.children.push_back(Text{"IMEI : " + imei, secondary});
+            lines.children.push_back(block);
+        }
+        return lines;
+    }
+};
+
+}  // namespace
+
+Task<std::optional<SaleResultChoice>> openSaleResult(Context from, VenteModel sale) {
+    return showAdaptiveSheet<SaleResultChoice>(from, SaleResultSheet{std::move(sale)},
+                                               {.dialogWidth = 520, .guardsInput = false});
+}
+
+// --- its papers
+
+namespace {
+
+struct DocumentChoiceSheet {
+    VenteModel sale;
+
+    View build(Context& context) const {
+        const auto choice = [&context](const QString& type, const char* title, const char* use) -> View {
+            return ActionTile{.title = title, .subtitle = use, .hasChevron = true, .onTap = [context, type] {
+                                  closeOverlay(context, type);
+                              }};
+        };
+        return FormSheet{
+            .title = "Quel document ?",
+            .subtitle = "Pour " + sale.numero + " - " + formatMoney(sale.totalVente),
+            .fields = {TileGroup{.tiles = {choice("recu", "Reçu", "La preuve de paiement que le client emporte."),
+                                           choice("facture", "Facture", "Le document comptable, numéroté."),
+                                           choice("proforma", "Proforma", "Un devis, avant encaissement.")}}}};
+    }
+};
+
+}  // namespace
+
+Task<std::optional<QString>> openDocumentChoice(Context from, VenteModel sale) {
+    return showAdaptiveSheet<QString>(from, DocumentChoiceSheet{std::move(sale)},
+                                      {.heightFraction = 0.5, .guardsInput = false});
+}

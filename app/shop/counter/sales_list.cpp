@@ -1,0 +1,206 @@
+#include "app/shop/counter/sales_list.h"
+
+#include "app/frame/shell.h"
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/chips.h"
+#include "app/kit/figures.h"
+#include "app/kit/list_page.h"
+#include "app/kit/popovers.h"
+#include "app/kit/search_field.h"
+#include "app/kit/tables.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/shop/counter/sale_actions.h"
+#include "app/shop/counter/sale_detail.h"
+#include "app/shop/counter/sale_views.h"
+#include "app/shop/services/sales.h"
+#include "engine/views/icon.h"
+
+namespace {
+
+using Sales = std::vector<VenteModel>;
+
+std::function<void()> newSale(const Context& page) {
+    return [page] { start(openNewSale(page)); };
+}
+std::function<void()> showing(const Context& page, const VenteModel& sale) {
+    return [page, id = sale.id] { start(openSaleDetail(page, id)); };
+}
+
+// --- filters
+
+QString labelOf(PeriodeVentes period) {
+    switch (period) {
+        case PeriodeVentes::tout: return "Tout";
+        case PeriodeVentes::aujourdhui: return "Aujourd’hui";
+        case PeriodeVentes::semaine: return "Cette semaine";
+        case PeriodeVentes::mois: return "Ce mois";
+    }
+    return {};
+}
+
+void show(const Context& page, const SalesFilters& filters) { page.providers().set(salesFiltersProvider, filters); }
+
+ChipRow periodChips(const Context& page, const SalesFilters& now, bool isWide) {
+    ChipRow row;
+    for (const PeriodeVentes period : membersOf<PeriodeVentes>())
+        row.chips.push_back(ChoicePill{.label = labelOf(period),
+                                       .isSelected = now.period == period,
+                                       .look = isWide ? ChipLook::Filter : ChipLook::Pill,
+                                       .onTap = [page, period] {
+                                           show(page, {period, page.read(salesFiltersProvider).search});
+                                       }});
+    return row;
+}
+
+// --- totals; what isn't known yet reads "—"
+
+View totalsStrip(const std::optional<SalesPageTotals>& totals) {
+    const auto [sold, count, toCollect, margin] = totals.value_or(SalesPageTotals{});
+    const auto known = [&](qint64 amount) { return totals ? std::optional{double(amount)} : std::nullopt; };
+    return FigureStrip{{{"Vendu", formatMoney(known(sold)), formatCount(known(count)) + " vente(s)"},
+                        {"Marge",
+                         formatMoney(known(margin)),
+                         {},
+                         !totals      ? FigureTone::Neutre
+                         : margin < 0 ? FigureTone::Negatif
+                                      : FigureTone::Positif},
+                        {"Reste à encaisser",
+                         formatMoney(known(toCollect)),
+                         {},
+                         toCollect < 1 ? FigureTone::Neutre : FigureTone::Alerte}},
+                       "Totaux calculés sur cette page, ventes annulées exclues."};
+}
+
+View totalsTiles(const std::optional<SalesPageTotals>& totals, PeriodeVentes period) {
+    const auto [sold, count, toCollect, margin] = totals.value_or(SalesPageTotals{});
+    const auto known = [&](qint64 amount) { return totals ? std::optional{double(amount)} : std::nullopt; };
+    const bool isNarrowed = period != PeriodeVentes::tout;
+    return FigureTilesRow{.tiles = {{.label = "Vendu",
+                                     .value = formatMoneyCompact(known(sold)),
+                                     .caption = formatCount(known(count)) + " vente(s)"},
+                                    {.label = "Reste à encaisser",
+                                     .value = formatMoneyCompact(known(toCollect)),
+                                     .tone = toCollect > 0 ? FigureTone::Alerte : FigureTone::Neutre}},
+                          .note = (isNarrowed ? labelOf(period) + " : totaux" : "Totaux") +
+                                  " calculés sur cette page, ventes annulées exclues."};
+}
+
+// --- the table of a wide window
+
+struct StateCell {
+    VenteModel sale;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        if (sale.statut == u"terminee") return AppBadge{"Terminée", theme.accent};
+        return sale.isCancelled() ? AppBadge{"Annulée", theme.destructive} : AppBadge{"Brouillon"};
+    }
+};
+
+// The sale that takes the place of a corrected one is shown next.
+Task<void> correct(Context page, VenteModel sale) {
+    const auto corrected = co_await openSaleCorrection(page, sale);
+    if (corrected) co_await openSaleDetail(page, corrected->id);
+}
+
+struct SaleMenu {
+    Context page;
+    VenteModel sale;
+
+    View build(Context& context) const {
+        if (workOn(context, sale) != SaleWork::None) return Spinner{18, themeOf(context).mutedText};
+        const auto entry = [this](const char* label, const char* icon, auto run) {
+            return MenuEntry{label, icon, [page = page, sale = sale, run] { start(run(page, sale)); }};
+        };
+        const auto document = [](const char* type) {
+            return [type](Context page, VenteModel sale) { return issueDocument(page, sale, type); };
+        };
+        std::vector<MenuEntry> entries{entry("Générer la facture", "file-text", document("facture")),
+                                       entry("Générer un reçu", "receipt-text", document("recu"))};
+        if (!sale.isCancelled()) entries.push_back(entry("Modifier", "pencil", correct));
+        if (sale.statut == u"terminee") {
+            entries.push_back(entry("Annuler la vente", "ban", confirmCancelSale));
+            entries.back().isDestructive = true;
+        }
+        return ActionsMenuButton{entries};
+    }
+};
+
+View salesTable(const Context& page, const Sales& sales) {
+    const Theme& theme = themeOf(page);
+    const auto number = [](const VenteModel& sale) {
+        return TableName{sale.numero, formatLongDateFr(sale.saleDate())};
+    };
+    const auto amount = [muted = theme.mutedText](const VenteModel& sale, qint64 francs, const QColor& color) {
+        return Text{formatMoney(francs),
+                    {.weight = 500,
+                     .color = sale.isCancelled() ? muted : color,
+                     .maxLines = 1,
+                     .equalFigures = true,
+                     .shrinks = true}};
+    };
+    const auto sold = [=](const VenteModel& sale) { return amount(sale, sale.totalVente, {}); };
+    const auto margin = [=, loss = theme.destructive](const VenteModel& sale) {
+        return amount(sale, sale.marge, sale.marge < 0 ? loss : QColor{});
+    };
+    const auto rest = [=, paid = theme.mutedText, owed = theme.accents.amber](const VenteModel& sale) {
+        return amount(sale, sale.resteAPayer, sale.resteAPayer < 1 ? paid : owed);
+    };
+    const auto lineCount = [](const VenteModel& sale) { return formatCount(sale.articles.size()); };
+    return DataTableView<VenteModel>{
+        .columns = {{.title = "Numéro", .cell = number, .width = 112},
+                    {.title = "Client", .text = buyerOf, .share = 3},
+                    {.title = "Articles", .text = lineCount, .width = 56, .isAmount = true, .minTableWidth = 860},
+                    {.title = "Vendu", .cell = sold, .share = 2, .isAmount = true},
+                    {.title = "Marge", .cell = margin, .share = 2, .isAmount = true, .minTableWidth = 760},
+                    {.title = "Reste dû", .cell = rest, .share = 2, .isAmount = true},
+                    {.title = "Statut", .cell = [](const VenteModel& sale) { return StateCell{sale}; }, .width = 80},
+                    {.cell =
+                         [page](const VenteModel& sale) {
+                             return SaleMenu{page, sale};
+                         },
+                     .width = 28}},
+        .rows = sales,
+        .onRowTap = [page](const VenteModel& sale) { showing(page, sale)(); }};
+}
+
+View saleRow(const Context& page, const VenteModel& sale) {
+    return SaleRow{.sale = sale, .showsMargin = true, .onTap = showing(page, sale)};
+}
+
+}  // namespace
+
+View SalesListScreen::build(Context& context) const {
+    const bool isWide = isWideLayout(context);
+    const SalesFilters filters = context.watch(salesFiltersProvider);
+    const auto list = context.watch(salesListProvider, filters);
+    const Sales sales = list.hasData() ? list->page.elements : Sales{};
+    const auto totals = list.hasData() ? std::optional{totalsOf(sales)} : std::nullopt;
+    const View search = SearchField{.hint = "Numéro de vente ou client…",
+                                    .text = filters.search,
+                                    .takesFocus = isWide,
+                                    .delay = 350ms,
+                                    .onChanged = [context](const QString& text) {
+                                        show(context, {context.read(salesFiltersProvider).period, text.trimmed()});
+                                    }};
+    const ListPage page{
+        .title = "Ventes",
+        .subtitle = "Chaque vente sort le stock, fige la marge et ouvre une créance si le client n’a pas tout réglé.",
+        .search = search,
+        .addButton = AppButton{.label = "Nouvelle vente", .icon = "plus", .onTap = newSale(context)},
+        .filters = periodChips(context, filters, isWide),
+        .summary = isWide ? totalsStrip(totals) : totalsTiles(totals, filters.period),
+        .source = sourceOf(context, salesListProvider, filters, "Les ventes n'ont pas pu être chargées."),
+        .rows = rowsOf(context, sales, salesTable, saleRow),
+        .empty = {.icon = "shopping-bag",
+                  .title = "Aucune vente",
+                  .message = "Enregistrez votre première vente : le stock sort tout seul et la marge se calcule.",
+                  .actions = {AppButton{.label = "Enregistrer une vente", .icon = "plus", .onTap = newSale(context)}}},
+        .isFiltered = filters != SalesFilters{},
+        .onClearFilters = [context] { show(context, {}); },
+        .countedAs = "vente"};
+    PageFrame frame{.child = page, .selectedTab = 2, .isBarOverlaid = true};
+    if (!isWide) frame.actions = {{"Nouvelle vente", "plus", newSale(context)}};
+    return frame;
+}
