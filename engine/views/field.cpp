@@ -272,17 +272,28 @@ Subscription TextControl::listen(std::function<void()> onChange) const {
     return Subscription{[text = text_, id] { text->listeners.erase(id); }};
 }
 
+namespace {
+
+std::vector<FieldPart*> textFieldsWithin(const Context& around) {
+    std::vector<FieldPart*> fields;
+    if (!around.isShown()) return fields;
+    for (Part* part : FieldPart::within(*around.part()))
+        if (auto* field = dynamic_cast<FieldPart*>(part)) fields.push_back(field);
+    return fields;
+}
+
+bool hasKeyboard(const FieldPart* field) { return field->widget()->hasFocus(); }
+
+}  // namespace
+
 void focusFirstField(const Context& within) {
-    auto fields = within.isShown() ? FieldPart::within(*within.part()) : std::vector<Part*>{};
-    std::erase_if(fields, [](const Part* field) { return !dynamic_cast<const FieldPart*>(field); });
-    const auto hasFocus = [](const Part* field) { return field->widget()->hasFocus(); };
-    if (!fields.empty() && std::ranges::none_of(fields, hasFocus)) static_cast<FieldPart*>(fields[0])->takeFocus();
+    const auto fields = textFieldsWithin(within);
+    if (!fields.empty() && std::ranges::none_of(fields, hasKeyboard)) fields.front()->takeFocus();
 }
 
 std::function<void()> wayBackOfTyping(const Context& within) {
-    if (!within.isShown()) return {};
-    const auto fields = FieldPart::within(*within.part());
-    const auto field = std::ranges::find_if(fields, [](const FieldPart* field) { return field->widget()->hasFocus(); });
+    const auto fields = textFieldsWithin(within);
+    const auto field = std::ranges::find_if(fields, hasKeyboard);
     if (field == fields.end()) return {};
     return [context = (*field)->context(), value = (*field)->value()] {
         if (context.isShown()) static_cast<FieldPart&>(*context.part()).takeBack(value);

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <QAbstractButton>
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QLineEdit>
 
 #include "app/shop/documents/invoice_pdf.h"
