@@ -63,6 +63,7 @@ private:
 
     void watch(const std::shared_ptr<ProviderNode>& source);
     void becomeUnsure();
+    void tellOthers();
     bool hasNewerSource();
     void tellListeners();
     void release();  // lets go of what the last making held

@@ -46,13 +46,14 @@ void ProviderNode::replaceMaking() {
 
 void ProviderNode::changed() {
     ++version_;
-    for (ProviderNode* dependant : std::vector{dependants_}) dependant->becomeUnsure();
-    if (const auto store = store_.lock(); store && !listeners_.empty()) store->queue(shared_from_this());
+    tellOthers();
 }
 
 void ProviderNode::becomeUnsure() {
-    if (freshness_ != Freshness::Fresh) return;
-    freshness_ = Freshness::Unsure;
+    if (freshness_ == Freshness::Fresh) freshness_ = Freshness::Unsure, tellOthers();
+}
+
+void ProviderNode::tellOthers() {
     for (ProviderNode* dependant : std::vector{dependants_}) dependant->becomeUnsure();
     if (const auto store = store_.lock(); store && !listeners_.empty()) store->queue(shared_from_this());
 }

@@ -28,4 +28,13 @@ void ScreenCode::afterwards(std::function<void()> action) {
         QMetaObject::invokeMethod(qApp, std::move(action), Qt::QueuedConnection);
 }
 
-void logFailure() { qWarning().noquote() << "Action interrompue : " + failureText(std::current_exception()); }
+bool attempt(const std::function<void()>& code) {
+    const ScreenCode running;
+    try {
+        code();
+        return true;
+    } catch (...) {
+        qWarning().noquote() << "Action interrompue : " + failureText(std::current_exception());
+        return false;
+    }
+}

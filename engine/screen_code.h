@@ -17,20 +17,7 @@ public:
     static void afterwards(std::function<void()> action);  // from the event loop, once none runs any more
 };
 
-void logFailure();  // the one being caught
-
-// False when it failed.
-template <class Code>
-bool attempt(const Code& code) {
-    const ScreenCode running;
-    try {
-        code();
-        return true;
-    } catch (...) {
-        logFailure();
-        return false;
-    }
-}
+bool attempt(const std::function<void()>& code);  // false when it failed
 
 template <class... Arguments>
 void callSafely(const std::function<void(Arguments...)>& call, std::type_identity_t<Arguments>... arguments) {

@@ -116,27 +116,20 @@ void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const
     painter.fillPath(lines, border.color);
 }
 
-class BoxPart final : public PartOf<Box> {
+class BoxPart final : public WrappingPart<Box> {
 public:
     std::optional<double> baseline() const override {
         const auto inner = child() ? child()->baseline() : std::nullopt;
         return inner ? std::optional{*inner + view().padding.top} : std::nullopt;
     }
-    Flex flex() const override { return child() ? child()->flex() : Flex{}; }
 
 private:
     void shown(const Box* previous) override {
-        if (previous && !isLaidOutLike(*previous)) layoutChanged();
         if (previous && !looksLike(*previous)) lookChanged();
-        show(view().child);
+        showLaidOutBy(previous, &Box::width, &Box::height, &Box::minWidth, &Box::maxWidth, &Box::minHeight,
+                      &Box::maxHeight, &Box::padding);
     }
 
-    bool isLaidOutLike(const Box& other) const {
-        const auto measures = [](const Box& box) {
-            return std::tie(box.width, box.height, box.minWidth, box.maxWidth, box.minHeight, box.maxHeight);
-        };
-        return measures(other) == measures(view()) && other.padding == view().padding;
-    }
     bool looksLike(const Box& other) const {
         return other.fill == view().fill && other.border == view().border && other.radius == view().radius &&
                other.shadow == view().shadow;
@@ -180,11 +173,10 @@ private:
     }
 };
 
-class PaintedPart final : public PartOf<Painted> {
+class PaintedPart final : public WrappingPart<Painted> {
     void shown(const Painted* previous) override {
-        if (previous && previous->size != view().size) layoutChanged();
         if (!previous || view().inputs.empty() || previous->inputs != view().inputs) lookChanged();
-        show(view().child);
+        showLaidOutBy(previous, &Painted::size);
     }
     QSizeF arrange(const Room& room) override {
         const auto length = [](double own, double most) { return own > 0 ? own : most == unbounded ? 0 : most; };

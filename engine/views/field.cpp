@@ -58,9 +58,6 @@ public:
             if (part.canHaveFocus()) part.widget_->setFocus(Qt::OtherFocusReason);
         });
     }
-    void leaveFocus() {
-        if (stage().focusWidget() == widget_) stage().setFocus(Qt::OtherFocusReason);
-    }
 
     // What is typed in or chosen, as far as it can be now.
     static std::vector<Part*> within(const Part& part) {
@@ -160,19 +157,18 @@ private:
 
     bool canHaveFocus() const { return widget_->isVisibleTo(&stage()) && widget_->isEnabled(); }
 
-    void later(void (*action)(FieldPart&)) {
+    void later(std::function<void(FieldPart&)> action) {
         stage().afterFrame([context = context(), action] {
             if (context.isShown()) action(static_cast<FieldPart&>(*context.part()));
         });
     }
 
     void focusMoved(Qt::FocusReason reason) override {
-        if (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason || reason == Qt::OtherFocusReason)
-            later([](FieldPart& part) {
-                if (part.widget_->hasFocus()) revealWidget(*part.widget_);
-            });
-        later([](FieldPart& part) {
+        const bool mayBeHidden =
+            reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason || reason == Qt::OtherFocusReason;
+        later([mayBeHidden](FieldPart& part) {
             const bool hasFocus = part.widget_->hasFocus();
+            if (hasFocus && mayBeHidden) reveal(part);
             if (std::exchange(part.hadFocus_, hasFocus) != hasFocus) callSafely(part.view().onFocusChanged, hasFocus);
         });
     }
@@ -259,11 +255,6 @@ void TextControl::focus() const {
         text_->part->takeFocus();
     else
         text_->wantsFocus = true;
-}
-
-void TextControl::unfocus() const {
-    text_->wantsFocus = false;
-    if (text_->part) text_->part->leaveFocus();
 }
 
 Subscription TextControl::listen(std::function<void()> onChange) const {

@@ -22,7 +22,6 @@ public:
     void selectAll() const;
 
     void focus() const;  // as soon as the field is there and can be typed in
-    void unfocus() const;
 
     // Calls after every change of the text, whoever made it.
     [[nodiscard]] Subscription listen(std::function<void()> onChange) const;

@@ -162,12 +162,6 @@ class FittedPart final : public WidgetPart<Fitted> {
     double scale_ = 1;
 };
 
-QPainterPath circlePath(QPointF center, double radius) {
-    QPainterPath path;
-    path.addEllipse(center, radius, radius);
-    return path;
-}
-
 namespace {
 
 // Widgets stand above whatever is painted on their host. Qt leaves out the effect of a widget that is rendered by

@@ -152,9 +152,6 @@ private:
 
 }  // namespace
 
-class RowPart final : public FlexPart<Row> {};
-class ColumnPart final : public FlexPart<Column> {};
-
 class ExpandedPart final : public WrappingPart<Expanded> {
 public:
     Flex flex() const override { return {Flex::Kind::Fills, view().share, 0}; }
@@ -406,8 +403,8 @@ class KeptPart final : public WidgetPart<Kept> {
     QSizeF arrange(const Room& room) override { return view().isHidden || !child() ? QSizeF{} : child()->fit(room); }
 };
 
-OpenedPart Row::open() { return std::make_unique<RowPart>(); }
-OpenedPart Column::open() { return std::make_unique<ColumnPart>(); }
+OpenedPart Row::open() { return std::make_unique<FlexPart<Row>>(); }
+OpenedPart Column::open() { return std::make_unique<FlexPart<Column>>(); }
 OpenedPart Expanded::open() { return std::make_unique<ExpandedPart>(); }
 OpenedPart Shrinking::open() { return std::make_unique<ShrinkingPart>(); }
 OpenedPart Wrap::open() { return std::make_unique<WrapPart>(); }

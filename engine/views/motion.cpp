@@ -34,20 +34,14 @@ double Curve::at(double time) const {
     return along(y1, y2, from);
 }
 
-double mix(double from, double to, double share) { return from + (to - from) * share; }
-
 QColor mix(const QColor& from, const QColor& to, double share) {
     // No colour at all is the other one, fully transparent.
     const auto clear = [](QColor color) { return color.setAlpha(0), color; };
     const QColor a = from.isValid() ? from : clear(to), b = to.isValid() ? to : clear(from);
-    const auto part = [share](float a, float b) { return float(std::clamp(mix(a, b, share), 0.0, 1.0)); };
+    const auto part = [share](float a, float b) { return std::clamp(mix(a, b, share), 0.0f, 1.0f); };
     return QColor::fromRgbF(part(a.redF(), b.redF()), part(a.greenF(), b.greenF()), part(a.blueF(), b.blueF()),
                             part(a.alphaF(), b.alphaF()));
 }
-
-QSizeF mix(QSizeF from, QSizeF to, double share) { return from + (to - from) * share; }
-
-QPointF mix(QPointF from, QPointF to, double share) { return from + (to - from) * share; }
 
 // --- controllers
 
@@ -101,7 +95,6 @@ void Motion::tick() {
     position_ += target_ == 1 ? step : -step;
     const bool isOver = target_ == 1 ? position_ >= 1 : position_ <= 0;
     if (isOver && course_ == Course::Ends) set(target_);
-    if (isOver && course_ == Course::Repeats) position_ = std::fmod(position_, 1);
     if (isOver && course_ == Course::Swings) {
         position_ = std::clamp(2 * target_ - position_, 0.0, 1.0);
         target_ = 1 - target_;

@@ -29,10 +29,11 @@ struct Eased {
     Curve curve = Curve::easeOut;
     class State;
 };
-double mix(double from, double to, double share);
+template <class T>
+T mix(const T& from, const T& to, double share) {
+    return from + (to - from) * share;
+}
 QColor mix(const QColor& from, const QColor& to, double share);
-QSizeF mix(QSizeF from, QSizeF to, double share);
-QPointF mix(QPointF from, QPointF to, double share);
 
 // A block whose height follows its content; what doesn't fit yet is cut off.
 struct Growing {
@@ -72,14 +73,13 @@ public:
     void runBack(Millis time) { runTo(0, time); }
 
     // Until it is stopped, even for those who want less motion: it says that something goes on.
-    void repeat(Millis time) { go(Course::Repeats, 1, time); }  // 0 to 1, then from 0 again
-    void swing(Millis time) { go(Course::Swings, 1, time); }    // 0 to 1 and back
+    void swing(Millis time) { go(Course::Swings, 1, time); }  // 0 to 1 and back
 
     void set(double position);  // by hand, and stays there
     void stop() { timer_.stop(); }
 
 private:
-    enum class Course { Ends, Repeats, Swings };
+    enum class Course { Ends, Swings };
     void runTo(double target, Millis time);
     void go(Course course, double target, Millis time);
     void tick();

@@ -126,10 +126,8 @@ public:
     }
     ~CoverWidget() override { disconnect(focusWatch_); }
 
-    QColor fill;
+    Cover view;
     QRectF content;
-    bool movesByArrows = false;
-    std::function<void(CloseBy)> onClose;
 
     void returnFocus() {
         disconnect(focusWatch_);
@@ -143,17 +141,17 @@ public:
 
 protected:
     void paintEvent(QPaintEvent* event) override {
-        if (fill.alpha() > 0) QPainter{this}.fillRect(event->rect(), fill);
+        if (view.fill.alpha() > 0) QPainter{this}.fillRect(event->rect(), view.fill);
         Surface::paintEvent(event);
     }
     void mousePressEvent(QMouseEvent* event) override {
         setFocus(Qt::MouseFocusReason);  // a click beside a field takes the keyboard from it, but keeps it here
-        if (!content.contains(event->position())) callSafely(onClose, CloseBy::ClickOutside);
+        if (!content.contains(event->position())) callSafely(view.onClose, CloseBy::ClickOutside);
     }
     void wheelEvent(QWheelEvent* event) override { event->accept(); }
     void keyPressEvent(QKeyEvent* event) override {
         const bool isDown = event->key() == Qt::Key_Down, isUp = event->key() == Qt::Key_Up;
-        if (movesByArrows && (isDown || isUp))
+        if (view.movesByArrows && (isDown || isUp))
             focusNextPrevChild(isDown);
         else
             event->ignore();
@@ -194,10 +192,8 @@ private:
     }
 
     void shown(const Cover* previous) override {
-        if (own()->fill != view().fill) own()->update();
-        own()->fill = view().fill;
-        own()->movesByArrows = view().movesByArrows;
-        own()->onClose = view().onClose;
+        if (own()->view.fill != view().fill) own()->update();
+        own()->view = view();
         own()->setAttribute(Qt::WA_TransparentForMouseEvents, view().isLeaving);
         if (view().isLeaving && !(previous && previous->isLeaving)) own()->returnFocus();
         show(view().child);
@@ -390,8 +386,7 @@ private:
     // The opener goes on once whoever closes has finished.
     static void leave(Open& open, std::any value) {
         open.isLeaving = true;
-        QMetaObject::invokeMethod(
-            qApp, [answer = open.answer, value = std::move(value)] { answer.give(value); }, Qt::QueuedConnection);
+        ScreenCode::afterwards([answer = open.answer, value = std::move(value)] { answer.give(value); });
     }
 
     void ask(quint64 id, CloseBy how) {

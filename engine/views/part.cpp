@@ -104,9 +104,10 @@ void Part::erase() const {
     for (const Part* child : present_) child->erase();
 }
 
-bool Part::holds(const QWidget& sought) const {
-    if (const QWidget* own = widget()) return own == &sought || own->isAncestorOf(&sought);
-    return std::ranges::any_of(present_, [&sought](const Part* child) { return child->holds(sought); });
+bool Part::holds(const QWidget& widget) const {
+    const Part* part = partShowing(widget);
+    while (part && part != this) part = part->parent_;
+    return part;
 }
 
 void Part::showBuilt(const std::function<View(Context&)>& build) {
@@ -209,13 +210,8 @@ void AnyViewState::rebuild() {
     if (isShown()) context_.part()->buildLater();
 }
 
-namespace {
-
-Task<void> keepUntilDone(std::shared_ptr<AnyViewState> /*state*/, Task<void> task) { co_await task; }
-
-}  // namespace
-
 void AnyViewState::start(Task<void> task, QString prefix) {
+    const auto keepUntilDone = [](std::shared_ptr<AnyViewState>, Task<void> task) -> Task<void> { co_await task; };
     ::start(keepUntilDone(shared_from_this(), std::move(task)), std::move(prefix));
 }
 

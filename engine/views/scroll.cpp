@@ -15,7 +15,10 @@ constexpr double barThickness = 8, shortestBar = 32, wheelStep = 60;
 
 class ScrollBar final : public QWidget {
 public:
-    ScrollBar(ScrollPart& scroll, QWidget* parent) : QWidget{parent}, scroll_{scroll} { setCursor(Qt::ArrowCursor); }
+    ScrollBar(ScrollPart& scroll, QWidget* parent) : QWidget{parent}, scroll_{scroll} {
+        setCursor(Qt::ArrowCursor);
+        setAttribute(Qt::WA_Hover);
+    }
     QColor color;
 
 protected:
@@ -26,8 +29,6 @@ protected:
         if (underMouse() || isDragged_) shown.setAlpha(std::min(255, shown.alpha() * 2));
         paintBox(painter, QRectF{rect()}.adjusted(2, 2, -2, -2), shown, {}, barThickness);
     }
-    void enterEvent(QEnterEvent*) override { update(); }
-    void leaveEvent(QEvent*) override { update(); }
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent*) override { isDragged_ = false, update(); }
@@ -434,10 +435,6 @@ void ScrollControl::show(const Context& part) const {
 void reveal(const Part& part) {
     for (ScrollPart* scroll = scrollAround(part); scroll; scroll = scrollAround(*scroll))
         scroll->reveal(areaWithin(*scroll, part));
-}
-
-void revealWidget(QWidget& widget) {
-    if (const Part* part = partShowing(widget)) reveal(*part);
 }
 
 OpenedPart Scroll::open() { return std::make_unique<ScrollPart>(); }

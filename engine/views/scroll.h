@@ -52,6 +52,5 @@ struct ScrollBarLook {
     bool operator==(const ScrollBarLook&) const = default;
 };
 
-// Scrolls whatever lies around a widget or a part until it is in sight.
-void revealWidget(QWidget& widget);
+// Scrolls whatever lies around a part until it is in sight.
 void reveal(const Part& part);

@@ -275,7 +275,7 @@ bool Stage::focusNextPrevChild(bool next) {
         target = first;
     }
     target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
-    revealWidget(*target);
+    if (const Part* part = partShowing(*target)) reveal(*part);
     return true;
 }
 

@@ -256,7 +256,7 @@ TEST_F(FieldTest, SignsAreInsertedInPlaceOfWhatWasSelectedBeforeTheFieldWasLeft)
     show(Field{.control = control, .onChanged = [&](auto&) { ++changes; }});
     control.setValue({control.text(), 8, 11});
     control.focus();
-    control.unfocus();
+    app.stage().setFocus();
     control.insert("🇸🇳");
     control.insert("!");
     EXPECT_EQ(control.text(), "Bonjour 🇸🇳!");

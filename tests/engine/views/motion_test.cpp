@@ -117,10 +117,13 @@ TEST(Motion, AFadedPartStaysAliveAndIsShownInItsPlace) {
     EXPECT_EQ(darkness(50, 50), 0);
     app.tap("Payer");
     EXPECT_EQ(taps, 1);
-    show({.clip = [](const QRectF& bounds) { return circlePath(bounds.center(), 50); }});
+    const auto circle = [](QPointF center, double radius) {
+        return Corners{radius}.path({center - QPointF{radius, radius}, center + QPointF{radius, radius}});
+    };
+    show({.clip = [&](const QRectF& bounds) { return circle(bounds.center(), 50); }});
     EXPECT_EQ(darkness(50, 95), 255);
     EXPECT_EQ(darkness(3, 3), 0);
-    show({.clip = [](const QRectF& bounds) { return circlePath(bounds.center(), 0); }});
+    show({.clip = [&](const QRectF& bounds) { return circle(bounds.center(), 0); }});
     EXPECT_EQ(darkness(50, 95), 0);
 }
 
