@@ -61,7 +61,7 @@ void ProviderNode::tellOthers() {
 void ProviderNode::watch(const std::shared_ptr<ProviderNode>& source) {
     const auto known =
         std::find_if(sources_.begin(), sources_.end(), [&source](const Source& each) { return each.node == source; });
-    if (known != sources_.end()) return;
+    if (known != sources_.end() || source->version_ == 0) return;  // it is still being made, and needs this one for it
     sources_.push_back({source, source->version_});
     source->dependants_.push_back(this);
 }
