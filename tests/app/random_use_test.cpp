@@ -113,7 +113,7 @@ TEST(RandomUse, LeavesAProgramThatWorks) {
         app.resize({1280, 800});
         endSession(app.providers());
         app.open("/connexion");
-        app.signIn();
+        app.signIn(logins::employee);  // for whom nothing was kept
         app.open("/clients");
         EXPECT_TRUE(app.shows("Awa Diop"));
     }
