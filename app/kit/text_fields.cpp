@@ -52,7 +52,8 @@ void focusFirstControl(const Context& within) {
         const bool isUsable = control->isVisible() && control->isEnabled() && control->focusPolicy() & Qt::TabFocus;
         if (!isUsable || !within.part()->holds(*control)) continue;
         control->setFocus(Qt::TabFocusReason);
-        return revealWidget(*control);
+        if (const Part* part = partShowing(*control)) reveal(*part);
+        return;
     }
 }
 

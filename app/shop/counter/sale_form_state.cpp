@@ -298,7 +298,8 @@ void SaleFormState::ask(LineFields& line, bool forPrice) {
         empty->focus();
     rebuild();
     context().part()->stage().afterFrame([] {  // it may have the keyboard already, and be out of sight
-        if (QWidget* focused = QApplication::focusWidget()) revealWidget(*focused);
+        QWidget* focused = QApplication::focusWidget();
+        if (const Part* part = focused ? partShowing(*focused) : nullptr) reveal(*part);
     });
 }
 
