@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr auto imeiPath = "/imei";
+constexpr auto imeiPath = "/imei", salesPath = "/ventes";
 
 }  // namespace
 
@@ -20,6 +20,7 @@ std::vector<QuickAction> quickActionsFor(const Context& context) {
         if (hasScreen(path) && canAccess(path, session)) actions.push_back(std::move(action));
     };
     offer(imeiPath, {"Scanner un IMEI", "scan-barcode", [context] { start(scanImeiAndCheck(context)); }});
+    offer(salesPath, {"Nouvelle vente", "shopping-bag", [context] { goOrPush(context, "/comptoir"); }});
     return actions;
 }
 

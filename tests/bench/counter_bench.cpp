@@ -75,7 +75,7 @@ private:
         std::vector<double> times;
         for (int i = 0; i < 9; ++i) {
             open("/clients");
-            waitUntil([this] { return isAllAnswered(); });
+            waitUntil(&ShopApp::isAllAnswered);
             QElapsedTimer timer;
             timer.start();
             navigateTo(providers(), "/comptoir");

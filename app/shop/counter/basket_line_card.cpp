@@ -42,17 +42,18 @@ struct BasketLineImeiField {
         const QString number = normalizeDeviceIdentifier(text.text());
         const QString error = number.size() < 15 ? QString{} : validateImeiOrSerial(number);
         const QString mark = QString{"#%1"}.arg(index + 1);
-        const View input = TextInput{
-            .field = {
-                .control = text,
-                .hint = "Scannez ou tapez l’IMEI",
-                .spokenLabel = "IMEI " + mark,
-                .formatters = {azertyDigitFormatter, keepDigits(), atMost(17)},
-                .onChanged = [sale = sale, fields = fields](auto&) { sale->numbersTyped(fields); },
-                .onFocusChanged =
-                    [field = *this](bool hasFocus) { field.sale->numberFocused(field.fields, field.index, hasFocus); }},
-            .leading = Text{mark, {.color = themeOf(context).mutedText, .equalFigures = true}},
-            .hasFailed = !error.isEmpty()};
+        const View input =
+            TextInput{.field = {.control = text,
+                                .hint = "Scannez ou tapez l’IMEI",
+                                .spokenLabel = "IMEI " + mark,
+                                .formatters = {azertyDigitFormatter, keepDigits(), atMost(17)},
+                                .onChanged = [sale = sale, fields = fields](auto&) { sale->numbersTyped(fields); },
+                                .onFocusChanged =
+                                    [field = *this, context](bool hasFocus) {
+                                        if (hasFocus) field.sale->numberFocused(field.fields, field.index, context);
+                                    }},
+                      .leading = Text{mark, {.color = themeOf(context).mutedText, .equalFigures = true}},
+                      .hasFailed = !error.isEmpty()};
         return roomy(error, FieldWithError{.field = input, .error = error});
     }
 };

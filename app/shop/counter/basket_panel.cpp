@@ -192,12 +192,11 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         showNewest();
         const Theme& theme = themeOf(context);
         const bool isEmpty = draft().lines.empty();
-        const View top =
-            Column{.gap = gap8,
-                   .across = Across::Stretch,
-                   .children = {BasketHeader{&sale(), unitCount(draft().lines), !isEmpty || draft().client},
-                                ClientBlock{&sale(), draft().client, sale().needsClient()},
-                                ScannedImeiEntry{&sale(), sale().turn()}}};
+        const View top = Column{.gap = gap8,
+                                .across = Across::Stretch,
+                                .children = {BasketHeader{&sale(), unitCount(draft().lines), sale().isBegun()},
+                                             ClientBlock{&sale(), draft().client, sale().needsClient()},
+                                             ScannedImeiEntry{&sale(), sale().turn()}}};
         const View lines = isEmpty ? View{EmptyBasket{}} : Scroll{.control = scroll_, .child = cards()};
         return Box{.fill = theme.card,
                    .border = {theme.border},
@@ -229,12 +228,13 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         const qint64 net = draft().deal ? amountDueNow(draft()) : totals.total();
         QString warning = sale().needsClient() ? QString{} : sale().error();
         if (warning.isEmpty()) warning = sale().errorOf("montant_paye");
-        return Column{.gap = gap4,
-                      .across = Across::Stretch,
-                      .children = {TradeInRows{&sale(), tradeInsWithValues(draft()), !isEmpty},
-                                   SummaryRow{"Sous-total", totals.subtotal}, SummaryRow{"Net à payer", net, true},
-                                   warning.isEmpty() ? View{} : DestructiveAlert{warning}, Box{.height = gap4},
-                                   CheckoutButton{&sale(), net, isEmpty, sale().isBusy()}}};
+        return Column{
+            .gap = gap4,
+            .across = Across::Stretch,
+            .children = {TradeInRows{&sale(), tradeInsWithValues(draft()), !isEmpty},
+                         SummaryRow{"Sous-total", totals.subtotal}, SummaryRow{"Net à payer", net, true},
+                         warning.isEmpty() ? View{} : DestructiveAlert{warning}, Box{.height = gap4},
+                         CheckoutButton{&sale(), net, isEmpty, sale().isBusy() || sale().isCheckoutWaiting()}}};
     }
 
     const ScrollControl scroll_;
@@ -251,6 +251,7 @@ View DiscountTaxBlock::build(Context& context) const {
         AmountInputField{.label = isInPercent ? "Remise (%)" : "Remise (FCFA)",
                          .control = sale->discount,
                          .error = totals.discountExceedsSubtotal() ? "La remise dépasse le panier." : error,
+                         .takesFocus = true,  // and comes into sight as it unfolds
                          .onChanged = [sale = sale](auto&) { sale->amountsTyped(); }};
     const auto unit = [this](const char* label, bool isPercent) -> View {
         return ChoicePill{.label = label, .isSelected = isInPercent == isPercent, .onTap = [sale = sale, isPercent] {

@@ -28,16 +28,18 @@ class CounterScreen::State : public ViewState<CounterScreen> {
             .padding = {pageMargin, gap16, pageMargin, 0},
             .child = Row{.gap = gap16, .across = Across::Stretch, .children = {Expanded{ProductGrid{&sale}}, basket}}};
         return ScanListener{[&sale](const QString& code) { sale.scan(code); },
-                            Shortcuts{{{Qt::Key_F2, [&sale] { sale.checkOut(); }}},
-                                      UnsavedInputGuard{lockedWhile(sale.isBusy(), page)}}};
+                            Shortcuts{{{Qt::Key_F2, [&sale] { sale.checkOut(); }}}, lockedWhile(sale.isBusy(), page)}};
     }
 
-    View build(Context& context) override {
-        const View sale =
-            SaleInProgress{.look = [isWide = isWideLayout(context)](
-                                       SaleFormState& sale) { return isWide ? counter(sale) : saleFormPage(sale); },
-                           .onRecorded = [this](const VenteModel& sale) { start(showResult(sale)); }};
-        return PageFrame{sale};
+    // A narrow window has only room for the form.
+    static View shown(SaleFormState& sale) {
+        return UnsavedInputGuard{.child = isWideLayout(sale.place()) ? counter(sale) : saleFormPage(sale),
+                                 .holds = sale.isBegun()};
+    }
+
+    View build(Context&) override {
+        return PageFrame{
+            SaleInProgress{.look = shown, .onRecorded = [this](const VenteModel& sale) { start(showResult(sale)); }}};
     }
 };
 OpenedPart CounterScreen::open() { return openState<CounterScreen>(); }

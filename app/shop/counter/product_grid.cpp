@@ -31,12 +31,11 @@ struct ProductTile {
 class ProductTile::State : public ViewState<ProductTile> {
     const ArticleStockModel& article() const { return view().sellable->article; }
 
-    // Once at a time: on a slow line a second click is impatience.
     Task<void> add() {
-        if (std::exchange(isAdding_, true)) co_return;
+        ++beingAdded_;
         rebuild();
         co_await view().sale->addFromGrid(*article().produit);
-        isAdding_ = false;
+        --beingAdded_;
         rebuild();
     }
 
@@ -50,7 +49,7 @@ class ProductTile::State : public ViewState<ProductTile> {
             .size = theme.text.extraSmall, .weight = 600, .color = theme.mutedText, .maxLines = 2, .lineHeight = 1.2};
         TextStyle tag = small;
         tag.color = theme.accent;
-        const View mark = isAdding_ ? View{Spinner{16, theme.accent}} : Icon{"plus", 16, theme.accent};
+        const View mark = beingAdded_ > 0 ? View{Spinner{16, theme.accent}} : Icon{"plus", 16, theme.accent};
         const View texts =
             Column{.gap = gap4,
                    .children = {product.marque ? View{Text{product.marque->nom.toUpper(), small}} : View{},
@@ -91,7 +90,7 @@ class ProductTile::State : public ViewState<ProductTile> {
                                     Pinned{.top = gap8, .right = gap8, .child = pill}}}};
     }
 
-    bool isAdding_ = false;
+    int beingAdded_ = 0;
 };
 
 // As many columns as keep a tile from growing wider than it may.

@@ -3,6 +3,7 @@
 #include <QApplication>
 
 #include "app/core/navigation.h"
+#include "app/kit/adaptive_sheet.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/device_number.h"
 #include "app/kit/input_filters.h"
@@ -125,8 +126,9 @@ void SaleFormState::changed() {
     rebuild();
 }
 
-void SaleFormState::linesChanged() {
+void SaleFormState::edited() {
     if (!needsClient()) error_.clear();
+    noteEntry(context());
     changed();
 }
 
@@ -140,11 +142,12 @@ BasketLine* SaleFormState::lineOf(const SaleLine& line) {
 void SaleFormState::addToBasket(const std::function<void(BasketLines&, const UsualPrices&)>& add) {
     if (isBusy()) return;
     add(draft_.lines, usualPrices(providers()));
-    linesChanged();
+    edited();
 }
 
 Task<std::optional<DetailArticleModel>> SaleFormState::devicesOf(qint64 product) {
     std::optional<DetailArticleModel> devices;
+    beginAdding();
     try {
         devices = co_await providers().load(articleDetailProvider, product);
     } catch (const std::exception&) {
@@ -154,13 +157,24 @@ Task<std::optional<DetailArticleModel>> SaleFormState::devicesOf(qint64 product)
     co_return std::optional<DetailArticleModel>{std::move(devices)};
 }
 
+void SaleFormState::beginAdding() { ++beingAdded_; }
+
+void SaleFormState::endAdding(bool isAdded) {
+    --beingAdded_;
+    if (!isAdded) isCheckoutWaiting_ = false;  // the user has to see why
+    if (beingAdded_ == 0 && std::exchange(isCheckoutWaiting_, false)) checkOut();
+    rebuild();
+}
+
 Task<void> SaleFormState::addFromGrid(ProduitModel product) {
     if (!product.suiviImei)
         co_return addToBasket([&](auto& lines, auto& prices) { addUntrackedProduct(lines, product, prices); });
     const auto devices = co_await devicesOf(product.id);
-    if (!devices) co_return;
     bool isAdded = false;
-    addToBasket([&](auto& lines, auto& prices) { isAdded = addTrackedProductFromGrid(lines, *devices, prices); });
+    if (devices)
+        addToBasket([&](auto& lines, auto& prices) { isAdded = addTrackedProductFromGrid(lines, *devices, prices); });
+    endAdding(isAdded);
+    if (!devices) co_return;
     if (!isAdded) co_return showToast(context(), {.title = allAreSold(product), .isFailure = true});
     askForNumberOf(product.id);
 }
@@ -172,6 +186,7 @@ Task<void> SaleFormState::pickNow(ArticleStockModel article) {
     const ProduitModel product = *article.produit;
     if (!product.suiviImei) co_return co_await addFromGrid(product);
     const auto devices = co_await devicesOf(product.id);
+    endAdding(devices.has_value());
     if (!devices) co_return;
     const std::vector<AppareilModel> free = freeDevices(*devices, draft_.lines);
     if (free.empty()) {
@@ -203,10 +218,10 @@ Task<void> SaleFormState::addEdited(LineToEdit edit) {
 void SaleFormState::edit(const SaleLine& line) { start(editNow(line)); }
 
 Task<void> SaleFormState::editNow(SaleLine line) {
-    const BasketLine* edited = lineOf(line);
-    if (!edited) co_return;
-    LineToEdit edit{.line = *edited, .numbersInSale = numbersIn(draft_.lines)};
-    for (const QString& number : edited->imeis) edit.numbersInSale.removeAll(number);
+    const BasketLine* before = lineOf(line);
+    if (!before) co_return;
+    LineToEdit edit{.line = *before, .numbersInSale = numbersIn(draft_.lines)};
+    for (const QString& number : before->imeis) edit.numbersInSale.removeAll(number);
     if (const auto& sale = view().start.corrected) edit.replacedNumbers = numbersIn(linesOf(*sale));
     const auto changed = co_await openSaleLineEditor(context(), edit);
     BasketLine* place = lineOf(line);
@@ -214,7 +229,7 @@ Task<void> SaleFormState::editNow(SaleLine line) {
     const auto warranty = place->warranty;  // the editor knows nothing of it
     *place = *changed;
     place->warranty = warranty;
-    linesChanged();
+    edited();
 }
 
 void SaleFormState::remove(const SaleLine& line) {
@@ -222,7 +237,7 @@ void SaleFormState::remove(const SaleLine& line) {
     if (place == std::ssize(lines_)) return;
     lines_.erase(lines_.begin() + place);
     draft_.lines.erase(draft_.lines.begin() + place);
-    linesChanged();
+    edited();
 }
 
 void SaleFormState::setQuantity(const SaleLine& line, qint64 quantity) {
@@ -230,12 +245,12 @@ void SaleFormState::setQuantity(const SaleLine& line, qint64 quantity) {
     if (!changed || quantity < 1) return;
     changed->quantity = quantity;
     if (changed->product.suiviImei) changed->imeis = changed->imeis.mid(0, quantity);
-    linesChanged();
+    edited();
 }
 
 void SaleFormState::setWarranty(const SaleLine& line, const std::optional<LineWarranty>& warranty) {
     if (BasketLine* warranted = lineOf(line)) warranted->warranty = warranty;
-    changed();
+    edited();
 }
 
 void SaleFormState::toggle(const SaleLine& line, bool isOpen) {
@@ -245,29 +260,30 @@ void SaleFormState::toggle(const SaleLine& line, bool isOpen) {
 
 void SaleFormState::priceTyped(const SaleLine& line) {
     if (BasketLine* priced = lineOf(line)) priced->unitPrice = typedNumber(line->price.text()).value_or(0);
-    linesChanged();
+    edited();
 }
 
 void SaleFormState::numbersTyped(const SaleLine& line) {
     if (BasketLine* named = lineOf(line)) named->imeis = typedNumbers(*line);
-    linesChanged();
+    edited();
 }
 
-void SaleFormState::numberFocused(const SaleLine& line, int index, bool hasFocus) {
-    const std::pair number{line, index};
-    if (hasFocus)
-        focusedNumber_ = number;
-    else if (focusedNumber_ == number)
-        focusedNumber_ = {};
+void SaleFormState::numberFocused(const SaleLine& line, int index, const Context& field) {
+    lastNumber_ = {line, index, field};
 }
 
 void SaleFormState::scan(const QString& code) {
-    const auto [line, index] = focusedNumber_;
-    if (!line || index >= std::ssize(line->numbers)) {
+    const auto [line, index, field] = lastNumber_;
+    const QWidget* focused = QApplication::focusWidget();
+    const bool isForLine = !isBusy() && lineOf(line) && field.isShown() && focused && field.part()->holds(*focused);
+    if (!isForLine) {
         if (onScan) onScan(code);
         return;
     }
-    line->numbers[index].setText(scannedDeviceNumber(code));
+    const QString number = scannedDeviceNumber(code);
+    if (numbersIn(draft_.lines).contains(number))
+        return showToast(context(), {.title = "Ce téléphone est déjà dans la vente.", .isFailure = true});
+    line->numbers[index].setText(number);
     numbersTyped(line);
     const auto missing = std::ranges::find_if(draft_.lines, isNumberMissing);
     if (missing == draft_.lines.end()) return scannedNumber.focus();
@@ -310,14 +326,13 @@ void SaleFormState::chooseClient() { start(chooseClientNow()); }
 Task<void> SaleFormState::chooseClientNow() {
     const auto client = co_await openSaleClientPicker(context());
     if (!client || !isShown() || isBusy()) co_return;
-    if (error_ == debtNeedsClient) error_.clear();
     draft_.client = *client;
-    changed();
+    edited();
 }
 
 void SaleFormState::forgetClient() {
     draft_.client.reset();
-    changed();
+    edited();
 }
 
 void SaleFormState::editTradeIn() { start(editTradeInNow()); }
@@ -326,7 +341,7 @@ Task<void> SaleFormState::editTradeInNow() {
     const auto deal = co_await openTradeInEditor(context(), saleFormTotals(draft_).total(), draft_.deal);
     if (!deal || !isShown() || isBusy()) co_return;
     draft_.deal = *deal;
-    linesChanged();
+    edited();
 }
 
 void SaleFormState::removeTradeIn(int index) {
@@ -334,13 +349,13 @@ void SaleFormState::removeTradeIn(int index) {
     std::vector<TradeInPhone>& phones = draft_.deal->phones;
     phones.erase(phones.begin() + index);
     if (phones.empty()) draft_.deal.reset();
-    linesChanged();
+    edited();
 }
 
 void SaleFormState::amountsTyped() {
     form_.forget("remise");
     form_.forget("montant_paye");
-    changed();
+    edited();
 }
 
 void SaleFormState::setDiscountInPercent(bool isInPercent) {
@@ -350,22 +365,26 @@ void SaleFormState::setDiscountInPercent(bool isInPercent) {
 
 void SaleFormState::setTax(bool hasTax) {
     draft_.hasTax = hasTax;
-    changed();
+    edited();
 }
 
 void SaleFormState::setMethod(ModePaiement method) {
     draft_.method = method;
-    changed();
+    edited();
 }
 
 // --- Its end
 
-void SaleFormState::checkOut() { start(checkOutNow()); }
+void SaleFormState::checkOut() {
+    isCheckoutWaiting_ = beingAdded_ > 0;
+    rebuild();
+    if (!isCheckoutWaiting_) start(checkOutNow());
+}
 
 Task<void> SaleFormState::checkOutNow() {
     if (draft_.lines.empty() || isBusy()) co_return;
     if (refuses(checkoutRefusal(draft_))) co_return;
-    this->start(prepareSale(providers()), "Vente non préparée : ");
+    start(prepareSale(providers()), "Vente non préparée : ");
     const qint64 due = amountDueNow(draft_);
     const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value());
     if (!choice || !isShown()) co_return;
@@ -385,20 +404,22 @@ bool SaleFormState::refuses(const QString& refusal) {
     return true;
 }
 
+Task<bool> SaleFormState::confirmCorrection() {
+    return showConfirmDialog(context(), {.title = "Modifier la vente ?",
+                                         .message = "La vente " + view().start.corrected->numero +
+                                                    " sera remplacée par une nouvelle, avec un nouveau numéro.",
+                                         .confirmLabel = "Modifier"});
+}
+
 Task<void> SaleFormState::recordNow() {
     if (draft_.lines.empty() || isBusy()) co_return;
-    const auto& corrected = view().start.corrected;
-    const Question question{.title = "Modifier la vente ?",
-                            .message = "La vente " + (corrected ? corrected->numero : QString{}) +
-                                       " sera remplacée par une nouvelle, avec un nouveau numéro.",
-                            .confirmLabel = "Modifier"};
-    if (corrected && !co_await showConfirmDialog(context(), question)) co_return;
+    if (isCorrection() && !co_await confirmCorrection()) co_return;
     if (!isShown() || isBusy()) co_return;
     inferMissingPrice(draft_);
     changed();
     if (refuses(saleRefusal(draft_))) co_return;
 
-    const NewSale sale{saleRequest(draft_), corrected, begun_};
+    const NewSale sale{saleRequest(draft_), view().start.corrected, begun_};
     const auto sold = co_await form_.save([this, sale] { return recorded(providers(), sale); });
     if (!isShown()) co_return;
     if (sold) co_return co_await finish(*sold);
@@ -419,5 +440,6 @@ Task<void> SaleFormState::finish(VenteModel sale) {
     showToast(context(), {isCorrection() ? "Vente modifiée : " + sale.numero + "."
                                          : "Vente enregistrée : stock sorti, marge calculée."});
     clear();
+    scannedNumber.focus();
     view().onRecorded(sale);
 }

@@ -35,6 +35,7 @@ public:
     const Context& place() { return context(); }
     bool isCorrection() const { return view().start.corrected.has_value(); }
 
+    bool isBegun() const { return !draft_.lines.empty() || draft_.client; }
     bool isBusy() const { return form_.isSaving() || isRecorded_; }
     const QString& error() const { return error_; }
     QString errorOf(const QString& field) const { return form_.errorOf(field); }
@@ -53,7 +54,7 @@ public:
     void toggle(const SaleLine& line, bool isOpen);
     void priceTyped(const SaleLine& line);
     void numbersTyped(const SaleLine& line);
-    void numberFocused(const SaleLine& line, int index, bool hasFocus);
+    void numberFocused(const SaleLine& line, int index, const Context& field);
 
     // --- what else belongs to it
     void chooseClient();
@@ -66,8 +67,13 @@ public:
     void setMethod(ModePaiement method);
     void clear();
 
+    // Around whatever waits for the service before it adds something.
+    void beginAdding();
+    void endAdding(bool isAdded);
+
     // --- its end
-    void checkOut();  // asks for the money, then records it
+    void checkOut();  // asks for the money, then records it; waits for what is being added
+    bool isCheckoutWaiting() const { return isCheckoutWaiting_; }
     void record();
 
     // What a gun reads is for the number that has the keyboard, or else for the entry that looks phones up.
@@ -80,7 +86,7 @@ private:
 
     void begin();
     Task<void> learnPrices();
-    void linesChanged();
+    void edited();  // by the user
     void changed();
     void addToBasket(const std::function<void(BasketLines& lines, const UsualPrices& prices)>& add);
     BasketLine* lineOf(const SaleLine& line);
@@ -96,14 +102,20 @@ private:
     Task<void> chooseClientNow();
     Task<void> editTradeInNow();
     Task<void> checkOutNow();
+    Task<bool> confirmCorrection();
     Task<void> recordNow();
     Task<void> finish(VenteModel sale);
 
     SaleDraft draft_;
     std::vector<SaleLine> lines_;
-    std::pair<SaleLine, int> focusedNumber_;
+    struct {
+        SaleLine line;
+        int index = 0;
+        Context field = {};
+    } lastNumber_;  // that had the keyboard
     QString error_;
-    bool isRecorded_ = false;
+    bool isRecorded_ = false, isCheckoutWaiting_ = false;
+    int beingAdded_ = 0;
     DateTime begun_;
     int turn_ = 0;
     FormState form_{[this] { rebuild(); }, {{"remise", discount}, {"montant_paye", amountPaid}, "taux_tva"}};

@@ -25,45 +25,43 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     // A gun doesn't wait for the service.
     void take(const QString& code) {
+        view().sale->beginAdding();
         waiting_.push_back(code);
-        if (!isBusy_) start(lookUpWaiting());
+        if (!isBusy_) start(lookUpAll());
     }
 
-    Task<void> lookUpWaiting() {
-        while (isShown() && !waiting_.empty()) {
+    Task<void> lookUpAll() {
+        isBusy_ = true;
+        while (!waiting_.empty()) {
             field().setText(waiting_.front());
             waiting_.pop_front();
-            co_await lookUp();
-        }
-    }
-
-    Task<void> lookUp() {
-        if (isBusy_) co_return;
-        const QString number = scannedDeviceNumber(field().text());
-        if (const QString refusal = validateImeiOrSerial(number); !refusal.isEmpty()) co_return refuse(refusal);
-        if (numbersIn(view().sale->draft().lines).contains(number))
-            co_return refuse("Ce téléphone est déjà dans la vente.");
-        show({});
-        isBusy_ = true;
-        QString failure;
-        try {
-            const PhoneForSale phone = co_await findPhoneForSale(providers(), number);
+            const bool isAdded = co_await lookUp();
             if (!isShown()) co_return;
-            take(phone, number);
-        } catch (...) {
-            failure = failureMessage(std::current_exception(), "La recherche n’a pas abouti. Vérifiez la connexion.");
+            isBusy_ = !waiting_.empty();
+            rebuild();
+            view().sale->endAdding(isAdded);
         }
-        if (!isShown()) co_return;
-        isBusy_ = false;
-        field().focus();
-        if (!failure.isEmpty()) refuse(failure);
-        rebuild();
     }
 
-    void take(const PhoneForSale& phone, const QString& number) {
+    Task<bool> lookUp() {
+        const QString number = scannedDeviceNumber(field().text());
+        if (const QString refusal = refusalOf(number); !refusal.isEmpty()) {
+            refuse(refusal);
+            co_return false;
+        }
+        show({});
+        PhoneForSale phone;
+        try {
+            phone = co_await findPhoneForSale(providers(), number);
+        } catch (...) {
+            phone.refusal =
+                failureMessage(std::current_exception(), "La recherche n’a pas abouti. Vérifiez la connexion.");
+        }
+        if (!isShown()) co_return false;
         if (phone.inStock) {
             view().sale->addScanned(*phone.inStock);
             field().setText({});
+            field().focus();
             show({.confirmation = formatProductLabel(phone.inStock->produit) + " ajouté à la vente."});
         } else if (!phone.refusal.isEmpty()) {
             refuse(phone.refusal);
@@ -71,6 +69,14 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
             refuse("Ce téléphone n’est pas dans votre stock.");
             outcome_.offStockNumber = number;
         }
+        co_return phone.inStock.has_value();
+    }
+
+    QString refusalOf(const QString& number) const {
+        if (const QString refusal = validateImeiOrSerial(number); !refusal.isEmpty()) return refusal;
+        if (view().sale->isBusy()) return "La vente s’enregistre : scannez à nouveau dans un instant.";
+        const bool isInSale = numbersIn(view().sale->draft().lines).contains(number);
+        return isInSale ? "Ce téléphone est déjà dans la vente." : "";
     }
 
     // The next scan replaces what was refused. When it came already, a notice stays.
@@ -99,7 +105,9 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
-        const auto add = [this] { start(lookUp()); };
+        const auto add = [this] {
+            if (!isBusy_) take(field().text());
+        };
         const View input =
             TextInput{.field = {.control = field(),
                                 .hint = "Scannez ou tapez l’IMEI, puis Entrée",

@@ -1,3 +1,10 @@
+#include <QApplication>
+
+#include "app/core/navigation.h"
+#include "app/shop/counter/sale_form.h"
+#include "app/shop/services/sales.h"
+#include "engine/views/box.h"
+#include "tests/app/kit/kit_app.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
@@ -30,6 +37,18 @@ struct CounterApp : ShopApp {
     const size_t salesBefore = shop().sales.size();
     size_t sold() { return shop().sales.size() - salesBefore; }
 };
+
+struct Page {
+    Context* own;
+    View build(Context& context) const {
+        *own = context;
+        return Box{};
+    }
+};
+
+Task<void> correct(Context from, qint64 id) {
+    co_await openSaleForm(from, {.corrected = co_await from.providers().load(saleDetailProvider, id)});
+}
 
 }  // namespace
 
@@ -83,6 +102,22 @@ TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {
     EXPECT_TRUE(app.shows("117 366 F"));
 }
 
+// Nobody waits for the service: neither the gun nor the finger on F2.
+TEST(Counter, APhoneThatIsStillLookedForIsWaitedFor) {
+    CounterApp app;
+    app.service.answerSlowly(200ms, "GET /imeis");
+    const auto phones = app.phones("Oriva 12");
+    app.scan(phones[0].imei);
+    app.scan(phones[1].imei);
+    app.press("F2");
+    EXPECT_TRUE(app.shows("Confirmer · 390 000 F"));
+    app.press("Escape");
+    app.scan("490154203237518");
+    app.press("F2");
+    EXPECT_TRUE(app.shows("Ce téléphone n’est pas dans votre stock."));
+    EXPECT_TRUE(app.hides("Montant reçu"));
+}
+
 // A phone can be scanned whatever has the keyboard, which then holds what it held before.
 TEST(Counter, AScanIsHeardWhereverTheKeyboardIs) {
     CounterApp app;
@@ -120,6 +155,8 @@ TEST(Counter, AClickedPhoneWaitsForItsNumber) {
     EXPECT_TRUE(app.shows("Oriva 12 OR-1202 128 Go : scannez ou tapez l’IMEI de chaque téléphone."));
     app.scan(phones[0].imei + "01");  // some guns add to it
     EXPECT_TRUE(app.shows("IMEI 1/2"));
+    app.scan(phones[0].imei);
+    EXPECT_TRUE(app.shows("Ce téléphone est déjà dans la vente."));
     app.type(phones[1].imei);  // by hand
     EXPECT_TRUE(app.shows("IMEI 2/2"));
     app.press("F2, Return");
@@ -152,13 +189,34 @@ TEST(Counter, APhoneThatCantBeSoldIsToldApart) {
     EXPECT_TRUE(app.shows("490154203237518"));
 }
 
+TEST(Counter, TheClientsOldPhonePaysAPart) {
+    CounterApp app;
+    app.fill();
+    server::Device old = app.phones("Oriva 11").front();
+    server::find(app.shop().devices, old.id)->state = "vendu";
+    app.tap("Ajouter une reprise ou un échange");
+    EXPECT_TRUE(app.shows("Le client ajoute"));
+    app.scan(old.imei);
+    EXPECT_TRUE(app.shows("Comme neuf"));
+    app.type("Le client ajoute", "120000");
+    app.tap("Valider l’échange");
+    EXPECT_TRUE(app.shows("Reprise : Oriva 11 64 Go · " + old.imei));
+    app.press("F2, Return");
+    EXPECT_TRUE(app.shows("Son prix d’achat"));
+    EXPECT_EQ(app.sent()["complement_echange"], 120'000);
+    app.type("79000");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Vente enregistrée : …"));
+    EXPECT_EQ(app.phones("Oriva 11").back().imei, old.imei);
+}
+
 TEST(Counter, ASaleInProgressOutlivesALookElsewhere) {
     CounterApp app;
     app.fill();
     app.type("Prix unitaire", "1750");
     app.tap("Clients");
     EXPECT_TRUE(app.hides("Panier"));
-    app.open("/comptoir");
+    goOrPush(app.providers(), "/comptoir");
     EXPECT_EQ(app.valueOf("Prix unitaire"), "1.750");
     EXPECT_TRUE(app.shows("Encaisser · 198 500 F"));
 }
@@ -202,4 +260,70 @@ TEST(Counter, NothingIsSoldTwiceOrLostWhenTheServiceFails) {
         EXPECT_TRUE(app.shows("Vente enregistrée : stock sorti, marge calculée."));
         EXPECT_EQ(app.sold(), 1);
     }
+}
+
+TEST(Counter, HeldKeysAndImpatientClicksSellNothingByThemselves) {
+    CounterApp app;
+    app.fill();
+    const auto hold = [&app](Qt::Key key) {
+        for (int i = 0; i < 20; ++i) {
+            QKeyEvent press{QEvent::KeyPress, key, {}, {}, i > 0};
+            QApplication::sendEvent(QApplication::focusWidget(), &press);
+            app.waitUntil([] { return true; });
+        }
+    };
+    hold(Qt::Key_F2);
+    EXPECT_TRUE(app.shows("MONTANT À ENCAISSER"));
+    EXPECT_EQ(app.service.countRequests("POST /ventes"), 0);
+    app.service.answerSlowly(200ms, "POST /ventes");
+    hold(Qt::Key_Return);
+    EXPECT_TRUE(app.shows("Vente enregistrée : …"));
+    EXPECT_EQ(app.sold(), 1);
+}
+
+// What a narrow window shows of the counter, and what sales are corrected in.
+TEST(SaleForm, ASaleIsTypedInFull) {
+    CounterApp app{{420, 800}};
+    app.tap("Câble USB-C 1 m…");
+    app.type("Prix de vente", "");
+    app.tap("Enregistrer la vente - …");
+    EXPECT_TRUE(app.shows("Indiquez le prix de vente."));
+    app.type("Prix de vente", "2500");
+    app.tap("Ajouter une garantie");
+    app.tap("3 mois");
+    app.tap("Valider");
+    EXPECT_TRUE(app.shows("Garantie tout sauf écran · 3 mois · offerte"));
+    app.type("Montant payé", "1000");
+    app.tap("Enregistrer la vente - …");
+    EXPECT_TRUE(app.shows("Ce client vous devra de l'argent : choisissez-le pour pouvoir le relancer."));
+    app.tap("Choisir le client");
+    app.type("Nom ou téléphone", "Awa Diop");
+    app.tap("Awa Diop…");
+    app.tap("Enregistrer la vente - …");
+    EXPECT_TRUE(app.shows("Vente enregistrée : …"));
+    const Json line = app.sent()["lignes"][0];
+    EXPECT_EQ(line["prix_vente_unitaire"], 2'500);
+    EXPECT_EQ(line["garantie_jours"], 90);
+    EXPECT_EQ(app.sent()["montant_paye"], 1'000);
+}
+
+TEST(SaleForm, ACorrectedSaleKeepsItsPhonesAndTakesTheOldOnesPlace) {
+    CounterApp app;
+    app.fill();
+    app.press("F2, Return");
+    EXPECT_TRUE(app.shows("Vente enregistrée : …"));
+    const qint64 id = app.shop().sales.back().id;
+    Context page;
+    app.show(inWindow(Page{&page}));
+    EXPECT_TRUE(app.waitUntil([&] { return page.isShown(); }));
+    start(correct(page, id));
+    EXPECT_TRUE(app.shows("Elle sera remplacée par une vente corrigée, à la même date."));
+    EXPECT_TRUE(app.shows("1 IMEI sur 1"));
+    app.tap("Retirer Câble USB-C 1 m");
+    app.tap("Enregistrer");
+    app.tap("Modifier");
+    EXPECT_TRUE(app.shows("Vente modifiée : …"));
+    EXPECT_TRUE(app.hides("Modifier la vente"));
+    EXPECT_TRUE(server::find(app.shop().sales, id)->isCancelled);
+    EXPECT_EQ(app.shop().sales.back().total(), 195'000);
 }
