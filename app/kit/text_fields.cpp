@@ -84,7 +84,7 @@ View AmountInputField::build(Context& context) const {
                              .formatters = {groupedDigitsFormatter},
                              .isEnabled = isEnabled,
                              .takesFocus = takesFocus,
-                             .trailing = Text{"F", {.color = themeOf(context).mutedText}},
+                             .trailing = Text{unit, {.color = themeOf(context).mutedText}},
                              .onChanged = onChanged,
                              .onSubmitted = onSubmitted};
 }

@@ -25,6 +25,7 @@ struct AmountInputField {
     QString label;
     TextControl control;
     QString hint = "0", help = {}, error = {};
+    QString unit = "F";
     bool isEnabled = true;
     bool takesFocus = false;
     std::function<void(const QString& text)> onChanged = {};

@@ -251,6 +251,7 @@ View DiscountTaxBlock::build(Context& context) const {
         AmountInputField{.label = isInPercent ? "Remise (%)" : "Remise (FCFA)",
                          .control = sale->discount,
                          .error = totals.discountExceedsSubtotal() ? "La remise dépasse le panier." : error,
+                         .unit = isInPercent ? "%" : "F",
                          .takesFocus = true,  // and comes into sight as it unfolds
                          .onChanged = [sale = sale](auto&) { sale->amountsTyped(); }};
     const auto unit = [this](const char* label, bool isPercent) -> View {

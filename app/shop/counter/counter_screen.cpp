@@ -16,9 +16,12 @@
 #include "engine/views/tap.h"
 
 class CounterScreen::State : public ViewState<CounterScreen> {
-    Task<void> showResult(VenteModel sale) {
+    Task<void> showResult(SaleFormState* next, VenteModel sale) {
         if (!isUppermost(context())) co_return;  // the notice tells it there
-        const auto choice = co_await openSaleResult(context(), sale);
+        const auto scan = [next, page = context()](const QString& code) {
+            if (page.isShown()) next->scan(code);
+        };
+        const auto choice = co_await openSaleResult(context(), sale, scan);
         if (choice == SaleResultChoice::voir && isShown()) co_await openSaleDetail(context(), sale.id);
     }
 
@@ -38,8 +41,9 @@ class CounterScreen::State : public ViewState<CounterScreen> {
     }
 
     View build(Context&) override {
-        return PageFrame{
-            SaleInProgress{.look = shown, .onRecorded = [this](const VenteModel& sale) { start(showResult(sale)); }}};
+        return PageFrame{SaleInProgress{
+            .look = shown,
+            .onRecorded = [this](SaleFormState& next, const VenteModel& sale) { start(showResult(&next, sale)); }}};
     }
 };
 OpenedPart CounterScreen::open() { return openState<CounterScreen>(); }

@@ -124,9 +124,9 @@ struct SaleForm {
     }
 
     View build(Context& context) const {
-        return SaleInProgress{.start = start, .look = saleFormPage, .onRecorded = [context](const VenteModel& sale) {
-                                  close(context, sale);
-                              }};
+        return SaleInProgress{.start = start,
+                              .look = saleFormPage,
+                              .onRecorded = [context](auto&, const VenteModel& sale) { close(context, sale); }};
     }
 };
 

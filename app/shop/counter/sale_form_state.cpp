@@ -441,5 +441,5 @@ Task<void> SaleFormState::finish(VenteModel sale) {
                                          : "Vente enregistrée : stock sorti, marge calculée."});
     clear();
     scannedNumber.focus();
-    view().onRecorded(sale);
+    view().onRecorded(*this, sale);
 }

@@ -13,7 +13,7 @@ class SaleFormState;
 struct SaleInProgress {
     SaleFormStart start = {};
     std::function<View(SaleFormState& sale)> look;
-    std::function<void(const VenteModel& sale)> onRecorded;  // the next one can be typed by then
+    std::function<void(SaleFormState& sale, const VenteModel& recorded)> onRecorded;  // the next can be typed by then
     using State = SaleFormState;
     static OpenedPart open();
 };

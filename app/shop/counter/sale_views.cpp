@@ -4,6 +4,7 @@
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
@@ -51,6 +52,7 @@ namespace {
 
 struct SaleResultSheet {
     VenteModel sale;
+    std::function<void(const QString& code)> onScan;
 
     static std::function<void()> closeWith(const Context& context, SaleResultChoice choice) {
         return [context, choice] { closeOverlay(context, choice); };
@@ -76,11 +78,17 @@ struct SaleResultSheet {
                                           .isWide = true,
                                           .onTap = closeWith(context, SaleResultChoice::voir)},
                                 AppButton{.label = "Nouvelle vente", .icon = "plus", .isWide = true, .onTap = goOn}}};
-        return doneByEnter(goOn, FormSheet{.title = isOwed ? "Vente avec solde restant" : "Vente enregistrée",
-                                           .subtitle = "Vente " + sale.numero,
-                                           .leading = mark,
-                                           .fields = {amounts(theme), articles(theme), rest},
-                                           .actions = ways});
+        const auto scan = [goOn, onScan = onScan](const QString& code) {
+            goOn();
+            onScan(code);
+        };
+        const View sheet =
+            doneByEnter(goOn, FormSheet{.title = isOwed ? "Vente avec solde restant" : "Vente enregistrée",
+                                        .subtitle = "Vente " + sale.numero,
+                                        .leading = mark,
+                                        .fields = {amounts(theme), articles(theme), rest},
+                                        .actions = ways});
+        return ScanListener{scan, sheet};
     }
 
     View amounts(const Theme& theme) const {
@@ -118,8 +126,9 @@ struct SaleResultSheet {
 
 }  // namespace
 
-Task<std::optional<SaleResultChoice>> openSaleResult(Context from, VenteModel sale) {
-    return showAdaptiveSheet<SaleResultChoice>(from, SaleResultSheet{std::move(sale)},
+Task<std::optional<SaleResultChoice>> openSaleResult(Context from, VenteModel sale,
+                                                     std::function<void(const QString& code)> onScan) {
+    return showAdaptiveSheet<SaleResultChoice>(from, SaleResultSheet{std::move(sale), std::move(onScan)},
                                                {.dialogWidth = 520, .guardsInput = false});
 }
 

@@ -66,6 +66,10 @@ TEST(Counter, AScannedPhonePaidInCashTakesAScanF2AndEnter) {
     EXPECT_EQ(app.sent(), Json::parse(R"({"lignes": [{"produit_id": 2, "quantite": 1, "prix_vente_unitaire": 195000,
         "imeis": [")" + phone.imei.toStdString() +
                                       R"("]}], "montant_paye": 195000, "mode_paiement": "especes"})"));
+
+    app.scan(app.phones("Oriva 13").front().imei);  // the next client is waiting
+    EXPECT_TRUE(app.shows("Encaisser · 260 000 F"));
+    EXPECT_TRUE(app.hides("Vente enregistrée"));
 }
 
 TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {

@@ -244,7 +244,7 @@ struct ResultOpener {
         return AppButton{.label = "Vendre", .onTap = [context, *this] { start(open(context, *this)); }};
     }
     static Task<void> open(Context from, ResultOpener opener) {
-        *opener.choice = co_await openSaleResult(from, opener.sale);
+        *opener.choice = co_await openSaleResult(from, opener.sale, [](const QString&) {});
     }
 };
 
