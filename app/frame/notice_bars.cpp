@@ -6,6 +6,7 @@
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/spoken.h"
 
 View OfflineBanner::build(Context& context) const {
     const OfflineState& state = context.watch(offlineStateProvider);
@@ -17,5 +18,5 @@ View OfflineBanner::build(Context& context) const {
                .border = {theme.border, 1, Qt::TopEdge | Qt::BottomEdge},
                .child = Row{.gap = gap8,
                             .children = {Icon{"wifi-off", 14, theme.accents.amber},
-                                         Expanded{Text{offlineBannerText(state), style}}}}};
+                                         Expanded{News{Text{offlineBannerText(state), style}}}}}};
 }

@@ -37,6 +37,7 @@ struct Pressable {
     double radius;
     QString spokenLabel, tooltip = {};
     bool isBusy = false;
+    std::optional<bool> isChosen = {};
     std::function<void()> onTap;
     std::function<View(const QColor& ink)> content;
 
@@ -48,6 +49,8 @@ struct Pressable {
         if (isDimmed && look != ButtonLook::Primary) ink = faded(ink, 0.5);
         const View surface = Tap{.onTap = actionIf(!isBusy, onTap),
                                  .spokenLabel = spokenLabel,
+                                 .role = isChosen ? Role::Radio : Role::Button,
+                                 .isSelected = isChosen.value_or(false),
                                  .tooltip = tooltip,
                                  .tints = strongTints(theme.foreground),
                                  .radius = radius,
@@ -90,10 +93,12 @@ View AppButton::build(Context& context) const {
                          .children = {iconOrRing(button.icon, 16, button.isBusy, ink), text,
                                       button.trailingIcon.isEmpty() ? View{} : Icon{button.trailingIcon, 16, ink}}}};
     };
-    const View button = Pressable{.look = look,
+    const ButtonLook choiceLook = isChosen.value_or(false) ? ButtonLook::Primary : ButtonLook::Outline;
+    const View button = Pressable{.look = isChosen ? choiceLook : look,
                                   .radius = theme.controlRadius,
                                   .spokenLabel = spokenLabel,
                                   .isBusy = isBusy,
+                                  .isChosen = isChosen,
                                   .onTap = onTap,
                                   .content = content};
     return isWide ? button : Row{.children = {button}};

@@ -16,15 +16,15 @@ struct ChipColors {
     QColor fill, ink, border;
 };
 
-ChipColors colorsOf(const ChoicePill& chip, const Theme& theme) {
-    switch (chip.look) {
+ChipColors colorsOf(ChipLook look, bool isOn, const Theme& theme) {
+    switch (look) {
         case ChipLook::Pill:
-            if (chip.isSelected) return {theme.accent, theme.onAccent, {}};
+            if (isOn) return {theme.accent, theme.onAccent, {}};
             return {theme.muted, theme.mutedText, {}};
-        case ChipLook::Filter: return {chip.isSelected ? theme.muted : QColor{Qt::transparent}, theme.foreground, {}};
+        case ChipLook::Filter: return {isOn ? theme.muted : QColor{Qt::transparent}, theme.foreground, {}};
         case ChipLook::OutlinedFilter: break;
     }
-    if (chip.isSelected) return {Qt::transparent, theme.accent, theme.accent};
+    if (isOn) return {Qt::transparent, theme.accent, theme.accent};
     return {Qt::transparent, theme.foreground, theme.border};
 }
 
@@ -32,10 +32,13 @@ ChipColors colorsOf(const ChoicePill& chip, const Theme& theme) {
 
 View ChoicePill::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const auto [fill, ink, border] = colorsOf(*this, theme);
+    const bool isOn = isSelected.value_or(isChecked.value_or(false));
+    auto [fill, ink, border] = colorsOf(look, isOn, theme);
+    if (!onTap) ink = faded(ink, 0.5);
+    if (!onTap && isOn) fill = faded(fill, 0.5);
     const bool isPill = look == ChipLook::Pill;
     const double height = isPill ? 34 : 28, radius = isPill ? height / 2 : theme.controlRadius;
-    const View mark = leading           ? View{Box{.width = 16, .height = 16, .child = leading}}
+    const View mark = leading           ? View{Box{.width = 16, .height = 16, .child = Placed{.child = leading}}}
                       : !icon.isEmpty() ? View{Icon{icon, 14, ink}}
                                         : View{};
     const View content = Box{
@@ -48,14 +51,17 @@ View ChoicePill::build(Context& context) const {
                 mark,
                 Shrinking{Text{
                     label, {.size = isPill ? theme.text.small : 12.8, .weight = 500, .color = ink, .maxLines = 1}}}}}};
-    const bool isFilled = isPill && isSelected;
+    const bool isFilled = isPill && isOn;
     const auto choose = [context, onTap = onTap] {
         noteEntry(context);
         onTap();
     };
     const View surface = Tap{.onTap = actionIf(bool(onTap), choose),
                              .spokenLabel = label,
-                             .isSelected = isSelected,
+                             .role = isSelected  ? Role::Radio
+                                     : isChecked ? Role::CheckBox
+                                                 : Role::Button,
+                             .isSelected = isOn,
                              .hidesChildText = true,
                              .tints = isFilled ? strongTints(theme.foreground) : theme.tapTints,
                              .radius = radius,

@@ -6,9 +6,11 @@
 
 enum class ChipLook { Pill, Filter, OutlinedFilter };
 
+// Without a state it only does something.
 struct ChoicePill {
     QString label;
-    bool isSelected = false;
+    std::optional<bool> isSelected = {};  // among others, of which one holds
+    std::optional<bool> isChecked = {};   // by itself
     ChipLook look = ChipLook::Pill;
     QString icon = {};
     View leading = {};  // instead of the icon

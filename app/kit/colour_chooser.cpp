@@ -35,7 +35,7 @@ class ColourChooser::State : public ViewState<ColourChooser> {
         for (const QString& colour : colours())
             chips.push_back(ChoicePill{.label = colour,
                                        .isSelected = !isOther_ && view().current == colour,
-                                       .leading = Placed{.child = ColorSwatchDot{colour, 14}},
+                                       .leading = ColorSwatchDot{colour, 14},
                                        .onTap = [=, this] { choose(colour); }});
         chips.push_back(ChoicePill{.label = "Autre", .isSelected = isOther_, .onTap = [this] {
                                        isOther_ = !isOther_;

@@ -46,9 +46,8 @@ View CompactImeiSerialField::build(Context& context) const {
 
 View DeviceCodeChoice::build(Context&) const {
     const auto choice = [this](const char* name, DeviceCode each) {
-        return AppButton{.label = name,
-                         .look = each == kind ? ButtonLook::Primary : ButtonLook::Outline,
-                         .onTap = [onChanged = onChanged, each] { onChanged(each); }};
+        return AppButton{
+            .label = name, .isChosen = each == kind, .onTap = [onChanged = onChanged, each] { onChanged(each); }};
     };
     const View choices = buttonRow({choice("IMEI", DeviceCode::Imei), choice("N° de série", DeviceCode::SerialNumber)});
     return FieldWithError{.label = label, .field = choices, .help = note};

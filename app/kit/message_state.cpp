@@ -5,6 +5,7 @@
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/spoken.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -54,14 +55,14 @@ View MessageState::build(Context& context) const {
         actions.empty() ? View{} : Wrap{.gap = gap8, .rowGap = gap8, .along = Along::Center, .children = actions};
     const View content = Box{
         .maxWidth = 384, .child = Column{.gap = gap16, .across = Across::Center, .children = {mark, texts, offered}}};
-    return Box{.minHeight = minHeight,
-               .padding = {gap24, isTinted   ? 40.0
-                                  : isFramed ? gap24
-                                             : 32.0},
-               .fill = isTinted ? QBrush{mixed(theme.accent, theme.card, 0.06)} : QBrush{},
-               .border = {isFramed ? theme.hairline : QColor{}},
-               .radius = theme.cardRadius,
-               .child = Row{.along = Along::Center, .children = {content}}};
+    return News{Box{.minHeight = minHeight,
+                    .padding = {gap24, isTinted   ? 40.0
+                                       : isFramed ? gap24
+                                                  : 32.0},
+                    .fill = isTinted ? QBrush{mixed(theme.accent, theme.card, 0.06)} : QBrush{},
+                    .border = {isFramed ? theme.hairline : QColor{}},
+                    .radius = theme.cardRadius,
+                    .child = Row{.along = Along::Center, .children = {content}}}};
 }
 
 MessageState loadFailure(const QString& message, std::function<void()> onRetry) {
@@ -110,7 +111,7 @@ View DestructiveAlert::build(Context& context) const {
     TextStyle headingStyle = style;
     headingStyle.weight = 600;
     const View heading = title.isEmpty() ? View{} : Text{title, headingStyle};
-    return tintedNote("circle-alert", theme.destructive, {heading, Text{text, style}}, theme);
+    return News{tintedNote("circle-alert", theme.destructive, {heading, Text{text, style}}, theme)};
 }
 
 View InfoNote::build(Context& context) const {

@@ -90,7 +90,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
                              .onChanged = [this](const QString&) { form_.forget("montant"), rebuild(); }};
         const bool isAll = typedNumber(amount_.text()) == sheet.due;
         const View all = ChoicePill{.label = "Tout le reste",
-                                    .isSelected = isAll,
+                                    .isChecked = isAll,
                                     .leading = keyMark(context, keyOfAll, isAll),
                                     .onTap = [this] { payAll(); }};
         const View budget =

@@ -47,14 +47,14 @@ class SecretInput::State : public ViewState<SecretInput> {
     bool isOpen_ = false;
 };
 
-void focusFirstControl(const Context& within) {
-    for (QWidget* control : within.part()->stage().findChildren<QWidget*>()) {
-        const bool isUsable = control->isVisible() && control->isEnabled() && control->focusPolicy() & Qt::TabFocus;
-        if (!isUsable || !within.part()->holds(*control)) continue;
-        control->setFocus(Qt::TabFocusReason);
-        if (const Part* part = partShowing(*control)) reveal(*part);
-        return;
+QWidget* firstControl(const Context& within) {
+    const Stage& stage = within.part()->stage();
+    for (QWidget* control : stage.findChildren<QWidget*>()) {
+        const bool isUsable =
+            control->isVisibleTo(&stage) && control->isEnabled() && control->focusPolicy() & Qt::TabFocus;
+        if (isUsable && within.part()->holds(*control)) return control;
     }
+    return nullptr;
 }
 
 }  // namespace
@@ -98,13 +98,22 @@ bool isErrorAwaited = false;
 void focusNextError() { isErrorAwaited = true; }
 
 class FieldWithError::State : public ViewState<FieldWithError> {
-    void opened() override { takeKeyboard(); }
-    void updated(const FieldWithError&) override { takeKeyboard(); }
+    void opened() override { describeControl(); }
+    void updated(const FieldWithError&) override { describeControl(); }
 
-    void takeKeyboard() {
-        if (view().error.isEmpty() || !std::exchange(isErrorAwaited, false)) return;
-        context().part()->stage().afterFrame([context = context()] {
-            if (context.isShown()) focusFirstControl(context);
+    // Screen readers say the note with what it belongs to.
+    void describeControl() {
+        const auto& [label, field, help, error] = view();
+        const QString note = error.isEmpty() ? help : error;
+        const bool takesKeyboard = !error.isEmpty() && std::exchange(isErrorAwaited, false);
+        if (std::exchange(described_, note) == note && !takesKeyboard) return;
+        context().part()->stage().afterFrame([context = context(), note, takesKeyboard] {
+            QWidget* control = context.isShown() ? firstControl(context) : nullptr;
+            if (!control) return;
+            control->setAccessibleDescription(note);
+            if (!takesKeyboard) return;
+            control->setFocus(Qt::TabFocusReason);
+            if (const Part* part = partShowing(*control)) reveal(*part);
         });
     }
 
@@ -117,6 +126,8 @@ class FieldWithError::State : public ViewState<FieldWithError> {
         return Column{.across = Across::Stretch,
                       .children = {heading, field, hasNote ? View{FieldNote{help, error}} : View{}}};
     }
+
+    QString described_;
 };
 OpenedPart FieldWithError::open() { return openState<FieldWithError>(); }
 

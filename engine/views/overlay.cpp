@@ -5,6 +5,7 @@
 #include <QToolTip>
 
 #include "engine/views/layout.h"
+#include "engine/views/spoken.h"
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
 
@@ -181,7 +182,7 @@ public:
         callSafely(view().onClose, CloseBy::Escape);
         return true;
     }
-    bool blocksKeysBelow() const override { return !view().isLeaving; }
+    bool blocksKeysBelow() const override { return !blueprint() || !view().isLeaving; }  // readers ask as it opens
 
 private:
     void attached() override {
@@ -460,7 +461,7 @@ private:
                          .isLeaving = notice.isLeaving,
                          .onRest = [this, id = notice.id] { rested(id); },
                          .child = HoverWatch{[this, id = notice.id](bool isHovered) { noticeHovered(id, isHovered); },
-                                             Box{.padding = noticeMargin, .child = notice.content}}};
+                                             Box{.padding = noticeMargin, .child = News{notice.content}}}};
     }
 
     static View shown(const Tooltip& tooltip) {

@@ -1,6 +1,7 @@
 #include "engine/views/pages.h"
 
 #include "engine/views/layout.h"
+#include "engine/views/spoken.h"
 #include "engine/views/stage.h"
 
 namespace {
@@ -24,6 +25,7 @@ class PageStack::State final : public ViewState<PageStack> {
         const bool moves = (isNew ? pages : previous.pages).back().transition != Transition::none;
         if (moves && isSamePlace && (isNew || isTakenOff)) passing_ = Passing{previous.pages.back(), !isNew};
         takeKeyboardBack(pages.back().key);
+        sayTitle();
         std::erase_if(keyboard_, [&](const auto& each) { return !holds(pages, each.first); });
     }
 
@@ -69,6 +71,15 @@ class PageStack::State final : public ViewState<PageStack> {
         if (known == keyboard_.end()) return;
         context().part()->stage().afterFrame([widget = known->second] {
             if (widget && widget->isVisible()) widget->setFocus(Qt::PopupFocusReason);
+        });
+    }
+
+    void sayTitle() {
+        context().part()->stage().afterFrame([context = context(), this] {
+            if (!context.isShown()) return;
+            const auto& shown = context.part()->children().front()->children();
+            const bool isBelowLeaving = passing_ && passing_->isAbove;
+            sayNow(context, spokenTitle(*shown[shown.size() - (isBelowLeaving ? 2 : 1)]));
         });
     }
 

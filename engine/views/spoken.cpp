@@ -1,5 +1,6 @@
 #include "engine/views/spoken.h"
 
+#include <deque>
 #include <QAbstractButton>
 #include <QAccessibleWidget>
 
@@ -62,6 +63,12 @@ QString spokenName(const Part& part) {
     return texts.join(", ");
 }
 
+QString spokenTitle(const Part& part) {
+    QStringList texts;
+    collectTexts(part, texts);
+    return texts.value(0);
+}
+
 bool isSaidAbove(const Part& part) {
     for (const Part* above = part.parent(); above; above = above->parent()) {
         if (above->hidesChildText()) return true;
@@ -82,23 +89,32 @@ std::vector<Part*> accessibleOn(const QObject* widget) {
     return found;
 }
 
-// A painted text or picture: the n-th thing said on its widget. It is looked up each time, for parts come and go.
-class PaintedAccessible final : public QAccessibleInterface {
+// Has no widget of its own.
+class PlainAccessible : public QAccessibleInterface {
 public:
-    PaintedAccessible(QWidget* host, int index) : host_{host}, index_{index} {}
+    explicit PlainAccessible(QWidget* host) : host_{host} {}
 
-    bool isValid() const override { return part(); }
     QObject* object() const override { return nullptr; }
     QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(host_); }
     QAccessibleInterface* child(int) const override { return nullptr; }
     QAccessibleInterface* childAt(int, int) const override { return nullptr; }
     int childCount() const override { return 0; }
     int indexOfChild(const QAccessibleInterface*) const override { return -1; }
+    void setText(QAccessible::Text, const QString&) override {}
 
+protected:
+    QPointer<QWidget> host_;
+};
+
+// A painted text or picture: the n-th thing said on its widget. It is looked up each time, for parts come and go.
+class PaintedAccessible final : public PlainAccessible {
+public:
+    PaintedAccessible(QWidget* host, int index) : PlainAccessible{host}, index_{index} {}
+
+    bool isValid() const override { return part(); }
     QString text(QAccessible::Text kind) const override {
         return part() && kind == QAccessible::Name ? part()->spokenText() : QString{};
     }
-    void setText(QAccessible::Text, const QString&) override {}
     QRect rect() const override {
         if (!part()) return {};
         const QRect bounds = part()->boundsOnHost().toAlignedRect();
@@ -121,8 +137,37 @@ private:
         return index_ < int(all.size()) && !all[index_]->widget() ? all[index_] : nullptr;
     }
 
-    QPointer<QWidget> host_;
     int index_;
+};
+
+class NewsAccessible final : public PlainAccessible {
+public:
+    NewsAccessible(QWidget* host, QString text) : PlainAccessible{host}, text_{std::move(text)} {}
+
+    bool isValid() const override { return host_; }
+    QString text(QAccessible::Text kind) const override { return kind == QAccessible::Name ? text_ : QString{}; }
+    QRect rect() const override { return host_ ? QRect{host_->mapToGlobal(QPoint{}), host_->size()} : QRect{}; }
+    QAccessible::Role role() const override { return QAccessible::Notification; }
+    QAccessible::State state() const override { return {}; }
+
+    // What was said last stays at the end of its window, to be read again.
+    static QAccessibleInterface* on(const QWidget* host) {
+        auto* last = latest.empty() ? nullptr : QAccessible::accessibleInterface(latest.back());
+        return last && static_cast<NewsAccessible*>(last)->host_ == host ? last : nullptr;
+    }
+    void sayIt() {
+        latest.push_back(QAccessible::registerAccessibleInterface(this));
+        QAccessibleEvent appears{this, QAccessible::ObjectShow};
+        QAccessible::updateAccessibility(&appears);
+        constexpr size_t mostAtOnce = 8;  // readers ask for the words a moment later
+        if (latest.size() <= mostAtOnce) return;
+        QAccessible::deleteAccessibleInterface(latest.front());
+        latest.pop_front();
+    }
+
+private:
+    inline static std::deque<QAccessible::Id> latest;
+    QString text_;
 };
 
 class PartAccessible final : public QAccessibleWidget {
@@ -132,10 +177,13 @@ public:
         for (const auto& [index, id] : painted_) QAccessible::deleteAccessibleInterface(id);
     }
 
-    int childCount() const override { return int(accessibleOn(widget()).size()); }
+    int childCount() const override {
+        return int(accessibleOn(widget()).size()) + (NewsAccessible::on(widget()) ? 1 : 0);
+    }
     QAccessibleInterface* child(int index) const override {
         const auto all = accessibleOn(widget());
-        if (index < 0 || index >= int(all.size())) return nullptr;
+        if (index == int(all.size())) return NewsAccessible::on(widget());
+        if (index < 0 || index > int(all.size())) return nullptr;
         if (all[index]->widget()) return QAccessible::queryAccessibleInterface(all[index]->widget());
         auto known = painted_.find(index);
         if (known == painted_.end()) {
@@ -145,18 +193,21 @@ public:
         return QAccessible::accessibleInterface(known->second);
     }
     int indexOfChild(const QAccessibleInterface* child) const override {
-        const auto all = accessibleOn(widget());
-        for (int i = 0; i < int(all.size()); ++i)
-            if (child && this->child(i) == child) return i;
+        for (int i = 0; child && i < childCount(); ++i)
+            if (this->child(i) == child) return i;
         return -1;
     }
 
     QString text(QAccessible::Text kind) const override {
-        return kind == QAccessible::Name && control() ? spokenName(*control()) : QAccessibleWidget::text(kind);
+        if (kind != QAccessible::Name) return QAccessibleWidget::text(kind);
+        return control() ? spokenName(*control()) : dialog() ? spokenTitle(*dialog()) : QAccessibleWidget::text(kind);
     }
-    QAccessible::Role role() const override { return control() ? control()->spokenRole() : QAccessibleWidget::role(); }
+    QAccessible::Role role() const override {
+        return control() ? control()->spokenRole() : dialog() ? QAccessible::Dialog : QAccessibleWidget::role();
+    }
     QAccessible::State state() const override {
         QAccessible::State state = QAccessibleWidget::state();
+        state.modal = dialog() != nullptr;
         if (!control()) return state;
         const QAccessible::State own = control()->spokenState();
         state.checkable = own.checkable;
@@ -186,6 +237,10 @@ private:
         const Part* part = partOn(widget());
         return part && isControl(*part) ? part : nullptr;
     }
+    const Part* dialog() const {
+        const Part* part = partOn(widget());
+        return part && part->blocksKeysBelow() ? part : nullptr;
+    }
     QAbstractButton* button() const { return qobject_cast<QAbstractButton*>(widget()); }
 
     mutable std::map<int, QAccessible::Id> painted_;
@@ -202,3 +257,23 @@ void speakToScreenReaders() {
     }();
     Q_UNUSED(isReady);
 }
+
+void sayNow(const Context& from, const QString& text) {
+    if (from.isShown() && !text.isEmpty()) (new NewsAccessible{&from.part()->stage(), text})->sayIt();
+}
+
+class News::State final : public ViewState<News> {
+    void opened() override { sayWhenThere(); }
+    void updated(const News&) override { sayWhenThere(); }
+    void sayWhenThere() {
+        context().part()->stage().afterFrame([context = context(), this] {
+            if (!context.isShown()) return;
+            const QString text = spokenName(*context.part());
+            if (std::exchange(said_, text) != text) sayNow(context, text);
+        });
+    }
+    View build(Context&) override { return view().child; }
+
+    QString said_;
+};
+OpenedPart News::open() { return openState<News>(); }

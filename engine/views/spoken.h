@@ -17,4 +17,19 @@ QString spokenName(const Part& part);
 // Its words are said already, by the control or the label around it.
 bool isSaidAbove(const Part& part);
 
+// What a page or dialog is called: its first words that are no control's.
+QString spokenTitle(const Part& part);
+
+// --- screen readers
+
 void speakToScreenReaders();
+
+// Said at once, wherever the reader is.
+void sayNow(const Context& from, const QString& text);
+
+// Comes while the keyboard is elsewhere: its texts are said when it appears, and when they change.
+struct News {
+    View child;
+    class State;
+    static OpenedPart open();
+};

@@ -179,7 +179,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         Wrap choices{.gap = gap8, .rowGap = gap8};
         for (const QString& defect : usualDefects)
             choices.children.push_back(
-                ChoicePill{.label = defect, .isSelected = defects_.contains(defect), .onTap = [this, defect] {
+                ChoicePill{.label = defect, .isChecked = defects_.contains(defect), .onTap = [this, defect] {
                                if (!defects_.removeOne(defect)) defects_ += defect;
                                rebuild();
                            }});

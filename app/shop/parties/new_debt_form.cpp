@@ -103,9 +103,8 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
 
     View direction() {
         const auto choice = [this](const QString& label, bool isReceivable) {
-            const bool isChosen = debt_.isReceivable == isReceivable;
             return AppButton{.label = label,
-                             .look = isChosen ? ButtonLook::Primary : ButtonLook::Outline,
+                             .isChosen = debt_.isReceivable == isReceivable,
                              .onTap = [this, isReceivable] { setReceivable(isReceivable); }};
         };
         return buttonRow({choice("On me doit", true), choice("Je dois", false)});

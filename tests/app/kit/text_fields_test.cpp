@@ -1,5 +1,7 @@
 #include "app/kit/text_fields.h"
 
+#include <QLineEdit>
+
 #include "app/kit/code_entry.h"
 #include "app/kit/search_field.h"
 #include "app/kit/toast.h"
@@ -35,6 +37,21 @@ TEST(TextFields, StayWhereTheyAreWhenErrorsCome) {
     EXPECT_EQ(topOf("Suite", app.stage().root()), before);
     app.type("Montant", "150000");
     EXPECT_EQ(app.valueOf("Montant"), "150.000");
+}
+
+TEST(TextFields, AreReadOutWithTheirNotes) {
+    const auto form = [](const QString& error) {
+        return inWindow(
+            AmountInputField{.label = "Montant", .control = TextControl{}, .help = "Reste : 5 000 F", .error = error});
+    };
+    TestApp app{form("")};
+    const auto heard = [&app] {
+        const QWidget* field = app.stage().findChild<QLineEdit*>();
+        return field->accessibleName() + ", " + field->accessibleDescription();
+    };
+    EXPECT_EQ(heard(), "Montant, Reste : 5 000 F");
+    app.show(form("Indiquez le montant."));
+    EXPECT_EQ(heard(), "Montant, Indiquez le montant.");
 }
 
 TEST(TextFields, OpenAnEyeOnSecrets) {

@@ -5,6 +5,7 @@
 #include "engine/views/field.h"
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
+#include "engine/views/pages.h"
 #include "engine/views/scroll.h"
 #include "engine/views/tap.h"
 #include "engine/views/text.h"
@@ -92,5 +93,46 @@ TEST(Spoken, ADialogIsAllThatIsHeard) {
     QAccessibleInterface* stage = QAccessible::queryAccessibleInterface(&app.stage());
     EXPECT_EQ(heard(stage), (QStringList{"StaticText Dettes", "Button Régler"}));
     app.tap("Régler");
-    EXPECT_EQ(heard(stage), (QStringList{"StaticText Régler la dette", "EditableText Montant"}));
+    EXPECT_EQ(heard(stage),
+              (QStringList{"Dialog Régler la dette", "  StaticText Régler la dette", "  EditableText Montant"}));
+}
+
+namespace {
+
+// What a screen reader said by itself: the end of all that it finds.
+QString news(TestApp& app) {
+    const QStringList all = heard(QAccessible::queryAccessibleInterface(&app.stage()));
+    return all.last().startsWith("Notification ") ? all.last().mid(13) : "";
+}
+
+struct SaveButton {
+    View build(Context& context) const {
+        const View notice = Row{.children = {Text{"Dette enregistrée"}, Tap{.onTap = [] {}, .child = Text{"Annuler"}}}};
+        return Tap{.onTap = [context, notice] { showNotice(context, {notice}); }, .child = Text{"Enregistrer"}};
+    }
+};
+
+}  // namespace
+
+TEST(Spoken, WhatComesWhileTheKeyboardIsElsewhereIsSaid) {
+    TestApp app{OverlayHost{SaveButton{}}};
+    EXPECT_EQ(news(app), "");
+    app.tap("Enregistrer");
+    EXPECT_EQ(news(app), "Dette enregistrée");
+    app.show(News{Text{"Le montant manque"}});
+    EXPECT_EQ(news(app), "Le montant manque");
+    app.show(News{Text{"Le client manque"}});
+    EXPECT_EQ(news(app), "Le client manque");
+}
+
+TEST(Spoken, APageThatComesIsCalledByItsTitle) {
+    const auto page = [](quint64 key, const char* title) {
+        const View back = Tap{.onTap = [] {}, .spokenLabel = "Retour", .child = Text{"<"}};
+        return Page{key, Row{.children = {back, Text{title}, Text{"3 dossiers"}}}};
+    };
+    TestApp app{PageStack{{page(1, "Dettes")}}};
+    app.show(PageStack{{page(1, "Dettes"), page(2, "Awa Diop")}});
+    EXPECT_EQ(news(app), "Awa Diop");
+    app.show(PageStack{{page(1, "Dettes")}});
+    EXPECT_EQ(news(app), "Dettes");
 }
