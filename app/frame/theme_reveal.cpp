@@ -1,5 +1,6 @@
 #include "app/frame/theme_reveal.h"
 
+#include <QApplication>
 #include <QPainter>
 
 #include "app/core/preferences.h"
@@ -22,10 +23,23 @@ double farthestCorner(const QRectF& bounds, QPointF from) {
     return farthest;
 }
 
+// What Qt draws by itself, such as the menu of a text field.
+void colorSystemParts(const Theme& theme) {
+    QPalette palette{theme.foreground, theme.card};
+    palette.setColor(QPalette::Base, theme.card);
+    palette.setColor(QPalette::Highlight, theme.accent);
+    palette.setColor(QPalette::HighlightedText, theme.onAccent);
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+        palette.setColor(QPalette::Disabled, role, theme.mutedText);
+    QApplication::setPalette(palette);
+}
+
 }  // namespace
 
 class ThemeReveal::State final : public ViewState<ThemeReveal> {
+    void opened() override { colorSystemParts(view().theme); }
     void updated(const ThemeReveal& previous) override {
+        if (view().theme != previous.theme) colorSystemParts(view().theme);
         const bool isOther = view().theme != previous.theme || view().isFramed != previous.isFramed;
         if (!isOther || view().theme.isTouch != previous.theme.isTouch) return;
         const auto from = providers().read(circleCenter);

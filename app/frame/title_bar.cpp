@@ -1,5 +1,6 @@
 #include "app/frame/title_bar.h"
 
+#include <cmath>
 #include <QPainter>
 
 #include "app/frame/window_control.h"
@@ -29,15 +30,23 @@ CaptionColors colorsOf(Glyph glyph, bool isDark) {
             faded(black, 0.6063)};
 }
 
-// Thin lines that fall on whole pixels, as the system draws them.
+// Thin lines that fall on whole pixels of the screen, however it enlarges, as the system draws them.
 void paintGlyph(QPainter& painter, const QRectF& bounds, Glyph glyph, const QColor& ink) {
-    const QRectF box{bounds.topLeft() + QPointF{0.5, 0.5}, QSizeF{9, 9}};
-    painter.setPen(QPen{ink, 1});
-    painter.setRenderHint(QPainter::Antialiasing, glyph == Glyph::Close);
+    const QTransform toScreen = painter.deviceTransform();
+    const double scale = toScreen.m11(), line = std::max(1.0, std::floor(scale)) / scale;
+    const QPointF corner = toScreen.inverted().map(QPointF{toScreen.map(bounds.topLeft()).toPoint()});
+    const double side = std::round(bounds.width() * scale) / scale - line;
+    const QRectF box{corner + QPointF{line, line} / 2, QSizeF{side, side}};
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen{ink, line, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin});
+    const double middle = box.top() + std::round(side * scale / 2) / scale;
     switch (glyph) {
-        case Glyph::Minimise: painter.drawLine(QLineF{box.left(), box.top() + 5, box.right(), box.top() + 5}); break;
+        case Glyph::Minimise:
+            painter.drawLine(QLineF{box.left() - line / 2, middle, box.right() + line / 2, middle});
+            break;
         case Glyph::Maximise: painter.drawRect(box); break;
         case Glyph::Close:
+            painter.setPen(QPen{ink, 1.3 * line});  // slanted lines look thinner
             painter.drawLine(QLineF{box.topLeft(), box.bottomRight()});
             painter.drawLine(QLineF{box.topRight(), box.bottomLeft()});
             break;

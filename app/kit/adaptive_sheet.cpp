@@ -18,24 +18,43 @@ View guarded(View content, const SheetOptions& options, bool ignoresClicksOutsid
     return UnsavedInputGuard{.child = std::move(content), .ignoresClicksOutside = ignoresClicksOutside};
 }
 
+// Both take their colours as they are built, for the theme may change while they are open.
+struct DialogPanel {
+    double width;
+    View content;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        return Box{.width = width,
+                   .padding = {0, gap12, 0, 0},
+                   .fill = theme.background,
+                   .border = {theme.border},
+                   .radius = theme.dialogRadius,
+                   .shadow = {faded(theme.isDark ? Qt::black : theme.foreground, 0.1), 24, 8},
+                   .child = Provide<PagePlace>{{.isInDialog = true}, content}};
+    }
+};
+
+struct SheetPanel {
+    View content;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        return Box{.fill = theme.background,
+                   .border = {theme.border},
+                   .radius = {20, 20, 0, 0},
+                   .shadow = {faded(Qt::black, 0.1), 18, 6},
+                   .child = content};
+    }
+};
+
 Overlay dialog(const Theme& theme, View content, double width) {
-    const View panel = Box{.width = width,
-                           .padding = {0, gap12, 0, 0},
-                           .fill = theme.background,
-                           .border = {theme.border},
-                           .radius = theme.dialogRadius,
-                           .shadow = {faded(theme.isDark ? Qt::black : theme.foreground, 0.1), 24, 8},
-                           .child = Provide<PagePlace>{{.isInDialog = true}, std::move(content)}};
-    return {.content = panel, .place = Stand::Center, .heightShare = 0.85, .barrier = theme.barrier};
+    return {.content = DialogPanel{width, std::move(content)},
+            .place = Stand::Center,
+            .heightShare = 0.85,
+            .barrier = theme.barrier};
 }
 
 Overlay sheet(const Theme& theme, View content, double heightFraction) {
-    const View panel = Box{.fill = theme.background,
-                           .border = {theme.border},
-                           .radius = {20, 20, 0, 0},
-                           .shadow = {faded(Qt::black, 0.1), 18, 6},
-                           .child = std::move(content)};
-    return {.content = panel,
+    return {.content = SheetPanel{std::move(content)},
             .place = Stand::Bottom,
             .heightShare = heightFraction,
             .barrier = theme.barrier,

@@ -178,10 +178,9 @@ View SectionCaption::build(Context& context) const {
 }
 
 View ResponsiveColumns::build(Context&) const {
-    return Measured{[columns = *this](Context& context, QSizeF) -> View {
-        constexpr int narrow = 640;
-        if (context.part()->stage().width() < narrow)
-            return Column{.gap = gap16, .across = Across::Stretch, .children = columns.children};
+    return Measured{[columns = *this](Context&, QSizeF room) -> View {
+        constexpr double narrow = 640;
+        if (room.width() < narrow) return Column{.gap = gap16, .across = Across::Stretch, .children = columns.children};
         Row row{.gap = gap16, .across = columns.haveEqualHeights ? Across::Stretch : Across::Start};
         for (size_t i = 0; i < columns.children.size(); ++i)
             row.children.push_back(Expanded{columns.children[i], columns.shares.empty() ? 1 : columns.shares[i]});

@@ -109,6 +109,18 @@ TEST_F(AdaptiveSheetTest, SaysWhyASaveWasRefused) {
     EXPECT_TRUE(app.hides("Le serveur ne répond pas.")) << "that was before";
 }
 
+TEST_F(AdaptiveSheetTest, ChangesWithTheThemeWhileItIsOpen) {
+    const auto screen = [](bool isDark) { return withTheme(chooseTheme(isDark, true), OverlayHost{NameScreen{}}); };
+    TestApp app{screen(false)};
+    app.tap("Ajouter");
+    const auto isOf = [&app](const Theme& theme) {
+        return app.waitUntil([&] { return app.picture().pixelColor(455, 400) == theme.background; });
+    };
+    EXPECT_TRUE(isOf(chooseTheme(false, true)));
+    app.show(screen(true));
+    EXPECT_TRUE(isOf(chooseTheme(true, true)));
+}
+
 TEST_F(AdaptiveSheetTest, LosesNoTypedTextWithoutAQuestion) {
     const QString question = "Abandonner la saisie ?";
     TestApp app{inWindow(NameScreen{})};
