@@ -2,6 +2,7 @@
 
 #include <QEvent>
 #include <QIcon>
+#include <QScreen>
 
 #include "engine/channels/channel_names.h"
 #include "host/platform.h"
@@ -37,6 +38,7 @@ void MainWindow::host(QWidget* view) {
 
 void MainWindow::showFirstFrame() {
     if (std::exchange(hasShownFrame_, true)) return;
+    setGeometry(geometry() & screen()->availableGeometry());  // for when it is restored
     showMaximized();
     activateWindow();
     // Drawing the icon can wait for the frame.
