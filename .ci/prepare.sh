@@ -23,11 +23,22 @@ install_missing() {
   "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends "${missing[@]}"
 }
 
+# Packages keep the old times of their files: nothing else tells that the headers within the precompiled one have
+# changed, and the compiler refuses it then.
+forget_old_headers() {
+  local known="build/$1/packages" now
+  now=$(dpkg-query -W -f '${Package} ${Version}\n' '*-dev')
+  [ ! -f "$known" ] || [ "$now" = "$(<"$known")" ] || find "build/$1" -name '*.pch' -delete
+  mkdir -p "build/$1"
+  echo "$now" >"$known"
+}
+
 # build PRESET [TARGET...]
 build() {
   local preset=$1 log
   shift
   install_missing
+  forget_old_headers "$preset"
   log=$(mktemp)
   cmake --preset "$preset" >"$log" || { cat "$log"; return 1; }
   rm "$log"
