@@ -101,7 +101,10 @@ bool TestApp::waitUntil(const std::function<bool()>& condition) {
     QTimer waker;  // ends the last wait
     waker.start(patience);
     for (settle(); !condition(); settle()) {
-        if (limit.hasExpired()) return false;
+        if (limit.hasExpired()) {
+            patience = std::min<Millis>(patience, 1s);  // what has failed once isn't waited for as long again
+            return false;
+        }
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     }
     return true;

@@ -23,7 +23,7 @@ public:
     explicit TestApp(View view, Providers providers = {}, QSize size = {1280, 800});
     ~TestApp();
 
-    Millis patience = 20s;  // a test that passes never needs it
+    Millis patience = 20s;  // a test that passes never needs it; much less after something wasn't there
     void show(View view);   // in place of the one before
     void resize(QSize size);
 
