@@ -19,74 +19,50 @@
 
 namespace {
 
-// A row of a menu, which closes before it acts.
-ActionTile tile(const Context& menu, const QString& icon, const QString& title, std::function<void()> action) {
-    return {.icon = icon, .title = title, .onTap = [menu, action = std::move(action)] {
-                closeOverlay(menu);
-                action();
-            }};
+MenuEntry pageEntry(const Context& opener, const QString& label, const QString& icon, const QString& path) {
+    return {label, icon, [opener, path] { goOrPush(opener, path); }};
 }
 
-View pageTile(const Context& menu, const QString& icon, const QString& title, const QString& path) {
-    return tile(menu, icon, title, [menu, path] { goOrPush(menu, path); });
+std::vector<MenuEntry> viewSwitch(const Context& opener) {
+    if (!canAccess("/ventes", opener.read(sessionProvider).session) || !hasScreen("/comptoir")) return {};
+    const bool isCounterView = opener.read(counterViewProvider);
+    return {{.label = isCounterView ? "Vue Tolvi" : "Vue Caisse",
+             .icon = "shopping-bag",
+             .onChosen = [opener] { switchWorkingView(opener); },
+             .subtitle = isCounterView ? "Arriver sur le tableau de bord" : "Arriver sur la grille des modèles"}};
 }
 
-View groupLine(const Context& context) {
-    return Box{.padding = {0, gap4}, .child = Box{.height = 1, .fill = themeOf(context).hairline}};
+MenuList userMenu(const Context& opener) {
+    constexpr double panelEdges = 2 * gap4;
+    return {.groups = {{pageEntry(opener, "Mon profil", "circle-user-round", "/compte"),
+                        pageEntry(opener, "Ma boutique", "store", "/ma-boutique")},
+                       viewSwitch(opener),
+                       {{"Se deconnecter", "log-out", [opener] { signOutFromPages(opener); }}}},
+            .width = opener.bounds().width() - panelEdges};
 }
 
-struct UserMenuPanel {
-    double width = 0;
-    bool operator==(const UserMenuPanel&) const = default;
+Task<void> confirmSignOut(Context from) {
+    const Question question{.title = "Se deconnecter ?",
+                            .message = "Vous devrez ressaisir votre mot de passe.",
+                            .confirmLabel = "Se deconnecter",
+                            .isDestructive = true};
+    if (co_await showConfirmDialog(from, question)) signOutFromPages(from);
+}
 
-    View build(Context& context) const {
-        const View otherView = viewSwitch(context);
-        const Column groups{
-            .across = Across::Stretch,
-            .children = {pageTile(context, "circle-user-round", "Mon profil", "/compte"),
-                         pageTile(context, "store", "Ma boutique", "/ma-boutique"),
-                         otherView ? groupLine(context) : View{}, otherView, groupLine(context),
-                         tile(context, "log-out", "Se deconnecter", [context] { signOutFromPages(context); })}};
-        return Box{.width = width, .child = groups};
-    }
-
-    static View viewSwitch(Context& context) {
-        if (!canAccess("/ventes", context.watch(sessionProvider).session) || !hasScreen("/comptoir")) return nullptr;
-        const bool isCounterView = context.watch(counterViewProvider);
-        ActionTile choice = tile(context, "shopping-bag", isCounterView ? "Vue Tolvi" : "Vue Caisse",
-                                 [context] { switchWorkingView(context); });
-        choice.subtitle = isCounterView ? "Arriver sur le tableau de bord" : "Arriver sur la grille des modèles";
-        return choice;
-    }
-};
-
-struct AccountMenuPanel {
-    Context opener;  // asks and shows what follows the menu
-
-    View build(Context& context) const {
-        const ModeTheme mode = currentThemeMode(context);
-        ActionTile look = tile(context, mode == ModeTheme::sombre ? "moon" : "sun", "Apparence",
-                               [opener = opener] { start(showAppearanceSheet(opener)); });
-        look.subtitle = labelOf(mode);
-        const Column list{
-            .across = Across::Stretch,
-            .children = {
-                pageTile(context, "circle-user-round", "Mon profil", "/compte"),
-                pageTile(context, "store", "Ma boutique", "/ma-boutique"),
-                pageTile(context, "messages-square", "Messagerie", "/messagerie"),
-                pageTile(context, "user-plus", "Parrainer un ami", "/parrainage"), look, groupLine(context),
-                tile(context, "log-out", "Se deconnecter", [opener = opener] { start(confirmSignOut(opener)); })}};
-        return Box{.width = 240, .child = list};
-    }
-
-    static Task<void> confirmSignOut(Context from) {
-        const Question question{.title = "Se deconnecter ?",
-                                .message = "Vous devrez ressaisir votre mot de passe.",
-                                .confirmLabel = "Se deconnecter",
-                                .isDestructive = true};
-        if (co_await showConfirmDialog(from, question)) signOutFromPages(from);
-    }
-};
+MenuList accountMenu(const Context& opener) {
+    const auto& chosen = opener.read(themeModeProvider);
+    const ModeTheme mode = chosen.hasData() ? *chosen : ModeTheme::clair;
+    return {.groups = {{pageEntry(opener, "Mon profil", "circle-user-round", "/compte"),
+                        pageEntry(opener, "Ma boutique", "store", "/ma-boutique"),
+                        pageEntry(opener, "Messagerie", "messages-square", "/messagerie"),
+                        pageEntry(opener, "Parrainer un ami", "user-plus", "/parrainage"),
+                        {.label = "Apparence",
+                         .icon = mode == ModeTheme::sombre ? "moon" : "sun",
+                         .onChosen = [opener] { start(showAppearanceSheet(opener)); },
+                         .subtitle = labelOf(mode)}},
+                       {{"Se deconnecter", "log-out", [opener] { start(confirmSignOut(opener)); }}}},
+            .width = 240};
+}
 
 }  // namespace
 
@@ -100,11 +76,7 @@ View UserMenu::build(Context& context) const {
                      Text{user.telephone, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}}};
     const InitialsAvatar avatar{
         .name = user.nom, .photo = userPhotoPath(user), .size = 32, .fill = faded(theme.foreground, 0.1)};
-    const auto open = [context] {
-        constexpr double panelEdges = 2 * gap4;
-        const UserMenuPanel panel{context.bounds().width() - panelEdges};
-        showAnchoredPopover(context, panel, {0.5, 0}, {0.5, 1});
-    };
+    const auto open = [context] { showAnchoredPopover(context, userMenu(context), {0.5, 0}, {0.5, 1}); };
     return Tap{.onTap = open,
                .spokenLabel = "Mon compte",
                .radius = theme.controlRadius,
@@ -118,7 +90,7 @@ View AccountMenu::build(Context& context) const {
     const auto& session = context.watch(sessionProvider).session;
     const UtilisateurModel user = session ? session->utilisateur : UtilisateurModel{};
     const double size = 34;
-    return Row{.children = {Tap{.onTap = [context] { showAnchoredPopover(context, AccountMenuPanel{context}); },
+    return Row{.children = {Tap{.onTap = [context] { showAnchoredPopover(context, accountMenu(context)); },
                                 .spokenLabel = "Mon compte",
                                 .hidesChildText = true,
                                 .tooltip = "Mon compte",

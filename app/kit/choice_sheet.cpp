@@ -19,6 +19,7 @@ struct ChoiceSheet {
                                              .title = choices[i].label,
                                              .subtitle = choices[i].description,
                                              .hasChevron = true,
+                                             .isDestructive = choices[i].isDestructive,
                                              .onTap = [context, i] { closeOverlay(context, i); }});
         const Column content{.gap = gap12,
                              .across = Across::Stretch,

@@ -25,28 +25,6 @@ struct PopoverPanel {
     }
 };
 
-// Closes before it acts, so that whatever the action shows stands on the screen itself.
-struct MenuList {
-    std::vector<MenuEntry> entries;
-    View build(Context& context) const {
-        const TextDefaults& text = context.find<TextDefaults>();
-        double widest = 0;
-        Column list{.across = Across::Stretch};
-        for (const MenuEntry& entry : entries) {
-            constexpr double besideLabel = 56;  // the icon and the gaps of a tile
-            widest = std::max(widest, besideLabel + measureText(entry.label, {.weight = 500}, text).width());
-            list.children.push_back(ActionTile{.icon = entry.icon,
-                                               .title = entry.label,
-                                               .isDestructive = entry.isDestructive,
-                                               .onTap = [context, onChosen = entry.onChosen] {
-                                                   closeOverlay(context);
-                                                   onChosen();
-                                               }});
-        }
-        return Box{.width = std::ceil(widest), .child = list};
-    }
-};
-
 Task<void> show(Context button, Overlay overlay) { co_await showOverlay<Nothing>(button, std::move(overlay)); }
 
 }  // namespace
@@ -55,10 +33,35 @@ void showAnchoredPopover(const Context& button, View content, QPointF corner, QP
     start(show(button, popover(button, PopoverPanel{std::move(content)}, corner, own)));
 }
 
+View MenuList::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const TextDefaults& text = context.find<TextDefaults>();
+    double widest = width;
+    Column list{.across = Across::Stretch};
+    for (const auto& entries : groups) {
+        if (!list.children.empty() && !entries.empty())
+            list.children.push_back(Box{.padding = {0, gap4}, .child = Box{.height = 1, .fill = theme.hairline}});
+        for (const MenuEntry& entry : entries) {
+            constexpr double besideLabel = 56;  // the icon and the gaps of a tile
+            if (!width)
+                widest = std::max(widest, besideLabel + measureText(entry.label, {.weight = 500}, text).width());
+            list.children.push_back(ActionTile{.icon = entry.icon,
+                                               .title = entry.label,
+                                               .subtitle = entry.subtitle,
+                                               .isDestructive = entry.isDestructive,
+                                               .onTap = [context, onChosen = entry.onChosen] {
+                                                   closeOverlay(context);
+                                                   onChosen();
+                                               }});
+        }
+    }
+    return Box{.width = std::ceil(widest), .child = list};
+}
+
 View ActionsMenuButton::build(Context& context) const {
     const double side = IconOnlyButton::side(ButtonSize::Small, themeOf(context));
     if (entries.empty() && !isShownWhenEmpty) return Box{.width = side, .height = side};
-    const auto open = [context, entries = entries] { showAnchoredPopover(context, MenuList{entries}); };
+    const auto open = [context, entries = entries] { showAnchoredPopover(context, MenuList{{entries}}); };
     return IconOnlyButton{
         .icon = "ellipsis", .label = "Actions", .size = ButtonSize::Small, .onTap = actionIf(!entries.empty(), open)};
 }

@@ -11,6 +11,14 @@ struct MenuEntry {
     QString label, icon = {};
     std::function<void()> onChosen;
     bool isDestructive = false;
+    QString subtitle = {};
+};
+
+// Closes before it acts, so that whatever an entry shows stands on the screen itself. A line parts the groups.
+struct MenuList {
+    std::vector<std::vector<MenuEntry>> groups;
+    double width = 0;  // that of its labels when 0
+    View build(Context& context) const;
 };
 
 // What else can be done with a record. Without entries it keeps its place.
