@@ -58,6 +58,9 @@ void FormState::tellWhy(const std::exception_ptr& failure) {
         for (const auto& [key, control] : fields_)
             if (const QString message = refusal.fieldError(key); !message.isEmpty()) errors_.emplace(key, message);
         if (errors_.empty()) error_ = refusal.message;
+    } catch (const JsonFailure& failure) {
+        error_ = "La réponse du serveur est illisible : vérifiez si c’est enregistré avant de recommencer.";
+        qWarning().noquote() << "Réponse illisible :" << failure.what();
     } catch (...) {
         error_ = "L’enregistrement a échoué. Réessayez.";
         qWarning().noquote() << "Enregistrement interrompu :" << failureText(failure);
