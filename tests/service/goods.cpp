@@ -121,4 +121,66 @@ void changePieces(Shop& shop, Id depot, Id product, int change, const Movement& 
     moved(shop, of(cause, depot, product, cause.price), [&] { itemOf(shop, depot, product).pieces += change; });
 }
 
+void changeDevice(Shop& shop, Id device, const Movement& cause, const std::function<void(Device&)>& change) {
+    Device* found = find(shop.devices, device);
+    if (!found) throw Refusal{404, "Cet appareil n'existe pas ou plus."};
+    moved(shop, of(cause, found->depot, found->product, found->cost), [&] { change(*found); });
+}
+
+void removeDevice(Shop& shop, Id device, const Movement& cause) {
+    changeDevice(shop, device, cause, [&](Device&) {
+        std::erase_if(shop.devices, [device](const Device& each) { return each.id == device; });
+    });
+}
+
+namespace {
+
+// The same product as another shop knows it.
+Id productIn(Shop& shop, const Shop& origin, const Product& product) {
+    for (const Product& known : shop.products)
+        if (known.name == product.name && known.storage == product.storage) return known.id;
+    Product copy = product;
+    copy.id = shop.newId();
+    copy.brand.reset();
+    copy.category.reset();
+    if (const Brand* brand = find(origin.brands, product.brand))
+        for (const Brand& known : shop.brands)
+            if (known.name == brand->name) copy.brand = known.id;
+    if (const Category* category = find(origin.categories, product.category))
+        for (const Category& known : shop.categories)
+            if (known.slug == category->slug) copy.category = known.id;
+    return shop.products.emplace_back(copy).id;
+}
+
+}  // namespace
+
+void transfer(Shop& from, Id depot, Id product, int quantity, Shop& to, Id destination) {
+    const Product& sent = *find(from.products, product);
+    const StockItem& item = itemOf(from, depot, product);
+    if (quantity > from.quantity(item) - from.reserved(item))
+        throw Refusal{422, "Il n'y en a plus assez en stock.", Json::object()};
+    const Id received = productIn(to, from, sent);
+    const Movement leaving = becauseOf("transfert", "Envoyé à " + to.name);
+    const Movement arriving = becauseOf("transfert", "Reçu de " + from.name);
+    if (!sent.hasImei) {
+        changePieces(from, depot, product, -quantity, leaving);
+        return changePieces(to, destination, received, quantity, arriving);
+    }
+    std::vector<Device> devices;
+    moved(from, of(leaving, depot, product, sent.cost), [&] {
+        std::erase_if(from.devices, [&](const Device& device) {
+            const bool goes = int(devices.size()) < quantity && device.depot == depot && device.product == product &&
+                              device.state == "en_stock";
+            if (goes) devices.push_back(device);
+            return goes;
+        });
+    });
+    for (Device& device : devices) {
+        device.id = to.newId();
+        device.depot = destination;
+        device.product = received;
+    }
+    putIn(to, destination, devices, arriving);
+}
+
 }  // namespace server

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "tests/service/shop.h"
 
 // Goods that leave a shop's depots or come into them. Each change notes its movement.
@@ -14,6 +16,13 @@ void takeBack(Shop& shop, const SaleLine& line, const Movement& cause);
 
 void putIn(Shop& shop, Id depot, std::vector<Device> devices, const Movement& cause);
 void changePieces(Shop& shop, Id depot, Id product, int change, const Movement& cause);  // of those without numbers
+
+// Whatever becomes of one device.
+void changeDevice(Shop& shop, Id device, const Movement& cause, const std::function<void(Device&)>& change);
+void removeDevice(Shop& shop, Id device, const Movement& cause);
+
+// From one shop's depot to another's, which comes to know the product.
+void transfer(Shop& from, Id depot, Id product, int quantity, Shop& to, Id destination);
 
 StockItem& itemOf(Shop& shop, Id depot, Id product);
 

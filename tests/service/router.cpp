@@ -11,7 +11,7 @@ const Routes& allRoutes() {
         Routes all;
         for (const Routes* family : {&sessionRoutes, &accountRoutes, &teamRoutes, &clientRoutes, &debtRoutes,
                                      &paymentRoutes, &saleRoutes, &purchaseRoutes, &stockRoutes, &documentRoutes,
-                                     &cashRoutes, &statisticsRoutes, &messageRoutes, &marketRoutes})
+                                     &cashRoutes, &statisticsRoutes, &stockEditRoutes, &messageRoutes, &marketRoutes})
             all.insert(all.end(), family->begin(), family->end());
         return all;
     }();

@@ -49,6 +49,7 @@ struct Device {
     DateTime entered;
     QString supplier;
     QString state = "en_stock";  // or "reserve", "vendu", "retourne", "perdu", "sav"
+    QString photo;
 
     bool isHere() const { return state == "en_stock" || state == "reserve"; }
 };
@@ -57,6 +58,7 @@ struct Device {
 struct StockItem {
     Id id, depot, product;
     int pieces = 0, threshold = 0;
+    QStringList photos;
 };
 
 struct Movement {

@@ -128,6 +128,38 @@ Json productJson(const Shop& shop, Id id) {
     return told;
 }
 
+Json itemJson(const Shop& shop, const StockItem& item) {
+    const Product& product = *find(shop.products, item.product);
+    return {{"id", item.id},
+            {"stock_id", item.depot},
+            {"produit_id", item.product},
+            {"quantite", shop.quantity(item)},
+            {"quantite_reservee", shop.reserved(item)},
+            {"quantite_minimale", item.threshold},
+            {"cout_moyen", shop.averageCost(item)},
+            {"prix_vente_conseille", product.price},
+            {"prix_vente", product.hasImei ? Json() : Json(product.price)},
+            {"photos", item.photos},
+            {"produit", productJson(shop, item.product)}};
+}
+
+Json deviceJson(const Device& device) {
+    return {{"couleur", orNull(device.colour)},
+            {"type_sim", nullptr},
+            {"id", device.id},
+            {"numero_imei", orNull(device.imei)},
+            {"imei_secondaire", nullptr},
+            {"etat", orNull(device.condition)},
+            {"batterie", device.battery ? Json(*device.battery) : Json()},
+            {"defauts", device.defects},
+            {"photo", orNull(device.photo)},
+            {"statut", device.state},
+            {"prix_achat", device.cost},
+            {"prix_vente", device.price},
+            {"date_entree", moment(device.entered)},
+            {"notes", nullptr}};
+}
+
 Json clientJson(const Shop& shop, const Client& client) {
     return {{"id", client.id},
             {"nom", client.name},

@@ -17,6 +17,8 @@ Json membershipJson(const World& world, const Account& account, Id shop);  // th
 Json sessionJson(World& world, const Account& account);                    // a new one, with its token
 
 Json productJson(const Shop& shop, Id product);
+Json itemJson(const Shop& shop, const StockItem& item);
+Json deviceJson(const Device& device);
 Json clientJson(const Shop& shop, const Client& client);
 Json saleJson(const Shop& shop, const Sale& sale);
 Json debtJson(const Shop& shop, const Debt& debt);

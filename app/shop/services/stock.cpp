@@ -191,14 +191,17 @@ StockTotals totalsOf(const std::vector<ArticleStockModel>& shown, const Articles
 
 Rayon kindOf(const ArticleStockModel& article) { return kindOf(article.produit.value_or(ProduitModel{})); }
 
+ArticlesQuery queryFor(const StockFilters& filters) {
+    const QString search = filters.search.trimmed();
+    return {search.size() < 2 ? QString{} : search, filters.state == FiltreStock::seuil};
+}
+
 }  // namespace
 
 const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
     const StockFilters filters = ref.watch(stockFiltersProvider);
     const std::optional<Rayon> kind = ref.watch(shownStockKindProvider);
-    const QString search = filters.search.trimmed();
-    const ArticlesQuery wanted{search.size() < 2 ? QString{} : search, filters.state == FiltreStock::seuil};
-    const Articles loaded = co_await settled(ref, articlesProvider, wanted);
+    const Articles loaded = co_await settled(ref, articlesProvider, queryFor(filters));
 
     ShownStock stock{.brands = brandsOf(loaded.elements)};
     for (const ArticleStockModel& article : loaded.elements) {
@@ -212,6 +215,11 @@ const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
     stock.totals = totalsOf(stock.articles, loaded);
     co_return ShownStock{std::move(stock)};
 }};
+
+void reloadShownStock(const Providers& providers) {
+    providers.invalidate(stocksProvider);
+    providers.invalidate(articlesProvider, queryFor(providers.read(stockFiltersProvider)));
+}
 
 // --- Movements
 
@@ -252,3 +260,25 @@ const Loader<DetailArticleModel, qint64> articleDetailProvider{[](Ref ref, qint6
     const QString path = depot + QString{"/articles/%1/appareils"}.arg(product);
     co_return readRecord<DetailArticleModel>(jsonAt(co_await client.getJson(path), "data"));
 }};
+
+// The depot's list is the only place that tells them: the product is found there by its name.
+const Loader<std::optional<ArticleStockModel>, qint64> stockArticleProvider{
+    [](Ref ref, qint64 product) -> Task<std::optional<ArticleStockModel>> {
+        const DetailArticleModel detail = co_await settled(ref, articleDetailProvider, product);
+        const Articles found = co_await settled(ref, articlesProvider, ArticlesQuery{detail.produit.nom});
+        const auto article = std::ranges::find(found.elements, product, &ArticleStockModel::produitId);
+        co_return article == found.elements.end() ? std::nullopt : std::optional{*article};
+    }};
+
+const Loader<std::vector<TransferDestination>> transferDestinationsProvider{
+    [](Ref ref) -> Task<std::vector<TransferDestination>> {
+        const ApiClient client = ref.watch(apiClientProvider);
+        co_return readValue<std::vector<TransferDestination>>(co_await client.getJson("/stocks/destinations"), "data")
+            .value_or(std::vector<TransferDestination>{});
+    }};
+
+Task<std::vector<MouvementStockModel>> latestMovements(Providers providers, qint64 stock, qint64 product) {
+    const QString path = QString{"/stocks/%1/mouvements"}.arg(stock);
+    const Json answer = co_await client(providers).getFresh(path, {{"page", 1}, {"produit_id", product}});
+    co_return parsePaginatedPage<MouvementStockModel>(pageEnvelope(answer)).elements;
+}

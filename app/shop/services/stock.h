@@ -64,11 +64,18 @@ struct ShownStock {
     bool operator==(const ShownStock&) const = default;
 };
 extern const Loader<ShownStock> shownStockProvider;
+void reloadShownStock(const Providers& providers);  // what is known may be old
 
 extern const Provider<qint64> stockMovementsPageProvider;
 extern const Loader<PageModel<MouvementStockModel>> stockMovementsProvider;
 
 // --- one product in the depot, by its id
 
-extern const Loader<DetailArticleModel, qint64> articleDetailProvider;  // device by device
+extern const Loader<DetailArticleModel, qint64> articleDetailProvider;               // device by device
+extern const Loader<std::optional<ArticleStockModel>, qint64> stockArticleProvider;  // with its price and photos
 extern const Loader<std::vector<MouvementStockModel>, qint64> referenceMovementsProvider;
+
+extern const Loader<std::vector<TransferDestination>> transferDestinationsProvider;  // the user's other shops
+
+// As they are now, never from the offline cache: whether a movement has arrived.
+Task<std::vector<MouvementStockModel>> latestMovements(Providers providers, qint64 stock, qint64 product);

@@ -60,3 +60,10 @@ Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 pr
         entry.imeis = {{.numero = number, .prixAchat = price, .etat = phone.condition}};
     co_await recordStockMovement(providers, {.stockId = stock->id, .movement = entry, .begun = begun});
 }
+
+Task<QString> uploadStockPhoto(Providers providers, qint64 stock, FormPart photo) {
+    photo.key = "photo";
+    std::vector<FormPart> form{std::move(photo)};
+    const Json answer = co_await client(providers).postMultipart(pathOf(stock) + "/photos", std::move(form));
+    co_return readValue<QString>(jsonAt(answer, "data"), "photo").value_or(QString{});
+}

@@ -16,3 +16,5 @@ Task<void> recordStockMovement(Providers providers, NewMovement movement);
 
 // The phone that a client gave in exchange, at the price it counts for in stock.
 Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 price, std::optional<DateTime> begun);
+
+Task<QString> uploadStockPhoto(Providers providers, qint64 stock, FormPart photo);  // gives its path

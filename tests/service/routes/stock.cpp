@@ -23,21 +23,6 @@ Answer listDepots(Call& call) {
     return data(depots);
 }
 
-Json itemJson(const Shop& shop, const StockItem& item) {
-    const Product& product = *find(shop.products, item.product);
-    return {{"id", item.id},
-            {"stock_id", item.depot},
-            {"produit_id", item.product},
-            {"quantite", shop.quantity(item)},
-            {"quantite_reservee", shop.reserved(item)},
-            {"quantite_minimale", item.threshold},
-            {"cout_moyen", shop.averageCost(item)},
-            {"prix_vente_conseille", product.price},
-            {"prix_vente", product.hasImei ? Json() : Json(product.price)},
-            {"photos", Json::array()},
-            {"produit", productJson(shop, item.product)}};
-}
-
 bool isLow(const Shop& shop, const StockItem& item) {
     return item.threshold > 0 && shop.quantity(item) <= item.threshold;
 }
@@ -88,23 +73,6 @@ Answer listMovements(Call& call) {
                 {"produit", productJson(shop, movement->product)}};
     };
     return data(pageOf(call, found, told).withMeta());
-}
-
-Json deviceJson(const Device& device) {
-    return {{"couleur", orNull(device.colour)},
-            {"type_sim", nullptr},
-            {"id", device.id},
-            {"numero_imei", orNull(device.imei)},
-            {"imei_secondaire", nullptr},
-            {"etat", orNull(device.condition)},
-            {"batterie", device.battery ? Json(*device.battery) : Json()},
-            {"defauts", device.defects},
-            {"photo", nullptr},
-            {"statut", device.state},
-            {"prix_achat", device.cost},
-            {"prix_vente", device.price},
-            {"date_entree", moment(device.entered)},
-            {"notes", nullptr}};
 }
 
 // A product's pieces, by what came in on the same day at the same price.
