@@ -53,12 +53,11 @@ QString countOf(const ListPage& page) {
 View widePage(const ListPage& page, const ScrollControl& scroll) {
     const ListPaging& paging = page.source.paging;
     const bool canGrow = !paging.isLoading && paging.error.isEmpty();
-    const View footer = page.rows.count == 0
-                            ? View{}
-                            : LoadMoreFooter{paging.isLoading, paging.error, countOf(page), paging.onMore};
+    const View footer =
+        page.rows.count == 0 ? View{} : LoadMoreFooter{paging.isLoading, paging.error, countOf(page), paging.onMore};
     return ScrollPage{.header = PageHeader{.title = page.title, .subtitle = page.subtitle, .actions = page.actions},
-                      .sections = {searchRow(page.search, page.addButton), page.filters, page.summary, page.extra,
-                                   wideRows(page), footer},
+                      .sections = {page.lead, searchRow(page.search, page.addButton), page.filters, page.summary,
+                                   page.extra, wideRows(page), footer, page.foot},
                       .control = scroll,
                       .onNearEnd = actionIf(canGrow, paging.onMore)};
 }
@@ -115,7 +114,8 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
         const View search = searchRow(list().search, shell.hasAddButton ? View{} : list().addButton);
         const View content =
             Box{.padding = {gap16, gap12, gap16, shell.bottom + gap24},
-                .child = stacked({list().filters, list().summary, list().extra, rows(), pager()}, gap12)};
+                .child = stacked(
+                    {list().lead, list().filters, list().summary, list().extra, rows(), pager(), list().foot}, gap12)};
         return stacked(
             {ScreenTopBar{
                  .title = list().title, .onBack = [context] { popOrGoDashboard(context); }, .actions = actions},
@@ -190,6 +190,7 @@ class ListPage::State : public ViewState<ListPage> {
     ListPage shown() const {
         if (!last_ || (!view().source.state.isLoading && !isComingBack_)) return view();
         ListPage page = *last_;
+        page.lead = view().lead;
         page.search = view().search;
         page.filters = view().filters;
         return page;

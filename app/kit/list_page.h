@@ -39,8 +39,10 @@ ListRows rowsOf(const Context& page, std::vector<Record> records,
 struct ListPage {
     QString title, subtitle = {};
     std::vector<View> actions = {};    // beside the title
+    View lead = {};                    // whose records these are, or from which side they are seen
     View search = {}, addButton = {};  // side by side
     View filters = {}, summary = {}, extra = {};
+    View foot = {};  // below all rows
 
     ListSource source = {};
     ListRows rows = {};
