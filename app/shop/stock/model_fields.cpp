@@ -171,13 +171,14 @@ OpenedPart ItemPickerField::open() { return openState<ItemPickerField>(); }
 
 namespace {
 
-Task<void> chooseModel(Context from, std::function<void(const ProduitModel&)> onChanged) {
+Task<void> chooseModel(Context from, ModelPickerField field) {
     Picker<ProduitModel> picker{.title = "Choisir un modèle", .searchHint = "iPhone 13, Galaxy A15..."};
     for (const ProduitModel& model : *from.read(catalogueProvider, QString{}))
-        picker.options.push_back(
-            {model, formatProductLabel(model), model.suiviImei ? "Suivi appareil par appareil" : ""});
+        if (model.suiviImei || !field.offersOnlyTracked)
+            picker.options.push_back(
+                {model, formatProductLabel(model), model.suiviImei ? "Suivi appareil par appareil" : ""});
     const auto chosen = co_await pickOption(from, std::move(picker));
-    if (chosen && from.isShown()) onChanged(chosen->value);
+    if (chosen && from.isShown()) field.onChanged(chosen->value);
 }
 
 }  // namespace
@@ -191,7 +192,7 @@ View ModelPickerField::build(Context& context) const {
                       .isLoading = !catalogue.hasData() && !catalogue.hasFailed(),
                       .onRetry = [context] { context.providers().invalidate(catalogueProvider, QString{}); },
                       .error = error,
-                      .onOpen = [context, onChanged = onChanged] { start(chooseModel(context, onChanged)); }};
+                      .onOpen = [context, field = *this] { start(chooseModel(context, field)); }};
     if (!catalogue.hasData() && catalogue.hasFailed()) field.loadError = "Le catalogue n'a pas pu être chargé.";
     if (model) field.selected = {{}, formatProductLabel(*model)};
     return field;

@@ -23,5 +23,6 @@ struct ModelPickerField {
     std::optional<ProduitModel> model;
     QString error = {};
     std::function<void(const ProduitModel& model)> onChanged;
+    bool offersOnlyTracked = false;  // models whose devices have numbers
     View build(Context& context) const;
 };
