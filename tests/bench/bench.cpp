@@ -188,5 +188,6 @@ int main(int count, char** arguments) {
     measureMemory();
     measureReceipt();
     measureCounter();
+    measureStock();
     return isAnyOverLimit() ? 1 : 0;
 }

@@ -14,3 +14,4 @@ double timeToShow(
 void typeInto(QWidget& field, int round);  // a figure, and away with it
 
 void measureCounter();
+void measureStock();
