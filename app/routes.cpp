@@ -20,6 +20,8 @@
 #include "app/shop/parties/clients_screen.h"
 #include "app/shop/parties/debts_screen.h"
 #include "app/shop/parties/new_debt_form.h"
+#include "app/shop/stock/reference_detail.h"
+#include "app/shop/stock/stock_screen.h"
 
 namespace {
 
@@ -80,8 +82,8 @@ const std::vector<Route> routes{
     {"/notifications"},
     {"/ma-boutique"},
     {"/messagerie"},
-    {"/stock"},
-    {"/stock/:id"},
+    {"/stock", bare<StockScreen>},
+    {"/stock/:id", [](const Visit& visit) -> View { return StockReferenceScreen{visit.id}; }},
     {"/imei"},
     {"/compte"},
     {"/compte/modifier"},
@@ -127,7 +129,7 @@ struct PageToCome {
 };
 
 // Of the bottom bar.
-int tabOf(const QString& path) { return path == u"/stock" || path == u"/admin/comptes" ? 1 : -1; }
+int tabOf(const QString& path) { return path == u"/admin/comptes" ? 1 : -1; }
 
 }  // namespace
 

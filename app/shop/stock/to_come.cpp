@@ -2,7 +2,6 @@
 #include "app/shop/stock/device_card.h"
 #include "app/shop/stock/intake_form.h"
 #include "app/shop/stock/pending_entries.h"
-#include "app/shop/stock/stock_edit_forms.h"
 
 // Each goes as soon as its own file has it; the last one takes this file along.
 Task<bool> openStockIntakeForm(Context, IntakeStart) { co_return false; }
@@ -12,14 +11,6 @@ Task<std::optional<DeviceCardResult>> openDeviceCard(Context, qint64, ProduitMod
     co_return std::nullopt;
 }
 Task<std::optional<AppareilModel>> openDeviceConditionSheet(Context, qint64, AppareilModel) { co_return std::nullopt; }
-Task<std::optional<AppareilModel>> openDeviceEditForm(Context, qint64, ProduitModel, AppareilModel) {
-    co_return std::nullopt;
-}
-Task<std::optional<AppareilModel>> openRepairCostForm(Context, qint64, ProduitModel, AppareilModel) {
-    co_return std::nullopt;
-}
-Task<bool> openArticleEditForm(Context, ArticleStockModel) { co_return false; }
-Task<bool> openThresholdSheet(Context, ArticleStockModel) { co_return false; }
 View PendingEntriesBanner::build(Context&) const { return {}; }
 TypedCondition TypedCondition::of(const AppareilModel&) { return {}; }
 DeviceCondition TypedCondition::condition() const { return {}; }

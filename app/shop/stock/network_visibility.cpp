@@ -1,0 +1,49 @@
+#include "app/shop/stock/network_visibility.h"
+
+#include "app/core/my_shops.h"
+#include "app/kit/cards.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/kit/toggles.h"
+#include "app/shop/services/stock_edits.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
+    View build(Context& context) override {
+        const auto& shop = context.watch(myShopProvider);
+        if (!shop.hasData() || !*shop) return {};
+        const Theme& theme = themeOf(context);
+        const bool isVisible = wanted_.value_or((*shop)->stockVisible);
+        const QString meaning = isVisible
+                                    ? "Un confrère qui cherche un modèle voit votre nom, jamais la quantité ni le prix."
+                                    : "Votre stock reste invisible aux autres boutiques.";
+        LabeledSwitchRow toggle{.label = "Stock visible du réseau",
+                                .isOn = isVisible,
+                                .spokenLabel = "Dire au réseau ce que j'ai en stock"};
+        if (!wanted_) toggle.onChanged = [this, shop = **shop](bool isOn) { start(change(shop, isOn)); };
+        const Text told{meaning, {.size = theme.text.small, .color = theme.mutedText}};
+        return BorderedCard{
+            .padding = {gap16, gap8, gap16, gap12},
+            .child = Row{.gap = gap12,
+                         .children = {Icon{isVisible ? "eye" : "eye-off", 18, theme.mutedText},
+                                      Expanded{Column{.across = Across::Stretch, .children = {toggle, told}}}}}};
+    }
+
+    // The switch shows what is wanted until the service has told how it is.
+    Task<void> change(BoutiqueModel shop, bool isVisible) {
+        wanted_ = isVisible;
+        rebuild();
+        try {
+            co_await setShopStockVisibility(providers(), shop, isVisible);
+            co_await providers().load(myShopProvider);
+        } catch (const ApiException& failure) {
+            if (isShown()) showToast(context(), {.title = failure.message, .isFailure = true});
+        }
+        wanted_.reset();
+        if (isShown()) rebuild();
+    }
+
+    std::optional<bool> wanted_;  // while it is being saved
+};
+OpenedPart NetworkVisibilityCard::open() { return openState<NetworkVisibilityCard>(); }

@@ -1,0 +1,230 @@
+#include "app/shop/stock/reference_detail.h"
+
+#include "app/kit/buttons.h"
+#include "app/kit/figures.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/photos.h"
+#include "app/kit/search_field.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/kit/toast.h"
+#include "app/shop/counter/basket_lines.h"
+#include "app/shop/counter/device_selection.h"
+#include "app/shop/services/stock.h"
+#include "app/shop/stock/device_card.h"
+#include "app/shop/stock/stock_actions.h"
+#include "app/shop/stock/stock_detail_views.h"
+#include "app/shop/stock/stock_edit_forms.h"
+#include "app/shop/stock/stock_rows.h"
+#include "app/shop/stock/transfer_sheet.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+QString digitsOf(const QString& text) {
+    QString digits;
+    std::ranges::copy_if(text, std::back_inserter(digits), [](QChar c) { return c >= u'0' && c <= u'9'; });
+    return digits;
+}
+
+// Each lot with the devices whose number holds these digits; without digits, all as they are.
+std::vector<LotModel> lotsWith(const QString& digits, std::vector<LotModel> lots) {
+    if (digits.isEmpty()) return lots;
+    const auto isOther = [&](const AppareilModel& device) {
+        return !device.numeroImei.value_or(QString{}).contains(digits) &&
+               !device.imeiSecondaire.value_or(QString{}).contains(digits);
+    };
+    for (LotModel& lot : lots) std::erase_if(lot.appareils, isOther);
+    std::erase_if(lots, [](const LotModel& lot) { return lot.appareils.empty(); });
+    return lots;
+}
+
+FigureTilesRow figuresOf(const ResumeArticleModel& summary) {
+    const bool isLow = summary.quantiteMinimale > 0 && summary.quantite <= summary.quantiteMinimale;
+    return {.tiles = {{.label = "En stock",
+                       .value = formatCount(summary.quantite),
+                       .caption = summary.quantiteReservee > 0 ? formatCount(summary.quantiteReservee) + " réservé(s)"
+                                                               : QString{},
+                       .tone = isLow ? FigureTone::Alerte : FigureTone::Accent},
+                      {.label = "Coût moyen", .value = formatMoney(summary.coutMoyen)},
+                      {.label = "Valeur", .value = formatMoney(summary.valeur)}}};
+}
+
+// --- a product without numbers
+
+View photosOf(const QStringList& paths, const Theme& theme) {
+    if (paths.isEmpty()) return {};
+    Wrap photos{.gap = gap8, .rowGap = gap8};
+    for (const QString& path : paths)
+        photos.children.push_back(
+            NetworkPhoto{.path = path, .width = 120, .height = 120, .radius = theme.controlRadius});
+    return photos;
+}
+
+View countedOnly(const std::optional<ArticleStockModel>& article, const Theme& theme) {
+    const char* meaning =
+        "Cette référence n'a pas d'IMEI : elle est suivie par quantité et coût moyen, pas appareil par appareil.";
+    return PageSection{{.title = "Suivi par quantité"},
+                       Column{.gap = gap16,
+                              .across = Across::Stretch,
+                              .children = {photosOf(article ? article->photos : QStringList{}, theme),
+                                           Text{meaning, {.size = theme.text.small, .color = theme.mutedText}}}}};
+}
+
+// --- how it has moved
+
+struct LatestMovements {
+    qint64 productId = 0;
+
+    View build(Context& context) const { return PageSection{{.title = "Derniers mouvements"}, content(context)}; }
+
+    View content(Context& context) const {
+        const auto& movements = context.watch(referenceMovementsProvider, productId);
+        if (!movements.hasData())
+            return whileLoading(
+                loadStateOf(movements, "Les mouvements n'ont pas pu être chargés."),
+                [context, id = productId] { context.providers().invalidate(referenceMovementsProvider, id); });
+        const Theme& theme = themeOf(context);
+        if (movements->empty())
+            return Text{"Aucun mouvement enregistré pour cette référence.",
+                        {.size = theme.text.small, .color = theme.mutedText}};
+        TileGroup rows;
+        for (const MouvementStockModel& movement : *movements) rows.tiles.push_back(StockMovementRow{movement});
+        return rows;
+    }
+};
+
+}  // namespace
+
+class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
+    qint64 id() const { return view().productId; }
+
+    void reload() {
+        providers().invalidate(articleDetailProvider, id());
+        providers().invalidate(referenceMovementsProvider, id());
+    }
+    void opened() override { reload(); }  // what is known may be old
+
+    // --- what can be done with it
+
+    Task<void> sell(DetailArticleModel detail) {
+        const auto leaving =
+            co_await openDevicePicker(context(), formatProductLabel(detail.produit), freeDevices(detail, {}));
+        if (leaving) co_await sellFromStock(context(), detail.produit, *leaving);
+    }
+
+    Task<void> showDevice(ProduitModel product, AppareilModel device) {
+        const auto& depot = context().read(selectedStockProvider);
+        if (!depot.hasData() || !*depot) co_return;
+        const auto result = co_await openDeviceCard(context(), (*depot)->id, product, device);
+        if (result == DeviceCardResult::vente) co_await sellFromStock(context(), product, {device});
+    }
+
+    Task<void> edit(ArticleStockModel article) {
+        if (co_await openArticleEditForm(context(), article)) showToast(context(), {.title = "Article modifié."});
+    }
+
+    AppButton sellButton(const DetailArticleModel& detail) {
+        return {.label = "Vendre", .icon = "shopping-cart", .onTap = [this, detail] { start(sell(detail)); }};
+    }
+
+    std::vector<AppButton> waysOn(const DetailArticleModel& detail, const std::optional<ArticleStockModel>& article) {
+        std::vector<AppButton> ways;
+        const auto add = [&](const char* label, const char* icon, std::function<void()> onTap) {
+            ways.push_back({.label = label, .look = ButtonLook::Outline, .icon = icon, .onTap = std::move(onTap)});
+        };
+        const auto moving = [&](SensMouvement way) {
+            return [this, way, product = detail.produit] { start(moveStock(context(), way, product)); };
+        };
+        if (!detail.produit.suiviImei)
+            add("Modifier", "pencil", actionIf(article.has_value(), [this, article] { start(edit(*article)); }));
+        const auto& depot = context().read(selectedStockProvider);
+        const auto& shops = context().read(transferDestinationsProvider);
+        if (detail.resume.quantite > 0 && depot.hasData() && *depot && shops.hasData() && !shops->empty())
+            add("Envoyer", "send",
+                [this, transfer = TransferStart{(*depot)->id, detail.resume.quantite, detail.produit, *shops}] {
+                    start(openTransferSheet(context(), transfer));
+                });
+        add("Inventaire", "clipboard-check", moving(SensMouvement::ajuster));
+        add("Sortie", "package-minus", moving(SensMouvement::sortir));
+        add("Entrée", "package-plus", moving(SensMouvement::entrer));
+        return ways;
+    }
+
+    // --- its devices
+
+    View devices(const DetailArticleModel& detail) {
+        const ResumeArticleModel& summary = detail.resume;
+        const QString count = summary.sansImei > 0 ? formatCount(summary.sansImei) + " sans IMEI"
+                                                   : formatCount(summary.appareils) + " suivi(s)";
+        return PageSection{{.title = "Appareils · " + count},
+                           Column{.gap = gap16, .across = Across::Stretch, .children = {searchField(), lots(detail)}}};
+    }
+
+    View searchField() {
+        return SearchField{.hint = "Chercher un IMEI...",
+                           .text = search_,
+                           .takesScans = true,
+                           .onChanged = [this](const QString& text) {
+                               search_ = text.trimmed();
+                               rebuild();
+                           }};
+    }
+
+    View lots(const DetailArticleModel& detail) {
+        if (detail.lots.empty())
+            return MessageState{.icon = "smartphone",
+                                .title = "Aucun appareil en stock",
+                                .message =
+                                    "Les appareils de cette référence sont tous sortis, ou aucun n’a encore été "
+                                    "enregistré."};
+        const auto found = std::make_shared<const std::vector<LotModel>>(lotsWith(digitsOf(search_), detail.lots));
+        if (found->empty())
+            return MessageState{
+                .icon = "search",
+                .title = "Aucun IMEI ne répond",
+                .message = "Aucun appareil de cette référence n’a un numéro contenant « " + search_ + " »."};
+        const auto onDevice = [this, product = detail.produit](const AppareilModel& device) {
+            start(showDevice(product, device));
+        };
+        return Rows{.count = int(found->size()), .gap = gap24, .usualHeight = 160, .row = [found, onDevice](int index) {
+                        return LotSummary{(*found)[index], onDevice};
+                    }};
+    }
+
+    View build(Context& context) override {
+        const auto& detail = context.watch(articleDetailProvider, id());
+        const auto& shops = context.watch(transferDestinationsProvider);
+        context.watch(selectedStockProvider);
+        const bool isComplete = shops.hasData() || shops.hasFailed();  // no button comes late, and moves the others
+        if (!detail.hasData() || !isComplete)
+            return TitledSection{
+                .title = "Référence",
+                .body = whileLoading(loadStateOf(detail, "Le détail de cette référence n'a pas pu être chargé."),
+                                     [this] { reload(); })};
+
+        const bool isTracked = detail->produit.suiviImei;
+        std::optional<ArticleStockModel> article;
+        if (!isTracked)
+            if (const auto& known = context.watch(stockArticleProvider, id()); known.hasData()) article = *known;
+
+        RecordPage page{.title = formatProductLabel(detail->produit),
+                        .sections = {figuresOf(detail->resume),
+                                     isTracked ? devices(*detail) : countedOnly(article, themeOf(context)),
+                                     search_.isEmpty() ? View{LatestMovements{id()}} : View{}},
+                        .ways = waysOn(*detail, article)};
+        if (!freeDevices(*detail, {}).empty()) {
+            const AppButton button = sellButton(*detail);
+            page.actions = {button};
+            page.bottom = BottomActionButton{.label = button.label, .onTap = button.onTap};
+        } else if (article) {
+            page.bottom = BottomActionButton{.label = "Modifier", .onTap = [this, article] { start(edit(*article)); }};
+        }
+        return page;
+    }
+
+    QString search_;
+};
+OpenedPart StockReferenceScreen::open() { return openState<StockReferenceScreen>(); }

@@ -1,0 +1,54 @@
+#include "app/shop/stock/stock_actions.h"
+
+#include "app/core/navigation.h"
+#include "app/kit/toast.h"
+#include "app/shop/counter/basket_lines.h"
+#include "app/shop/counter/sale_form.h"
+#include "app/shop/services/stock.h"
+#include "app/shop/stock/intake_form.h"
+#include "app/shop/stock/stock_detail_views.h"
+#include "app/shop/stock/stock_edit_forms.h"
+
+namespace {
+
+// The depot that is looked at; 0 while there is none.
+qint64 currentDepot(const Context& context) {
+    const auto& depot = context.read(selectedStockProvider);
+    return depot.hasData() && *depot ? (*depot)->id : 0;
+}
+
+Task<void> tellChange(Context from, Task<bool> form) {
+    if (co_await std::move(form)) showToast(from, {.title = "Stock mis à jour."});
+}
+
+}  // namespace
+
+Task<void> enterStock(Context from, std::optional<Rayon> kind) {
+    const qint64 depot = currentDepot(from);
+    if (depot == 0) co_return;
+    if (!kind) kind = co_await openKindChooser(from);
+    if (!kind) co_return;
+    if (entryOf(*kind).isByDevice)
+        co_await moveStock(from, SensMouvement::entrer);
+    else
+        co_await tellChange(from, openArticleEntryForm(from, depot, *kind));
+}
+
+Task<void> moveStock(Context from, SensMouvement way, std::optional<ProduitModel> product) {
+    const qint64 depot = currentDepot(from);
+    if (depot != 0) co_await tellChange(from, openStockIntakeForm(from, {way, depot, product}));
+}
+
+Task<void> changeThreshold(Context from, ArticleStockModel article) {
+    if (co_await openThresholdSheet(from, article)) showToast(from, {.title = "Seuil d’alerte enregistré."});
+}
+
+Task<void> sellFromStock(Context from, ProduitModel product, std::vector<AppareilModel> devices) {
+    BasketLines lines;
+    addPickedDevices(lines, product, devices, usualPrices(from));
+    if (!lines.empty()) co_await openSaleForm(from, {.lines = lines});
+}
+
+Task<void> openStockReference(Context from, qint64 product) {
+    co_await pushLocation(from.providers(), QString{"/stock/%1"}.arg(product));
+}

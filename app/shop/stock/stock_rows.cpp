@@ -1,0 +1,109 @@
+#include "app/shop/stock/stock_rows.h"
+
+#include "app/core/navigation.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/photos.h"
+#include "app/kit/stock_kinds.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/shop/services/stock.h"
+#include "app/shop/stock/stock_actions.h"
+#include "app/shop/stock/stock_detail_views.h"
+#include "engine/views/box.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+// More, less, or counted anew.
+QString signedQuantity(const MouvementStockModel& movement) {
+    if (movement.type == u"entree") return QString{"+%1"}.arg(movement.quantite);
+    if (movement.type == u"sortie") return QString{"-%1"}.arg(movement.quantite);
+    return QString{"= %1"}.arg(movement.quantiteApres);
+}
+
+QString counterparty(const MouvementStockModel& movement) {
+    const QString name = movement.tiersNom.value_or(QString{});
+    if (name.isEmpty()) return {};
+    return (movement.tiersType == u"client" ? "Pour " : "Chez ") + name;
+}
+
+}  // namespace
+
+View StockReferenceCard::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const bool isSoldOut = article.quantite <= 0, isLow = article.isBelowThreshold();
+    QString subtitle = "Valeur " + formatMoney(article.quantite * article.coutMoyen);
+    if (article.quantiteReservee > 0) subtitle += " · " + formatCount(article.quantiteReservee) + " réservé(s)";
+    const View photo =
+        article.photos.isEmpty()
+            ? View{}
+            : NetworkPhoto{.path = article.photos.front(), .width = 40, .height = 40, .radius = theme.controlRadius};
+    return RecordListRow{.title = stockArticleLabel(article),
+                         .subtitle = subtitle,
+                         .amount = formatCount(article.quantite) + " en stock",
+                         .amountColor = isSoldOut ? theme.destructive : QColor{},
+                         .badge = isSoldOut ? "Rupture"
+                                  : isLow   ? "Seuil " + formatCount(article.quantiteMinimale)
+                                            : "Coût " + formatMoney(article.coutMoyen),
+                         .badgeColor = isSoldOut ? theme.destructive
+                                       : isLow   ? theme.accents.amber
+                                                 : QColor{},
+                         .leading = photo,
+                         .onTap = onTap};
+}
+
+View StockMovementRow::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const auto [label, icon, color] = lookOfMovement(movement.type, context);
+    const QColor ink = color.isValid() ? color : theme.mutedText;
+    QStringList facts{formatDateDayMonthYear(movement.dateMouvement), counterparty(movement),
+                      movement.motif.value_or(QString{})};
+    facts.removeAll({});
+    return RecordListRow{.title = label,
+                         .subtitle = facts.join(" · "),
+                         .amount = signedQuantity(movement),
+                         .amountColor = ink,
+                         .leading = Box{.width = 36,
+                                        .height = 36,
+                                        .fill = faded(ink, 0.12),
+                                        .radius = theme.controlRadius,
+                                        .child = Placed{.child = Icon{icon, 18, ink}}}};
+}
+
+View StockBottomBar::build(Context& context) const {
+    const auto& depot = context.watch(selectedStockProvider);
+    const bool hasDepot = depot.hasData() && *depot;
+    const std::optional<Rayon> kind = context.watch(shownStockKindProvider);
+    const auto moving = [&](SensMouvement way) {
+        return actionIf(hasDepot, [context, way] { start(moveStock(context, way)); });
+    };
+    const auto enter = actionIf(hasDepot, [context, kind] { start(enterStock(context, kind)); });
+    const Theme& theme = themeOf(context);
+    return Box{
+        .padding = {gap16, gap8},
+        .fill = theme.background,
+        .border = {theme.hairline, 1, Qt::TopEdge},
+        .child = Row{.gap = gap8,
+                     .children = {IconOnlyButton{.icon = "clipboard-check",
+                                                 .label = "Inventaire",
+                                                 .look = ButtonLook::Outline,
+                                                 .onTap = moving(SensMouvement::ajuster)},
+                                  Expanded{AppButton{.label = "Sortie",
+                                                     .look = ButtonLook::Outline,
+                                                     .icon = "package-minus",
+                                                     .isWide = true,
+                                                     .onTap = moving(SensMouvement::sortir)}},
+                                  Expanded{AppButton{
+                                      .label = "Entrée", .icon = "package-plus", .isWide = true, .onTap = enter}}}}};
+}
+
+View ModelResultsLink::build(Context& context) const {
+    return TileGroup{.tiles = {ActionTile{.icon = "trophy",
+                                          .title = "Bilan par modèle",
+                                          .subtitle = "Vendus, gagné, perdu, votre meilleur",
+                                          .hasChevron = true,
+                                          .onTap = [context] { goOrPush(context, "/bilan-modeles"); }}}};
+}

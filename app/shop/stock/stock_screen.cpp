@@ -1,0 +1,253 @@
+#include "app/shop/stock/stock_screen.h"
+
+#include "app/core/screens.h"
+#include "app/core/session.h"
+#include "app/frame/shell.h"
+#include "app/kit/buttons.h"
+#include "app/kit/chips.h"
+#include "app/kit/figures.h"
+#include "app/kit/list_page.h"
+#include "app/kit/search_field.h"
+#include "app/kit/stock_kinds.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/shop/services/stock.h"
+#include "app/shop/stock/movements_table.h"
+#include "app/shop/stock/network_visibility.h"
+#include "app/shop/stock/pending_entries.h"
+#include "app/shop/stock/stock_actions.h"
+#include "app/shop/stock/stock_detail_views.h"
+#include "app/shop/stock/stock_rows.h"
+#include "app/shop/stock/stock_table.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+// --- filters
+
+void show(const Context& page, const StockFilters& filters) { page.providers().set(stockFiltersProvider, filters); }
+void showKind(const Context& page, std::optional<Rayon> kind) { page.providers().set(shownStockKindProvider, kind); }
+
+void showAll(const Context& page) {
+    show(page, {});
+    showKind(page, {});
+}
+
+bool isNarrowed(StockFilters filters) {
+    filters.search = filters.search.trimmed();
+    return filters != StockFilters{};
+}
+
+QString labelOf(FiltreStock state) {
+    switch (state) {
+        case FiltreStock::tout: return "Toutes quantités";
+        case FiltreStock::seuil: return "Sous le seuil";
+        case FiltreStock::rupture: return "En rupture";
+    }
+    return {};
+}
+
+// Once more on a chosen one shows all again.
+ChipRow kindChips(const Context& page, std::optional<Rayon> shown, const std::map<Rayon, qint64>& units) {
+    ChipRow row{{ChoicePill{.label = "Tout", .isSelected = !shown, .onTap = [page] { showKind(page, {}); }}}};
+    for (const Rayon kind : membersOf<Rayon>()) {
+        const auto known = units.find(kind);
+        const qint64 count = known == units.end() ? 0 : known->second;
+        const auto [label, icon] = lookOf(kind);
+        const auto next = shown == kind ? std::nullopt : std::optional{kind};
+        row.chips.push_back(ChoicePill{.label = count > 0 ? label + " · " + formatCount(count) : label,
+                                       .isSelected = shown == kind,
+                                       .icon = icon,
+                                       .onTap = [page, next] { showKind(page, next); }});
+    }
+    return row;
+}
+
+ChipRow filterChips(const Context& page, const StockFilters& shown, const std::vector<BrandCount>& brands) {
+    ChipRow row;
+    const auto add = [&](const QString& label, const QString& icon, bool isSelected, const StockFilters& next) {
+        row.chips.push_back(ChoicePill{
+            .label = label, .isSelected = isSelected, .look = ChipLook::Filter, .icon = icon, .onTap = [page, next] {
+                show(page, next);
+            }});
+    };
+    for (const FiltreStock state : membersOf<FiltreStock>()) {
+        StockFilters next = shown;
+        next.state = state;
+        add(labelOf(state), state == FiltreStock::seuil ? "triangle-alert" : "", shown.state == state, next);
+    }
+    if (!brands.empty()) row.chips.push_back(FilterBarDivider{});
+    for (const auto& [brand, references] : brands) {
+        StockFilters next = shown;
+        const bool isShown = shown.brandId == brand.id;
+        next.brandId = isShown ? std::nullopt : std::optional{brand.id};
+        add(brand.nom + " · " + formatCount(references), {}, isShown, next);
+    }
+    return row;
+}
+
+// --- totals; what isn't known yet reads "—"
+
+View totalsOf(const std::optional<StockTotals>& totals, bool isWide) {
+    const auto known = [&](qint64 StockTotals::*figure) {
+        return totals ? std::optional{double(*totals.*figure)} : std::nullopt;
+    };
+    const QString note =
+        totals && totals->isTruncated ? "Totaux calculés sur les 1 000 premières références." : QString{};
+    const bool isLow = totals && totals->belowThreshold > 0;
+    if (isWide)
+        return FigureStrip{{{"Unités", formatCount(known(&StockTotals::units))},
+                            {"Valeur au coût", formatMoney(known(&StockTotals::valueAtCost))},
+                            {"Sous le seuil",
+                             formatCount(known(&StockTotals::belowThreshold)),
+                             {},
+                             isLow ? FigureTone::Alerte : FigureTone::Neutre}},
+                           note};
+    return FigureTilesRow{.tiles = {{.label = "Valeur",
+                                     .value = formatMoney(known(&StockTotals::valueAtCost)),
+                                     .caption = formatCount(known(&StockTotals::units)) + " unités",
+                                     .tone = FigureTone::Accent,
+                                     .share = 2},
+                                    {.label = "Références", .value = formatCount(known(&StockTotals::references))}},
+                          .note = note};
+}
+
+// --- ways in and out
+
+std::function<void()> moving(const Context& page, SensMouvement way) {
+    return [page, way] { start(moveStock(page, way)); };
+}
+
+std::vector<View> movementButtons(const Context& page, bool hasDepot) {
+    const auto button = [=](const char* label, const char* icon, ButtonLook look, std::function<void()> onTap) {
+        return AppButton{.label = label, .look = look, .icon = icon, .onTap = actionIf(hasDepot, std::move(onTap))};
+    };
+    return {button("Inventaire", "clipboard-check", ButtonLook::Outline, moving(page, SensMouvement::ajuster)),
+            button("Sortie", "package-minus", ButtonLook::Outline, moving(page, SensMouvement::sortir)),
+            button("Entrée", "package-plus", ButtonLook::Primary, [page] { start(enterStock(page)); })};
+}
+
+// Everything that can be entered, and the other ways.
+std::vector<FrameAction> entryChoices(const Context& page) {
+    std::vector<FrameAction> choices;
+    for (const Rayon kind : membersOf<Rayon>()) {
+        const StockKindEntry entry = entryOf(kind);
+        choices.push_back(
+            {entry.title, lookOf(kind).icon, [page, kind] { start(enterStock(page, kind)); }, entry.description});
+    }
+    choices.push_back(
+        {"Sortie", "package-minus", moving(page, SensMouvement::sortir), "Un appareil qui part hors vente"});
+    choices.push_back({"Inventaire", "clipboard-check", moving(page, SensMouvement::ajuster),
+                       "Corriger une quantité après comptage"});
+    return choices;
+}
+
+MessageState nothingInStock(const Context& page, bool hasDepot, std::optional<Rayon> kind) {
+    if (!hasDepot)
+        return {.icon = "warehouse",
+                .title = "Aucun dépôt de stock",
+                .message =
+                    "Votre compte n'a pas de stock à lui : le stock d'une boutique appartient à son "
+                    "responsable. Demandez-lui ce qu'il a en rayon, ou ouvrez votre propre boutique."};
+    return {.icon = "package-open",
+            .title = "Stock vide",
+            .message = "Faites entrer vos premiers téléphones : chaque vente les sortira toute seule.",
+            .actions = {AppButton{.label = "Faire une entrée", .icon = "package-plus", .onTap = [page, kind] {
+                                      start(enterStock(page, kind));
+                                  }}}};
+}
+
+View referenceRow(const Context& page, const ArticleStockModel& article) {
+    return StockReferenceCard{article, [page, id = article.produitId] { start(openStockReference(page, id)); }};
+}
+
+}  // namespace
+
+class StockScreen::State : public ViewState<StockScreen> {
+    View build(Context& context) override {
+        const bool isWide = isWideLayout(context);
+        const auto& depot = context.watch(selectedStockProvider);
+        const bool hasDepot = depot.hasData() && *depot, hasNone = depot.hasData() && !*depot;
+        ListPage page = isWide && showsMovements_ ? movements(context) : references(context, !hasNone);
+        page.title = "Stock";
+        page.subtitle = "Chaque mouvement est tracé, et le coût moyen qui en découle sert de base à vos marges.";
+        page.lead = lead(context, hasDepot);
+        if (isWide && !hasNone) page.actions = movementButtons(context, hasDepot);
+
+        const View list = keyed(quint64(showsMovements_), page);
+        PageFrame frame{.child = list, .selectedTab = 1, .actionsTitle = "Que voulez-vous entrer ?"};
+        if (isWide) return frame;
+        if (hasDepot) frame.actions = entryChoices(context);
+        if (!hasNone) frame.child = Column{.across = Across::Stretch, .children = {Expanded{list}, StockBottomBar{}}};
+        return frame;
+    }
+
+    // What waits, which depot is looked at, and from which side.
+    View lead(Context& context, bool hasDepot) {
+        if (!isWideLayout(context)) return PendingEntriesBanner{};
+        const auto& depots = context.watch(stocksProvider);
+        ChipRow choice;
+        if (hasDepot && depots.hasData() && depots->size() > 1)
+            for (const StockModel& depot : *depots)
+                choice.chips.push_back(ChoicePill{.label = depot.nom,
+                                                  .isSelected = (*context.read(selectedStockProvider))->id == depot.id,
+                                                  .icon = "warehouse",
+                                                  .onTap = [context, id = depot.id] {
+                                                      context.providers().set(selectedStockIdProvider,
+                                                                              std::optional{id});
+                                                  }});
+        const SegmentTabs tabs{{"État du stock", "Historique"}, showsMovements_, [this](int chosen) {
+                                   showsMovements_ = chosen == 1;
+                                   rebuild();
+                               }};
+        return Column{.gap = gap12,
+                      .across = Across::Stretch,
+                      .children = {PendingEntriesBanner{}, Row{.gap = gap16, .children = {tabs, Expanded{choice}}}}};
+    }
+
+    static ListPage movements(const Context& context) {
+        return {.source = {.onRetry = [context] { context.providers().invalidate(stockMovementsProvider); }},
+                .rows = {.count = 1, .table = StockMovementsTable{}}};
+    }
+
+    static ListPage references(Context& context, bool hasDepot) {
+        const bool isWide = isWideLayout(context);
+        const StockFilters filters = context.watch(stockFiltersProvider);
+        const std::optional<Rayon> kind = context.watch(shownStockKindProvider);
+        const auto& stock = context.watch(shownStockProvider);
+        static const ShownStock nothing;
+        const ShownStock& shown = stock.hasData() ? *stock : nothing;
+        const auto totals = stock.hasData() ? std::optional{stock->totals} : std::nullopt;
+        const View search = SearchField{.hint = "Rechercher un modèle…",
+                                        .text = filters.search,
+                                        .takesFocus = isWide,
+                                        .delay = 250ms,
+                                        .onChanged = [context](const QString& text) {
+                                            StockFilters next = context.read(stockFiltersProvider);
+                                            next.search = text;
+                                            show(context, next);
+                                        }};
+        const auto& session = context.watch(sessionProvider).session;
+        const bool hasResults = session && !session->hasAccessList() && hasScreen("/bilan-modeles");
+        const qint64 count = qint64(shown.articles.size());
+        return {.search = search,
+                .filters = Column{.gap = gap8,
+                                  .across = Across::Stretch,
+                                  .children = {kindChips(context, kind, shown.unitsByKind),
+                                               filterChips(context, filters, shown.brands)}},
+                .summary = totalsOf(totals, isWide),
+                .extra = !isWide && hasResults ? View{ModelResultsLink{}} : View{},
+                .foot = NetworkVisibilityCard{},
+                .source = {.state = loadStateOf(stock, "Le stock n'a pas pu être chargé."),
+                           .onRetry = [context] { reloadShownStock(context); },
+                           .paging = {.total = count, .loaded = count}},
+                .rows = rowsOf(context, shown.articles, stockTable, referenceRow),
+                .empty = nothingInStock(context, hasDepot, kind),
+                .isFiltered = kind || isNarrowed(filters),
+                .onClearFilters = [context] { showAll(context); },
+                .countedAs = "référence"};
+    }
+
+    bool showsMovements_ = false;
+};
+OpenedPart StockScreen::open() { return openState<StockScreen>(); }

@@ -1,0 +1,88 @@
+#include "app/shop/stock/stock_table.h"
+
+#include "app/kit/badges.h"
+#include "app/kit/popovers.h"
+#include "app/kit/tables.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/shop/stock/stock_actions.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+using Article = const ArticleStockModel&;
+
+QString storageOf(const ProduitModel& product) {
+    constexpr qint64 terabyte = 1024;
+    const qint64 storage = product.stockage.value_or(0);
+    if (storage < 1) return {};
+    if (storage >= terabyte) return QString::number(storage / double(terabyte)) + " To";
+    return QString::number(storage) + ' ' + product.uniteStockage.value_or("Go");
+}
+
+TableName modelName(Article article) {
+    if (!article.produit) return {"Produit", "—"};
+    const ProduitModel& product = *article.produit;
+    QStringList notes{storageOf(product), product.couleur.value_or(QString{})};
+    notes.removeAll({});
+    const QString brand = product.marque ? product.marque->nom : QString{};
+    const bool isNamed = product.nom.startsWith(brand, Qt::CaseInsensitive);
+    return {isNamed ? product.nom : brand + ' ' + product.nom, notes.isEmpty() ? "—" : notes.join(" · ")};
+}
+
+struct QuantityCell {
+    qint64 quantity, threshold;
+    bool isLow;
+    bool operator==(const QuantityCell&) const = default;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const TextStyle style{
+            .weight = 500, .color = quantity > 0 ? QColor{} : theme.destructive, .maxLines = 1, .equalFigures = true};
+        const AppBadge low{
+            .label = "Seuil " + formatCount(threshold), .color = theme.accents.amber, .icon = "triangle-alert"};
+        return Row{.gap = gap8, .children = {isLow ? View{low} : View{}, Text{formatCount(quantity), style}}};
+    }
+};
+
+View menuOf(const Context& page, Article article) {
+    const auto moving = [&](const char* label, const char* icon, SensMouvement way) {
+        return MenuEntry{label, icon, [page, way, product = article.produit] { start(moveStock(page, way, product)); }};
+    };
+    return ActionsMenuButton{{moving("Entrée", "package-plus", SensMouvement::entrer),
+                              moving("Sortie", "package-minus", SensMouvement::sortir),
+                              moving("Inventaire", "clipboard-check", SensMouvement::ajuster),
+                              {"Seuil d’alerte", "bell", [page, article] { start(changeThreshold(page, article)); }}}};
+}
+
+}  // namespace
+
+View stockTable(const Context& page, const std::vector<ArticleStockModel>& articles) {
+    const Theme& theme = themeOf(page);
+    const auto reserved = [style = TextStyle{.color = theme.mutedText, .equalFigures = true}](Article article) {
+        return Text{formatCount(article.quantiteReservee), style};
+    };
+    const auto value = [](Article article) {
+        return Text{formatMoney(article.quantite * article.coutMoyen),
+                    {.weight = 500, .maxLines = 1, .equalFigures = true, .shrinks = true}};
+    };
+    return DataTableView<ArticleStockModel>{
+        .columns =
+            {{.title = "Modèle", .cell = modelName, .share = 3},
+             {.title = "En stock",
+              .cell =
+                  [](Article article) {
+                      return QuantityCell{article.quantite, article.quantiteMinimale, article.isBelowThreshold()};
+                  },
+              .width = 128,
+              .isAmount = true},
+             {.title = "Réservé", .cell = reserved, .width = 64, .isAmount = true, .minTableWidth = 720},
+             {.title = "Coût moyen",
+              .text = [](Article article) { return formatMoney(article.coutMoyen); },
+              .share = 1,
+              .isAmount = true},
+             {.title = "Valeur", .cell = value, .share = 1, .isAmount = true},
+             {.cell = [page](Article article) { return menuOf(page, article); }, .width = 28}},
+        .rows = articles,
+        .onRowTap = [page](Article article) { start(openStockReference(page, article.produitId)); }};
+}

@@ -1,0 +1,169 @@
+#include "app/shop/services/stock.h"
+#include "app/kit/text_format.h"
+#include "tests/result_of.h"
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+// What lies in stock: finding it, selling from it, putting it right, sending it to another shop.
+
+namespace {
+
+struct StockApp : ShopApp {
+    using ShopApp::ShopApp;
+
+    server::Shop& shop(size_t number = 0) { return service.world().shops[number]; }
+    server::Product& product(const QString& name, size_t number = 0) {
+        return *std::ranges::find(shop(number).products, name, &server::Product::name);
+    }
+    server::StockItem& item(const server::Product& product, size_t number = 0) {
+        for (server::StockItem& item : shop(number).stock)
+            if (item.product == product.id && item.depot == shop(number).depots.front().id) return item;
+        throw std::runtime_error{"not in stock"};
+    }
+    int quantity(const QString& name, size_t number = 0) {
+        return shop(number).quantity(item(product(name, number), number));
+    }
+
+    void find(const QString& name) {
+        open("/stock");
+        type("Rechercher un modèle…", name);
+        EXPECT_TRUE(shows("1 référence"));
+    }
+    void openReference(const QString& name) {
+        find(name);
+        tap("…" + name);
+        EXPECT_TRUE(shows("Derniers mouvements"));
+    }
+};
+
+}  // namespace
+
+TEST(Stock, IsNarrowedByTextKindAndState) {
+    StockApp app;
+    app.open("/stock");
+    const auto count = [&, depot = app.shop().depots.front().id] {
+        return std::ranges::count(app.shop().stock, depot, &server::StockItem::depot);
+    };
+    EXPECT_TRUE(app.shows(formatCount(count()) + " références au total"));
+
+    server::StockItem& chargers = app.item(app.product("Chargeur double USB"));
+    chargers.pieces = 0;
+    app.type("Rechercher un modèle…", "charg");
+    EXPECT_TRUE(app.shows("2 références au total"));
+    app.tap("En rupture");
+    EXPECT_TRUE(app.shows("1 référence"));
+    EXPECT_TRUE(app.shows("Chargeur double USB"));
+    app.tap("Tablettes");
+    app.tap("Effacer les filtres");
+    EXPECT_TRUE(app.shows(formatCount(count()) + " références au total"));
+    EXPECT_EQ(app.valueOf("Rechercher un modèle…"), "");
+}
+
+TEST(Stock, APhoneIsSoldFromItsReferenceAndAllListsAgree) {
+    StockApp app;
+    const QString name = "Kalyo K35";
+    const int before = app.quantity(name);
+    app.openReference(name);
+    app.tap("Vendre");
+    const auto device = std::ranges::find_if(app.shop().devices, [&](const server::Device& each) {
+        return each.product == app.product(name).id && each.depot == app.shop().depots.front().id &&
+               each.state == "en_stock" && !each.imei.isEmpty();
+    });
+    app.scan(device->imei);
+    app.tap("Vendre (1)");
+    EXPECT_TRUE(app.shows("Encaissement"));
+    app.tap("Vendre");
+    EXPECT_TRUE(app.waitUntil([&] { return device->state == "vendu"; }));
+    EXPECT_TRUE(app.hides("Encaissement"));
+    EXPECT_TRUE(app.shows(formatCount(before - 1))) << "on the reference's page";
+
+    const auto isOf = [&](const ArticleStockModel& article) { return article.produitId == app.product(name).id; };
+    const auto shown = resultOf(app.providers().load(shownStockProvider)).articles;
+    EXPECT_EQ(std::ranges::find_if(shown, isOf)->quantite, before - 1);
+    const auto toSell = resultOf(app.providers().load(stockToSellProvider)).articles;
+    const auto atTheCounter = std::ranges::find_if(toSell, [&](const auto& each) { return isOf(each->article); });
+    EXPECT_EQ((*atTheCounter)->article.quantite, before - 1);
+}
+
+TEST(Stock, AThresholdWarnsInTheList) {
+    StockApp app;
+    const QString name = "Verre trempé 6,1 pouces";
+    app.item(app.product(name)).pieces = 7;
+    app.find(name);
+    app.tap("Actions");
+    app.tap("Seuil d’alerte");
+    app.type("Quantité minimale", "");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Saisissez une quantité."));
+    app.type("12");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Seuil d’alerte enregistré."));
+    EXPECT_TRUE(app.shows("Seuil 12"));
+    app.tap("Sous le seuil");
+    EXPECT_TRUE(app.shows("1 référence"));
+    EXPECT_EQ(app.item(app.product(name)).threshold, 12);
+}
+
+TEST(Stock, AnArticleIsPutRight) {
+    StockApp app;
+    app.openReference("Support de voiture");
+    app.tap("Modifier");
+    app.type("Nom", "S");
+    app.type("Quantité", "");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Donnez un nom à l’article."));
+    EXPECT_TRUE(app.shows("Combien en avez-vous ?"));
+    app.type("Nom", "Support magnétique");
+    app.type("Quantité", "31");
+    app.type("Prix de vente", "4500");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Article modifié."));
+    EXPECT_TRUE(app.shows("Support magnétique")) << "the page's title";
+    EXPECT_TRUE(app.shows("= 31")) << "among its movements";
+    EXPECT_EQ(app.quantity("Support magnétique"), 31);
+    EXPECT_EQ(app.product("Support magnétique").price, 4'500);
+}
+
+TEST(Stock, GoodsGoToAnotherShopOnceThoughTheAnswerIsLost) {
+    StockApp app{logins::memberOfTwoShops};
+    const QString name = "Câble USB-C 1 m";
+    app.open("/stock");
+    app.tap("Thiès Connect");
+    app.openReference(name);
+    const int here = app.quantity(name, 1);
+    app.tap("Envoyer");
+    app.type("Combien", QString::number(here + 1));
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Entre 1 et " + formatCount(here) + " : c’est ce qu’il y a en stock."));
+    const int there = app.quantity(name);
+    app.type("Combien", "2");
+    app.service.cutAnswer("POST", 1);
+    app.press("Return");
+    EXPECT_TRUE(app.shows("2 " + name + " envoyé(s) à Jamm Mobile."));
+    EXPECT_EQ(app.service.countRequests("POST /stocks"), 1);
+    EXPECT_EQ(app.quantity(name, 1), here - 2);
+    EXPECT_EQ(app.quantity(name), there + 2);
+}
+
+TEST(Stock, TellsHowItMovedPageByPage) {
+    StockApp app;
+    app.open("/stock");
+    app.tap("Historique");
+    EXPECT_TRUE(app.shows("Avant / après"));
+    EXPECT_FALSE(app.isEnabled("Précédent"));
+    app.tap("Suivant");
+    EXPECT_TRUE(app.shows("Page 2 sur …"));
+    app.tap("Réserve");
+    EXPECT_TRUE(app.hides("Page 2 sur …")) << "another depot begins with its first page";
+}
+
+TEST(Stock, IsHiddenFromOtherShops) {
+    StockApp app;
+    app.find("Kalyo K35");
+    app.service.failWith(500, "POST /boutiques", 1);
+    app.tap("Dire au réseau ce que j'ai en stock");
+    EXPECT_TRUE(app.waitUntil([&] { return app.isSelected("Dire au réseau ce que j'ai en stock"); }));
+    app.tap("Dire au réseau ce que j'ai en stock");
+    EXPECT_TRUE(app.shows("Votre stock reste invisible aux autres boutiques."));
+    EXPECT_TRUE(app.waitUntil([&] { return !app.shop().isStockVisible; }));
+}
