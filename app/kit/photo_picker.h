@@ -10,6 +10,7 @@ struct PickedPhotos {
     std::vector<FormPart> added;  // ready to be uploaded
 
     bool isEmpty() const { return kept.isEmpty() && added.empty(); }
+    int count() const { return int(kept.size() + added.size()); }
 };
 
 struct PhotoPicker {
@@ -19,3 +20,6 @@ struct PhotoPicker {
     std::function<void(PickedPhotos photos)> onChanged;
     View build(Context& context) const;
 };
+
+// A photo of any size as it is uploaded; none when it can't be read. It takes its time: call it off the event loop.
+std::optional<FormPart> photoForUpload(const QString& path);

@@ -6,29 +6,11 @@
 #include "app/shop/counter/trade_in.h"
 #include "app/shop/services/catalogue.h"
 #include "app/shop/services/stock.h"
-#include "engine/views/box.h"
-#include "engine/views/stage.h"
-#include "tests/support/sample.h"
+#include "tests/samples/opened_sheet.h"
 
 // The sheets that a sale opens, each above an empty page.
 
 namespace {
-
-struct Opened {
-    Task<void> (*sheet)(Context from);
-    class State;
-};
-class Opened::State final : public ViewState<Opened> {
-    void opened() override {
-        context().part()->stage().afterFrame([this] { start(view().sheet(context())); });
-    }
-    View build(Context&) override { return Box{}; }
-};
-
-template <Task<void> (*sheet)(Context)>
-View opened() {
-    return Opened{sheet};
-}
 
 Task<ProduitModel> product(Context from, QString name) {
     const auto catalogue = co_await from.providers().load(catalogueProvider, QString{});

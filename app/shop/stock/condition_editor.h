@@ -14,6 +14,7 @@ struct TypedCondition {
 
     static TypedCondition of(const AppareilModel& device);
     DeviceCondition condition() const;  // without what is no battery level, and without the photo
+    QString batteryError() const;       // empty for a good level, and for none
 };
 
 struct DeviceConditionEditor {

@@ -1,4 +1,3 @@
-#include "app/shop/stock/condition_editor.h"
 #include "app/shop/stock/device_card.h"
 #include "app/shop/stock/intake_form.h"
 #include "app/shop/stock/pending_entries.h"
@@ -12,7 +11,3 @@ Task<std::optional<DeviceCardResult>> openDeviceCard(Context, qint64, ProduitMod
 }
 Task<std::optional<AppareilModel>> openDeviceConditionSheet(Context, qint64, AppareilModel) { co_return std::nullopt; }
 View PendingEntriesBanner::build(Context&) const { return {}; }
-TypedCondition TypedCondition::of(const AppareilModel&) { return {}; }
-DeviceCondition TypedCondition::condition() const { return {}; }
-View DeviceConditionEditor::build(Context&) const { return {}; }
-View PhotoPicker::build(Context&) const { return {}; }
