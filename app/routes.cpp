@@ -20,6 +20,7 @@
 #include "app/shop/parties/clients_screen.h"
 #include "app/shop/parties/debts_screen.h"
 #include "app/shop/parties/new_debt_form.h"
+#include "app/shop/stock/pending_entries.h"
 #include "app/shop/stock/reference_detail.h"
 #include "app/shop/stock/stock_screen.h"
 
@@ -149,3 +150,5 @@ bool hasScreen(const QString& path) {
     const auto route = std::ranges::find(routes, path, &Route::path);
     return route != routes.end() && route->screen;
 }
+
+View workBesideScreens() { return PendingEntriesSending{}; }

@@ -2,7 +2,6 @@
 
 namespace {
 
-constexpr Millis lateArrival = 10s;  // what has not arrived by then was never on its way
 constexpr Millis betweenLooks = 2s;
 
 constexpr auto notKnown =

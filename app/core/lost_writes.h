@@ -9,6 +9,8 @@
 // never sends such a write a second time without one. A record is taken for the lost one only when it is new since and
 // agrees in everything that was sent; where that can't be told for sure, the user decides.
 
+inline constexpr Millis lateArrival = 10s;  // what has not arrived by then was never on its way
+
 enum class Likeness { None, Some, Full };  // of a record with what was sent: in what it is about, or in everything
 
 template <class T>

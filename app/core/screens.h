@@ -8,3 +8,5 @@
 
 View screenAt(const QString& location, const std::any& extra = {});
 bool hasScreen(const QString& path);  // false for sections that are yet to come
+
+View workBesideScreens();  // shows nothing, and goes on whichever screen is open

@@ -6,6 +6,7 @@
 #include "app/core/navigation.h"
 #include "app/core/preferences.h"
 #include "app/core/redirect_guard.h"
+#include "app/core/screens.h"
 #include "app/core/session.h"
 #include "app/frame/bottom_bar.h"
 #include "app/frame/notice_bars.h"
@@ -99,7 +100,8 @@ struct Content {
         const double bottomBar = isWide ? 0 : BottomBar::height(context) + gap8;  // its round button stands out
         const OverlayHost content{SessionWatch{PageRounds{below}}, bottomBar + gap16};
         return Box{.fill = themeOf(context).background,
-                   .child = Column{.across = Across::Stretch, .children = {WindowTitleBar{}, Expanded{content}}}};
+                   .child = Column{.across = Across::Stretch,
+                                   .children = {WindowTitleBar{}, Expanded{content}, workBesideScreens()}}};
     }
 };
 

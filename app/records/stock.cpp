@@ -271,5 +271,11 @@ Fields PendingStockEntry::fields() const {
              {"date", createdAt, required},
              {"libelle", label, jsonText},
              {"utilisateur_id", userId},
-             {"refus", refusal, jsonText}}};
+             {"boutique_id", shopId},
+             {"refus", refusal, jsonText},
+             {"essai", attempt}}};
+}
+
+Fields StockEntryAttempt::fields() const {
+    return {"StockEntryAttempt", {{"apres", latestBefore, required}, {"date", date, required}}};
 }

@@ -254,6 +254,14 @@ struct EntreeNonEnvoyee : std::runtime_error {
     Json body;
 };
 
+// An entry was sent, and nobody has heard yet whether it arrived.
+struct StockEntryAttempt {
+    qint64 latestBefore = 0;  // the newest movement of its product until then
+    DateTime date;
+
+    Fields fields() const;
+};
+
 // The same entry as it waits on disk, written with `bodyOf`.
 struct PendingStockEntry {
     QString localKey;
@@ -261,10 +269,12 @@ struct PendingStockEntry {
     Json body;
     DateTime createdAt;  // in UTC
     QString label = "Entrée en stock";
-    std::optional<qint64> userId;
-    std::optional<QString> refusal;  // what the service said when it refused the entry
+    std::optional<qint64> userId, shopId;  // for whom it was typed
+    std::optional<QString> refusal;        // what the service said when it refused the entry
+    std::optional<StockEntryAttempt> attempt;
 
     bool isPending() const { return !refusal; }
+    bool isOf(std::optional<qint64> shop) const { return !shopId || shopId == shop; }
     bool isSendableBy(qint64 user) const { return isPending() && (!userId || userId == user); }
     Fields fields() const;
 };

@@ -1,6 +1,5 @@
 #include "app/shop/services/stock_movements.h"
 
-#include "app/core/lost_writes.h"
 #include "app/kit/text_format.h"
 #include "app/records/page.h"
 #include "app/shop/services/stock.h"
@@ -22,7 +21,14 @@ Task<std::vector<MouvementStockModel>> latestMovements(Providers providers, NewM
     co_return parsePaginatedPage<MouvementStockModel>(pageEnvelope(answer)).elements;
 }
 
-Likeness likeness(const NewMovement& sent, const MouvementStockModel& found) {
+QString described(const MouvementStockModel& movement) {
+    const QString product = movement.produit ? formatProductLabel(*movement.produit) : "Modèle inconnu";
+    return product + " · " + formatCount(movement.quantite);
+}
+
+}  // namespace
+
+Likeness likenessOf(const NewMovement& sent, const MouvementStockModel& found) {
     const bool isCount = sent.kind == SensMouvement::ajuster;
     const QString type = isCount ? "ajustement" : sent.kind == SensMouvement::entrer ? "entree" : "sortie";
     const qint64 quantity = isCount ? found.quantiteApres : found.quantite;
@@ -34,19 +40,12 @@ Likeness likeness(const NewMovement& sent, const MouvementStockModel& found) {
     return isSame ? Likeness::Full : Likeness::Some;
 }
 
-QString described(const MouvementStockModel& movement) {
-    const QString product = movement.produit ? formatProductLabel(*movement.produit) : "Modèle inconnu";
-    return product + " · " + formatCount(movement.quantite);
-}
-
-}  // namespace
-
 Task<void> recordStockMovement(Providers providers, NewMovement movement) {
     co_await recordOnce<MouvementStockModel>(
         providers, {.place = pathOf(movement.stockId) + "/mouvements",
                     .send = [=] { return postMovement(providers, movement); },
                     .latest = [=] { return latestMovements(providers, movement); },
-                    .likeness = [=](const MouvementStockModel& found) { return likeness(movement, found); },
+                    .likeness = [=](const MouvementStockModel& found) { return likenessOf(movement, found); },
                     .text = described,
                     .begun = movement.begun});
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/api_client.h"
+#include "app/core/lost_writes.h"
 #include "app/records/enumerations.h"
 #include "app/records/sales.h"
 
@@ -13,6 +13,7 @@ struct NewMovement {
     std::optional<DateTime> begun;  // when the form was opened
 };
 Task<void> recordStockMovement(Providers providers, NewMovement movement);
+Likeness likenessOf(const NewMovement& sent, const MouvementStockModel& found);
 
 // The phone that a client gave in exchange, at the price it counts for in stock.
 Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 price, std::optional<DateTime> begun);

@@ -1,6 +1,5 @@
 #include "app/shop/stock/device_card.h"
 #include "app/shop/stock/intake_form.h"
-#include "app/shop/stock/pending_entries.h"
 
 // Each goes as soon as its own file has it; the last one takes this file along.
 Task<bool> openStockIntakeForm(Context, IntakeStart) { co_return false; }
@@ -10,4 +9,3 @@ Task<std::optional<DeviceCardResult>> openDeviceCard(Context, qint64, ProduitMod
     co_return std::nullopt;
 }
 Task<std::optional<AppareilModel>> openDeviceConditionSheet(Context, qint64, AppareilModel) { co_return std::nullopt; }
-View PendingEntriesBanner::build(Context&) const { return {}; }

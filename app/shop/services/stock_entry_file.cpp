@@ -1,0 +1,62 @@
+#include "app/shop/services/stock_entry_file.h"
+
+#include <QDir>
+#include <QLockFile>
+#include <QSaveFile>
+
+#include "app/records/value.h"
+
+namespace {
+
+constexpr int patience = 15'000;      // for another window, in milliseconds
+constexpr int longestChange = 1'000;  // then whoever made it is gone, even when its lock doesn't tell who it was
+
+[[noreturn]] void fail(const QString& reason) {
+    throw std::runtime_error{"Entrées en attente : " + reason.toStdString()};
+}
+
+std::optional<PendingStockEntry> entryIn(const Json& item) {
+    try {
+        return readRecord<PendingStockEntry>(item);
+    } catch (const JsonFailure&) {
+        return std::nullopt;
+    }
+}
+
+// What a program that was killed while it wrote has left behind.
+void removeHalfWritten(const QFileInfo& file) {
+    const QStringList parts = file.dir().entryList({file.fileName() + ".??????"}, QDir::Files | QDir::Hidden);
+    for (const QString& part : parts) QFile::remove(file.dir().filePath(part));
+}
+
+}  // namespace
+
+PendingStockEntries StockEntryFile::read() const {
+    QFile file{path_};
+    if (!file.exists()) return {};
+    if (!file.open(QFile::ReadOnly)) fail(file.errorString());
+    PendingStockEntries entries;
+    for (const Json& item : objectsIn(tryParseJson(file.readAll()).value_or(Json{})))
+        if (auto entry = entryIn(item)) entries.push_back(std::move(*entry));
+    return entries;
+}
+
+PendingStockEntries StockEntryFile::change(const std::function<void(PendingStockEntries& entries)>& change) const {
+    QDir{}.mkpath(QFileInfo{path_}.path());
+    QLockFile lock{path_ + ".lock"};
+    lock.setStaleLockTime(longestChange);
+    if (!lock.tryLock(patience)) fail("le fichier est occupé.");
+    PendingStockEntries entries = read();
+    change(entries);
+    removeHalfWritten(QFileInfo{path_});
+    write(entries);
+    return entries;
+}
+
+void StockEntryFile::write(const PendingStockEntries& entries) const {
+    Json list = Json::array();
+    for (const PendingStockEntry& entry : entries) list.push_back(bodyOf(entry));
+    const QByteArray text = writeJson(list);
+    QSaveFile file{path_};  // it reaches the disk before it takes the old one's place
+    if (!file.open(QFile::WriteOnly) || file.write(text) != text.size() || !file.commit()) fail(file.errorString());
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+
+#include "app/records/stock.h"
+
+// Where stock entries wait on disk. Whatever happens to the program, the file holds them as they were before a change
+// or as they were after it. Several windows of the program may change it: each change begins with what is there.
+// It works at once, so it belongs off the event loop.
+
+using PendingStockEntries = std::vector<PendingStockEntry>;
+
+class StockEntryFile {
+public:
+    explicit StockEntryFile(QString path) : path_{std::move(path)} {}
+    const QString& path() const { return path_; }
+
+    PendingStockEntries read() const;  // without what can't be understood
+
+    // Gives them as they are from now on. Fails when they can't be written; then nothing has changed.
+    PendingStockEntries change(const std::function<void(PendingStockEntries& entries)>& change) const;
+
+private:
+    void write(const PendingStockEntries& entries) const;
+
+    QString path_;
+};

@@ -1,0 +1,249 @@
+#include "app/shop/services/stock_entry_queue.h"
+
+#include <QLockFile>
+#include <QThreadPool>
+
+#include "app/core/app_settings.h"
+#include "app/core/lost_writes.h"
+#include "app/core/session.h"
+#include "app/core/startup_values.h"
+#include "app/records/page.h"
+#include "app/shop/services/imei.h"
+#include "app/shop/services/stock_entry_file.h"
+#include "app/shop/services/stock_movements.h"
+
+namespace {
+
+constexpr auto perhapsThere =
+    "La connexion a coupé pendant l'envoi, et l'entrée est peut-être déjà dans le stock. Vérifiez ses mouvements, puis "
+    "supprimez-la ici, ou corrigez-la pour la renvoyer.";
+
+struct StockEntryQueue {
+    StockEntryQueue() { thread.setMaxThreadCount(1); }
+
+    StockEntryFile file{supportFolder() + "/entrees_stock_en_attente.json"};
+    QThreadPool thread;
+    std::optional<Answer<int>> sending;
+};
+using Queue = std::shared_ptr<StockEntryQueue>;
+const Provider<Queue> queueProvider{[](Ref&) { return std::make_shared<StockEntryQueue>(); }};
+
+Task<PendingStockEntries> readEntries(Queue queue) {
+    return offLoop<PendingStockEntries>([queue] { return queue->file.read(); }, &queue->thread);
+}
+
+Task<PendingStockEntries> changeEntries(Providers providers, std::function<void(PendingStockEntries& entries)> change) {
+    const Queue queue = providers.read(queueProvider);
+    PendingStockEntries changed = co_await offLoop<PendingStockEntries>(
+        [queue, change = std::move(change)] { return queue->file.change(change); }, &queue->thread);
+    providers.invalidate(pendingEntriesProvider);
+    co_return changed;
+}
+
+// False when it has gone meanwhile.
+Task<bool> changeEntry(Providers providers, QString localKey, std::function<void(PendingStockEntry& entry)> change) {
+    const auto isMeant = [localKey](const PendingStockEntry& entry) { return entry.localKey == localKey; };
+    const PendingStockEntries changed = co_await changeEntries(providers, [=](PendingStockEntries& entries) {
+        for (PendingStockEntry& entry : entries)
+            if (isMeant(entry)) change(entry);
+    });
+    co_return std::ranges::any_of(changed, isMeant);
+}
+
+// Who uses the program, and for which shop.
+struct Sender {
+    qint64 user;
+    std::optional<qint64> shop;
+
+    bool maySend(const PendingStockEntry& entry) const { return entry.isOf(shop) && entry.isSendableBy(user); }
+};
+std::optional<qint64> shopOf(const SessionModel& session, std::optional<qint64> chosen) {
+    return chosen ? chosen : session.boutiqueActive;
+}
+Task<std::optional<Sender>> currentSender(Providers providers) {
+    const std::optional<qint64> chosen = co_await loadActiveSpace(providers);
+    const auto& session = providers.read(sessionProvider).session;
+    if (!session) co_return std::optional<Sender>{};
+    co_return Sender{session->utilisateur.id, shopOf(*session, chosen)};
+}
+
+}  // namespace
+
+const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider{[](Ref ref) -> Task<PendingStockEntries> {
+    const auto chosen = ref.watch(activeSpaceIdProvider);
+    const auto& session = ref.watch(sessionProvider).session;
+    if (!session) co_return PendingStockEntries{};
+    const auto shop = shopOf(*session, chosen);
+    PendingStockEntries entries = co_await readEntries(ref.read(queueProvider));
+    std::erase_if(entries, [shop](const PendingStockEntry& entry) { return !entry.isOf(shop); });
+    co_return entries;
+}};
+
+Task<void> keepEntry(Providers providers, EntreeNonEnvoyee unsent, QString label) {
+    PendingStockEntry entry{
+        .stockId = unsent.stockId, .body = unsent.body, .createdAt = now().toUtc(), .label = std::move(label)};
+    if (const auto sender = co_await currentSender(providers)) {
+        entry.userId = sender->user;
+        entry.shopId = sender->shop;
+    }
+    co_await changeEntries(providers, [entry](PendingStockEntries& entries) {
+        PendingStockEntry kept = entry;
+        qint64 key = entry.createdAt.microseconds();
+        const auto isTaken = [&key](const PendingStockEntry& other) { return other.localKey == QString::number(key); };
+        while (std::ranges::any_of(entries, isTaken)) ++key;
+        kept.localKey = QString::number(key);
+        kept.body["cle_locale"] = kept.localKey;
+        entries.push_back(std::move(kept));
+    });
+}
+
+Task<void> removePendingEntry(Providers providers, QString localKey) {
+    co_await changeEntries(providers, [localKey](PendingStockEntries& entries) {
+        std::erase_if(entries, [&](const PendingStockEntry& entry) { return entry.localKey == localKey; });
+    });
+}
+
+Task<int> correctPendingEntry(Providers providers, QString localKey, Json body) {
+    body["cle_locale"] = localKey;
+    co_await changeEntry(providers, localKey, [body](PendingStockEntry& entry) {
+        entry.body = body;
+        entry.refusal.reset();
+        entry.attempt.reset();
+    });
+    co_return co_await sendPendingEntries(providers);
+}
+
+// --- Sending
+
+namespace {
+
+enum class Fate { Arrived, Dropped, Waiting };  // dropped: refused, or no longer there
+
+Task<PageModel<MouvementStockModel>> movementsOf(Providers providers, NewMovement entry, qint64 page) {
+    const QString path = QString{"/stocks/%1/mouvements"}.arg(entry.stockId);
+    const Json query = {{"page", page}, {"produit_id", entry.movement.produitId}};
+    co_return parsePaginatedPage<MouvementStockModel>(
+        pageEnvelope(co_await providers.read(apiClientProvider).getFresh(path, query)));
+}
+
+Task<qint64> latestMovement(Providers providers, NewMovement entry) {
+    qint64 latest = 0;
+    for (const MouvementStockModel& movement : (co_await movementsOf(providers, entry, 1)).elements)
+        latest = std::max(latest, movement.id);
+    co_return latest;
+}
+
+Task<std::vector<MouvementStockModel>> movementsLike(Providers providers, NewMovement entry, qint64 latestBefore) {
+    std::vector<MouvementStockModel> alike;
+    for (qint64 number = 1;; ++number) {
+        const PageModel<MouvementStockModel> page = co_await movementsOf(providers, entry, number);
+        for (const MouvementStockModel& movement : page.elements) {
+            if (movement.id <= latestBefore) co_return alike;
+            if (likenessOf(entry, movement) != Likeness::None) alike.push_back(movement);
+        }
+        if (page.isEmpty() || number >= page.dernierePage) co_return alike;
+    }
+}
+
+// Whether an entry is there whose answer was lost, maybe by an earlier run of the program; none when only the user can
+// tell. A device's number can't come in twice: it tells more than the movement.
+Task<std::optional<bool>> hasArrived(Providers providers, NewMovement entry, StockEntryAttempt attempt) {
+    const auto sinceThen = Millis{(now().microseconds() - attempt.date.microseconds()) / 1000};
+    if (sinceThen < lateArrival) co_await delay(std::min(lateArrival, lateArrival - sinceThen));
+    const std::vector<MouvementStockModel> alike = co_await movementsLike(providers, entry, attempt.latestBefore);
+    if (alike.empty()) co_return false;
+    if (!entry.movement.imeis.empty()) {
+        const VerificationImeiModel device = co_await checkImei(providers, entry.movement.imeis.front().numero);
+        co_return device.isInOwnStock() || device.wasSoldHere();
+    }
+    if (alike.size() > 1 || likenessOf(entry, alike.front()) != Likeness::Full) co_return std::optional<bool>{};
+    co_return true;
+}
+
+Task<Fate> refuse(Providers providers, PendingStockEntry entry, QString reason) {
+    co_await changeEntry(providers, entry.localKey, [reason](PendingStockEntry& refused) {
+        refused.refusal = reason;
+        refused.attempt.reset();
+    });
+    co_return Fate::Dropped;
+}
+
+// That it is sent is noted on disk before it is: the program may end at any moment.
+Task<Fate> sendEntry(Providers providers, PendingStockEntry entry) {
+    const NewMovement movement{.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)};
+    if (entry.attempt) {
+        const std::optional<bool> isThere = co_await hasArrived(providers, movement, *entry.attempt);
+        if (!isThere) co_return co_await refuse(providers, entry, perhapsThere);
+        if (*isThere) noteShopDataChange(providers);
+        if (*isThere) co_return Fate::Arrived;
+    }
+    const StockEntryAttempt attempt{co_await latestMovement(providers, movement), now().toUtc()};
+    const bool isStillThere =
+        co_await changeEntry(providers, entry.localKey, [attempt](PendingStockEntry& sent) { sent.attempt = attempt; });
+    if (!isStillThere) co_return Fate::Dropped;
+    const std::optional<Sender> sender = co_await currentSender(providers);
+    if (!sender || !sender->maySend(entry)) co_return Fate::Waiting;
+    const QString path = QString{"/stocks/%1/entrer"}.arg(entry.stockId);
+    co_await providers.read(apiClientProvider).post(path, entry.body);
+    co_return Fate::Arrived;
+}
+
+bool isRefusal(const ApiException& failure) {
+    const int status = failure.statusCode.value_or(0);
+    return status >= 400 && status < 500 && status != 401 && status != 408 && status != 429;
+}
+
+Task<Fate> settleEntry(Providers providers, PendingStockEntry entry) {
+    QString refusal;
+    try {
+        co_return co_await sendEntry(providers, entry);
+    } catch (const ApiException& failure) {
+        if (isRefusal(failure)) refusal = failure.message;
+    } catch (const JsonFailure&) {
+        refusal = "Cette entrée ne peut pas être lue.";
+    }
+    if (refusal.isEmpty()) co_return Fate::Waiting;
+    co_return co_await refuse(providers, entry, refusal);
+}
+
+Task<std::optional<PendingStockEntry>> nextToSend(Providers providers, Queue queue) {
+    const std::optional<Sender> sender = co_await currentSender(providers);
+    if (!sender) co_return std::optional<PendingStockEntry>{};
+    const PendingStockEntries entries = co_await readEntries(queue);
+    const auto next = std::ranges::find_if(entries, [&](const auto& entry) { return sender->maySend(entry); });
+    co_return next == entries.end() ? std::nullopt : std::optional{*next};
+}
+
+Task<int> sendAll(Providers providers, Queue queue) {
+    const auto turn = std::make_shared<QLockFile>(queue->file.path() + ".envoi");  // other windows may be sending
+    const std::function<bool()> takeTurn = [turn] { return turn->tryLock(0); };
+    int arrived = 0;
+    if (!co_await nextToSend(providers, queue) || !co_await offLoop(takeTurn, &queue->thread)) co_return 0;
+    while (const std::optional<PendingStockEntry> entry = co_await nextToSend(providers, queue)) {
+        const Fate fate = co_await settleEntry(providers, *entry);
+        if (fate == Fate::Waiting) break;
+        if (fate == Fate::Dropped) continue;
+        co_await removePendingEntry(providers, entry->localKey);
+        ++arrived;
+    }
+    co_return int{arrived};
+}
+
+}  // namespace
+
+Task<int> sendPendingEntries(Providers providers) {
+    const Queue queue = providers.read(queueProvider);
+    if (const auto sending = queue->sending) co_return co_await *sending;
+    const Answer<int> outcome;
+    queue->sending = outcome;
+    std::exception_ptr failure;
+    int arrived = 0;
+    try {
+        arrived = co_await sendAll(providers, queue);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    queue->sending.reset();
+    failure ? outcome.fail(failure) : outcome.give(arrived);
+    co_return co_await outcome;
+}

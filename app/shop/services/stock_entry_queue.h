@@ -1,0 +1,18 @@
+#pragma once
+
+#include "app/core/api_client.h"
+#include "app/records/stock.h"
+
+// Entries typed without a connection. They wait in a file on this computer, whatever becomes of the program, and go out
+// by themselves: one after the other, each for the shop and in the name of the user it was typed for. One whose answer
+// was lost is looked for before it is sent again.
+
+// Fails when it can't be written: then it isn't kept.
+Task<void> keepEntry(Providers providers, EntreeNonEnvoyee entry, QString label);
+
+// Those of the shop that is open, in the order they were typed; also what the service has refused.
+extern const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider;
+
+Task<int> sendPendingEntries(Providers providers);  // how many have arrived. It joins a sending that is under way.
+Task<void> removePendingEntry(Providers providers, QString localKey);
+Task<int> correctPendingEntry(Providers providers, QString localKey, Json body);  // and sends it, like the above

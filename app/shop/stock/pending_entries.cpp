@@ -1,0 +1,316 @@
+#include "app/shop/stock/pending_entries.h"
+
+#include <QGuiApplication>
+
+#include "app/core/offline_cache.h"
+#include "app/core/session.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/kit/toast.h"
+#include "app/records/value.h"
+#include "app/shop/services/stock_entry_queue.h"
+#include "engine/clock.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/text_formatters.h"
+
+namespace {
+
+using Entries = std::vector<PendingStockEntry>;
+
+Entries knownEntries(Context& context) {
+    const auto& entries = context.watch(pendingEntriesProvider);
+    return entries.hasData() ? *entries : Entries{};
+}
+qint64 countPending(const Entries& entries) { return std::ranges::count_if(entries, &PendingStockEntry::isPending); }
+
+QString counted(qint64 count, const QString& word) { return formatCount(count) + ' ' + word + (count > 1 ? "s" : ""); }
+
+// --- sending, as the user asks for it
+
+Task<void> sendAndTell(Context from, Task<int> sending) {
+    int sent = 0;
+    try {
+        sent = co_await sending;
+        const Entries left = co_await from.providers().load(pendingEntriesProvider);
+        if (!from.isShown()) co_return;
+        const QString nothingSent =
+            countPending(left) == 0 ? "Rien à envoyer." : "Toujours pas de réseau : nouvel essai dans une minute.";
+        const QString ending = sent > 1 ? "s." : ".";
+        showToast(from, {sent == 0 ? nothingSent : counted(sent, "entrée") + " envoyée" + ending});
+    } catch (const std::exception&) {
+        const QString message = failureMessage(std::current_exception(), "Les entrées n'ont pas pu être envoyées.");
+        if (from.isShown()) showToast(from, {.title = message, .isFailure = true});
+    }
+}
+
+// --- correcting what was refused
+
+struct CorrectEntrySheet {
+    PendingStockEntry entry;
+    class State;
+};
+
+class CorrectEntrySheet::State final : public ViewState<CorrectEntrySheet> {
+    void opened() override {
+        const Json& body = view().entry.body;
+        quantity_.setText(QString::number(wholeNumber(jsonAt(body, "quantite")).value_or(0)));
+        devices_ = objectsIn(jsonAt(body, "imeis"));
+    }
+
+    View build(Context& context) override {
+        FormSheet sheet{.title = "Corriger l’entrée",
+                        .subtitle = view().entry.refusal.value_or(QString{}),
+                        .error = error_,
+                        .saveLabel = "Renvoyer",
+                        .onSave = [this] { sendBack(); }};
+        sheet.fields = {LabelledTextField{.label = "Quantité", .control = quantity_, .formatters = {keepDigits()}}};
+        if (!devices_.empty()) sheet.fields.push_back(declaredDevices(themeOf(context)));
+        return sheet;
+    }
+
+    View declaredDevices(const Theme& theme) {
+        std::vector<View> rows;
+        for (size_t i = 0; i < devices_.size(); ++i) {
+            const QString number = jsonText(jsonAt(devices_[i], "numero"));
+            const View remove = IconOnlyButton{.icon = "trash-2",
+                                               .label = "Retirer " + number,
+                                               .look = ButtonLook::DestructiveGhost,
+                                               .size = ButtonSize::Small,
+                                               .onTap = [this, i] {
+                                                   noteEntry(this->context());
+                                                   devices_.erase(devices_.begin() + i);
+                                                   rebuild();
+                                               }};
+            rows.push_back(Row{.gap = gap8, .children = {Expanded{Text{number, {.equalFigures = true}}}, remove}});
+        }
+        const View caption = Text{"IMEI déclarés", {.size = theme.text.small, .weight = 500}};
+        rows.insert(rows.begin(), caption);
+        return Column{.gap = gap4, .across = Across::Stretch, .children = std::move(rows)};
+    }
+
+    void sendBack() {
+        const qint64 quantity = quantity_.text().trimmed().toLongLong(), declared = qint64(devices_.size());
+        error_.clear();
+        if (quantity < 1)
+            error_ = "La quantité doit être d'au moins 1.";
+        else if (quantity < declared)
+            error_ = QString{"%1 numéros pour %2 appareil(s) : retirez-en ou augmentez la quantité."}.arg(declared).arg(
+                quantity);
+        if (!error_.isEmpty()) return rebuild();
+        Json body = view().entry.body;
+        body["quantite"] = quantity;
+        body["imeis"] = devices_;
+        closeOverlay(context(), withoutEmpty(body));
+    }
+
+    TextControl quantity_;
+    std::vector<Json> devices_;
+    QString error_;
+};
+
+// --- the list
+
+struct PendingEntryRow {
+    PendingStockEntry entry;
+    std::function<void()> onCorrect, onDelete;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const TextStyle small{.size = theme.text.small, .color = theme.mutedText},
+            refused{.size = theme.text.small, .color = theme.destructive};
+        const size_t devices = objectsIn(jsonAt(entry.body, "imeis")).size();
+        const QString typed = "Saisie " + formatRelativeTime(entry.createdAt.toLocal()) +
+                              (devices > 0 ? " · " + formatCount(devices) + " IMEI" : "");
+        const View state = entry.isPending()
+                               ? Text{"En attente", small}
+                               : Text{"Refusée", {.size = small.size, .weight = 500, .color = theme.destructive}};
+        const View correct =
+            AppButton{.label = "Corriger", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = onCorrect};
+        const View remove = AppButton{
+            .label = "Supprimer", .look = ButtonLook::DestructiveGhost, .size = ButtonSize::Small, .onTap = onDelete};
+        return Box{
+            .padding = {0, gap12},
+            .child = Column{
+                .gap = gap4,
+                .across = Across::Stretch,
+                .children = {
+                    Row{.gap = gap8,
+                        .across = Across::Baseline,
+                        .children = {Expanded{Text{entry.label, {.weight = 500, .maxLines = 2}}}, state}},
+                    Text{typed, small}, entry.refusal ? View{Text{*entry.refusal, refused}} : View{},
+                    Row{.gap = gap8, .along = Along::End, .children = {remove, entry.refusal ? correct : View{}}}}}};
+    }
+};
+
+struct PendingEntriesSheet {
+    class State;
+};
+
+class PendingEntriesSheet::State final : public ViewState<PendingEntriesSheet> {
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const Entries entries = knownEntries(context);
+        const View sendNow =
+            AppButton{.label = "Envoyer maintenant",
+                      .icon = "send",
+                      .isBusy = isSending_,
+                      .isWide = true,
+                      .onTap = actionIf(!isSending_, [this] { start(send(sendPendingEntries(providers()))); })};
+        return FormSheet{.title = "Entrées en attente",
+                         .subtitle = "Saisies sans réseau. Le stock les comptera dès que le serveur les aura reçues.",
+                         .fields = {entries.empty() ? nothingLeft(theme) : list(theme, entries)},
+                         .actions = countPending(entries) > 0 ? sendNow : View{}};
+    }
+
+    static View nothingLeft(const Theme& theme) {
+        return Box{.padding = {0, gap16},
+                   .child = Text{"Tout est parti : rien n’attend sur cet appareil.",
+                                 {.color = theme.mutedText, .align = TextAlign::Center}}};
+    }
+
+    View list(const Theme& theme, const Entries& entries) {
+        std::vector<View> rows;
+        for (const PendingStockEntry& entry : entries) {
+            if (!rows.empty()) rows.push_back(Box{.height = 1, .fill = theme.hairline});
+            const View row = PendingEntryRow{.entry = entry,
+                                             .onCorrect = [this, entry] { start(correct(entry)); },
+                                             .onDelete = [this, entry] { start(remove(entry)); }};
+            rows.push_back(keyed(entry.localKey, row));
+        }
+        return Column{.across = Across::Stretch, .children = std::move(rows)};
+    }
+
+    Task<void> send(Task<int> sending) {
+        isSending_ = true;
+        rebuild();
+        co_await sendAndTell(context(), std::move(sending));
+        isSending_ = false;
+        rebuild();
+    }
+
+    Task<void> correct(PendingStockEntry entry) {
+        const auto body = co_await showAdaptiveSheet<Json>(context(), CorrectEntrySheet{entry});
+        if (body && isShown()) co_await send(correctPendingEntry(providers(), entry.localKey, *body));
+    }
+
+    Task<void> remove(PendingStockEntry entry) {
+        const bool isSure = co_await showConfirmDialog(
+            context(), {.title = "Supprimer cette entrée ?",
+                        .message = entry.label + " ne sera jamais envoyée. Il faudra la saisir à nouveau.",
+                        .confirmLabel = "Supprimer",
+                        .isDestructive = true});
+        if (!isSure) co_return;
+        try {
+            co_await removePendingEntry(providers(), entry.localKey);
+        } catch (const std::exception&) {
+            if (isShown()) showToast(context(), {.title = "L'entrée n'a pas pu être supprimée.", .isFailure = true});
+        }
+    }
+
+    bool isSending_ = false;
+};
+
+// --- the banner
+
+struct ShownBanner {
+    Entries entries;
+    class State;
+};
+
+class ShownBanner::State final : public ViewState<ShownBanner> {
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const qint64 pending = countPending(view().entries), refused = qint64(view().entries.size()) - pending;
+        const QColor tone = refused > 0 ? theme.destructive : theme.accent;
+        const QString first =
+            pending == 0 ? "Aucune entrée en attente d’envoi" : counted(pending, "entrée") + " en attente d’envoi";
+        const QString second = refused == 0 ? "Elles partiront seules au retour du réseau."
+                                            : counted(refused, "refusée") + " par le serveur : à corriger";
+        const View texts = Column{
+            .children = {
+                Text{first, {.weight = 500, .maxLines = 2}},
+                Text{second, {.size = theme.text.small, .color = refused ? tone : theme.mutedText, .maxLines = 2}}}};
+        const View see =
+            AppButton{.label = "Voir", .look = ButtonLook::Ghost, .size = ButtonSize::Small, .onTap = [context] {
+                          ::start(openEntries(context));
+                      }};
+        const View sendButton = AppButton{.label = "Envoyer",
+                                          .look = ButtonLook::Outline,
+                                          .size = ButtonSize::Small,
+                                          .isBusy = isSending_,
+                                          .onTap = actionIf(!isSending_, [this] { start(send()); })};
+        return Box{.padding = {gap16, gap12},
+                   .fill = faded(tone, 0.08),
+                   .border = {faded(tone, 0.3)},
+                   .radius = theme.cardRadius,
+                   .child = Row{.gap = gap8,
+                                .children = {Icon{"cloud-off", 18, tone}, Expanded{texts}, see,
+                                             pending > 0 ? sendButton : View{}}}};
+    }
+
+    static Task<void> openEntries(Context from) {
+        co_await showAdaptiveSheet<Nothing>(from, PendingEntriesSheet{}, {.dialogWidth = 480});
+    }
+
+    Task<void> send() {
+        isSending_ = true;
+        rebuild();
+        co_await sendAndTell(context(), sendPendingEntries(providers()));
+        isSending_ = false;
+        rebuild();
+    }
+
+    bool isSending_ = false;
+};
+
+}  // namespace
+
+View PendingEntriesBanner::build(Context& context) const {
+    const Entries entries = knownEntries(context);
+    return entries.empty() ? View{} : ShownBanner{entries};
+}
+
+// --- Sending by itself
+
+class PendingEntriesSending::State final : public ViewState<PendingEntriesSending> {
+    void opened() override {
+        entriesChange_ = providers().listen([this] { watchClock(); }, pendingEntriesProvider);
+        userChange_ = providers().listen([this] { send(); }, sessionProvider);
+        connectionChange_ = providers().listen([this] { connectionChanged(); }, offlineStateProvider);
+        QObject::connect(qApp, &QGuiApplication::applicationStateChanged, &windowWatch_, [this](auto state) {
+            if (state == Qt::ApplicationActive) send();
+        });
+        watchClock();
+        send();
+    }
+    void closed() override { next_.stop(); }
+    View build(Context&) override { return {}; }
+
+    void watchClock() {
+        const auto& entries = providers().read(pendingEntriesProvider);
+        const bool isWaiting = entries.hasData() && countPending(*entries) > 0;
+        if (!isWaiting) return next_.stop();
+        if (!next_.isRunning()) next_ = every(60s, [this] { send(); });
+    }
+    void connectionChanged() {
+        const bool isOffline = providers().read(offlineStateProvider).isOffline;
+        if (std::exchange(wasOffline_, isOffline) && !isOffline) send();
+    }
+    void send() { start(sendPending(providers()), "Entrées en attente non envoyées : "); }
+    static Task<void> sendPending(Providers providers) { co_await sendPendingEntries(providers); }
+
+    Subscription entriesChange_, userChange_, connectionChange_;
+    QObject windowWatch_;
+    Timer next_;
+    bool wasOffline_ = false;
+};
+OpenedPart PendingEntriesSending::open() { return openState<PendingEntriesSending>(); }

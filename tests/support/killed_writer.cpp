@@ -1,0 +1,71 @@
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <chrono>
+#include <csignal>
+#include <iostream>
+#include <QDir>
+#include <random>
+
+#include "app/shop/services/stock_entry_file.h"
+
+// killed_writer FILE TIMES: puts one entry after the other into the file, is killed in the midst of it, and so on. Ends
+// with 0 when the file held every entry once each time. A process of its own, because only one without threads may be
+// doubled.
+
+namespace {
+
+constexpr size_t mostEntries = 12;
+constexpr qsizetype textLength = 500;
+
+// Numbers it, and lets the oldest go. `told` is the last one that is known to be kept.
+void addEntry(const StockEntryFile& file, qint64& told) {
+    const PendingStockEntries entries = file.change([](PendingStockEntries& entries) {
+        const qint64 number = entries.empty() ? 1 : entries.back().stockId + 1;
+        entries.push_back({.localKey = QString::number(number),
+                           .stockId = number,
+                           .body = {{"motif", QString(textLength, u'é')}},
+                           .createdAt = DateTime::utc(2026, 3, 2)});
+        if (entries.size() > mostEntries) entries.erase(entries.begin());
+    });
+    told = entries.back().stockId;
+}
+
+// It may hold one more, which nobody could be told of any more.
+bool isWhole(const PendingStockEntries& entries, qint64 told) {
+    const qint64 last = entries.empty() ? 0 : entries.back().stockId, count = qint64(entries.size());
+    if ((last != told && last != told + 1) || count != std::min(last, qint64(mostEntries))) return false;
+    for (qint64 i = 0; i < count; ++i)
+        if (entries[i].stockId != last - count + 1 + i || jsonText(entries[i].body["motif"]).size() != textLength)
+            return false;
+    return true;
+}
+
+}  // namespace
+
+int main(int, char** arguments) {
+    const StockEntryFile file{QString::fromLocal8Bit(arguments[1])};
+    auto* told =
+        static_cast<qint64*>(mmap(nullptr, sizeof(qint64), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    const auto begun = std::chrono::steady_clock::now();
+    addEntry(file, *told);
+    const auto needed = std::chrono::steady_clock::now() - begun;
+    const useconds_t longest = 3 * std::chrono::duration_cast<std::chrono::microseconds>(needed).count();
+    std::minstd_rand random;
+    for (int times = atoi(arguments[2]); times > 0; --times) {
+        const pid_t writer = fork();
+        while (writer == 0) addEntry(file, *told);
+        usleep(random() % longest);
+        kill(writer, SIGKILL);
+        waitpid(writer, nullptr, 0);
+        const PendingStockEntries entries = file.read();
+        if (!isWhole(entries, *told)) {
+            std::cout << "damaged after entry " << *told << ", " << times << " times before the end\n";
+            return 1;
+        }
+        *told = entries.back().stockId;
+    }
+    const auto left = QFileInfo{file.path()}.dir().entryList(QDir::Files | QDir::Hidden).size();
+    std::cout << *told << " entries, " << left << " files\n";
+    return left < 5 ? 0 : 1;
+}
