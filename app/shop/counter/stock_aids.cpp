@@ -1,15 +1,19 @@
 #include "app/shop/counter/stock_aids.h"
 
+#include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/search_field.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
+#include "app/kit/toast.h"
 #include "app/network/services/market.h"
 #include "app/shop/counter/basket_lines.h"
 #include "app/shop/services/stock.h"
+#include "app/shop/stock/device_card.h"
 #include "app/shop/stock/device_labels.h"
+#include "app/shop/stock/device_sheets.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
@@ -153,21 +157,45 @@ View DeviceMarginNote::build(Context& context) const {
 
 // --- The state of devices
 
+namespace {
+
+std::vector<AppareilModel> devicesOnLine(const DetailArticleModel& stock, const QStringList& numbers) {
+    std::vector<AppareilModel> devices;
+    for (const LotModel& lot : stock.lots)
+        std::ranges::copy_if(lot.appareils, std::back_inserter(devices), [&numbers](const AppareilModel& device) {
+            return device.hasImei() && numbers.contains(*device.numeroImei);
+        });
+    return devices;
+}
+
+Task<void> tellCondition(Context from, std::vector<AppareilModel> devices) {
+    const std::optional<StockModel> stock = co_await from.providers().load(selectedStockProvider);
+    if (!stock || !from.isShown()) co_return;
+    const std::optional<AppareilModel> device = co_await chooseDeviceForCondition(from, std::move(devices));
+    if (!device || !from.isShown()) co_return;
+    const auto told = co_await openDeviceConditionSheet(from, stock->id, *device);
+    if (told && from.isShown()) showToast(from, {"État enregistré."});
+}
+
+}  // namespace
+
 View DeviceConditionSummary::build(Context& context) const {
     if (line.offStock || line.imeis.isEmpty()) return {};
     const auto& stock = context.watch(articleDetailProvider, line.product.id);
     if (!stock.hasData()) return {};
-    std::vector<AppareilModel> devices;
-    for (const LotModel& lot : stock->lots)
-        std::ranges::copy_if(lot.appareils, std::back_inserter(devices), [this](const AppareilModel& device) {
-            return device.hasImei() && line.imeis.contains(*device.numeroImei);
-        });
+    const std::vector<AppareilModel> devices = devicesOnLine(*stock, line.imeis);
     if (devices.empty()) return {};
     QStringList known;
     for (const AppareilModel& device : devices)
         if (const QString condition = describeDeviceCondition(device); !condition.isEmpty())
             known += (devices.size() > 1 ? formatImeiGroups(device.numeroImei) + " : " : "") + condition;
     const Theme& theme = themeOf(context);
-    return Text{known.isEmpty() ? "État non précisé" : known.join(" — "),
-                {.size = theme.text.small, .color = theme.mutedText, .maxLines = 4}};
+    const View text = Text{known.isEmpty() ? "État non précisé" : known.join(" — "),
+                           {.size = theme.text.small, .color = theme.mutedText, .maxLines = 4}};
+    const View tell = AppButton{.label = known.isEmpty() ? "Préciser" : "Modifier",
+                                .look = ButtonLook::Ghost,
+                                .size = ButtonSize::Small,
+                                .spokenLabel = known.isEmpty() ? "Préciser l'état" : "Modifier l'état",
+                                .onTap = [context, devices] { start(tellCondition(context, devices)); }};
+    return Row{.gap = gap8, .children = {Expanded{text}, tell}};
 }

@@ -28,3 +28,22 @@ QString describeDeviceCondition(const AppareilModel& device) {
     known.removeAll({});
     return known.join(" · ");
 }
+
+QString deviceStateText(const AppareilModel& device) {
+    const QString code = device.etat.value_or(QString{}), label = conditionLabel(code);
+    if (code.isEmpty()) return "Non précisé";
+    if (code == u"defectueux") return "Défectueux";
+    return label.isEmpty() ? code : label;
+}
+
+QString deviceStatusLabel(const QString& code) {
+    static const std::map<QString, QString> labels{{"en_stock", "En stock"},
+                                                   {"reserve", "Réservé"},
+                                                   {"vendu", "Vendu"},
+                                                   {"transfere", "Cédé à un confrère"},
+                                                   {"retourne", "Rendu par un client"},
+                                                   {"perdu", "Déclaré perdu"},
+                                                   {"sav", "En réparation"}};
+    const auto label = labels.find(code);
+    return label == labels.end() ? code : label->second;
+}

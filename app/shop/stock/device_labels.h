@@ -15,3 +15,5 @@ extern const QStringList usualDefects;
 
 QString simLabel(const QString& code);
 QString describeDeviceCondition(const AppareilModel& device);  // empty when nothing is known
+QString deviceStateText(const AppareilModel& device);          // its state alone; also one that no form offers
+QString deviceStatusLabel(const QString& code);                // where it is: "En réparation"

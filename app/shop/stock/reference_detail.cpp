@@ -119,7 +119,16 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         const auto& depot = context().read(selectedStockProvider);
         if (!depot.hasData() || !*depot) co_return;
         const auto result = co_await openDeviceCard(context(), (*depot)->id, product, device);
-        if (result == DeviceCardResult::vente) co_await sellFromStock(context(), product, {device});
+        if (result == DeviceCardResult::vente) co_await sellFromStock(context(), product, {co_await asItIsNow(device)});
+    }
+
+    // Its number may have been noted on its card.
+    Task<AppareilModel> asItIsNow(AppareilModel device) {
+        const DetailArticleModel detail = co_await providers().load(articleDetailProvider, id());
+        for (const LotModel& lot : detail.lots)
+            for (const AppareilModel& each : lot.appareils)
+                if (each.id == device.id) co_return AppareilModel{each};
+        co_return AppareilModel{device};
     }
 
     Task<void> edit(ArticleStockModel article) {

@@ -1,11 +1,6 @@
-#include "app/shop/stock/device_card.h"
 #include "app/shop/stock/intake_form.h"
 
 // Each goes as soon as its own file has it; the last one takes this file along.
 Task<bool> openStockIntakeForm(Context, IntakeStart) { co_return false; }
 Task<bool> openArticleEntryForm(Context, qint64, Rayon) { co_return false; }
 Task<bool> openNewStockForm(Context) { co_return false; }
-Task<std::optional<DeviceCardResult>> openDeviceCard(Context, qint64, ProduitModel, AppareilModel) {
-    co_return std::nullopt;
-}
-Task<std::optional<AppareilModel>> openDeviceConditionSheet(Context, qint64, AppareilModel) { co_return std::nullopt; }

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "app/shop/services/stock.h"
+#include "engine/views/box.h"
+#include "tests/app/kit/kit_app.h"
+#include "tests/result_of.h"
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+// An empty page that opens sheets.
+struct SheetsApp : ShopApp {
+    struct Page {
+        Context* own;
+        View build(Context& context) const {
+            *own = context;
+            return Box{};
+        }
+    };
+
+    SheetsApp() {
+        show(inWindow(Page{&page}));
+        EXPECT_TRUE(waitUntil([this] { return page.isShown(); }));
+        resultOf(providers().load(stockToSellProvider));
+    }
+
+    server::Shop& shop() { return service.world().shops.front(); }
+    server::Device& device(const QString& state, size_t shop = 0, int number = 0) {
+        for (server::Device& device : service.world().shops[shop].devices)
+            if (device.state == state && device.depot == service.world().shops[shop].depots.front().id &&
+                !device.imei.isEmpty() && number-- == 0)
+                return device;
+        throw std::runtime_error{"no such device"};
+    }
+    server::Product& product(const server::Device& device) { return *server::find(shop().products, device.product); }
+
+    Context page;
+};
