@@ -20,6 +20,7 @@
 #include "app/shop/parties/clients_screen.h"
 #include "app/shop/parties/debts_screen.h"
 #include "app/shop/parties/new_debt_form.h"
+#include "app/shop/stock/device_verification.h"
 #include "app/shop/stock/pending_entries.h"
 #include "app/shop/stock/reference_detail.h"
 #include "app/shop/stock/stock_screen.h"
@@ -85,7 +86,8 @@ const std::vector<Route> routes{
     {"/messagerie"},
     {"/stock", bare<StockScreen>},
     {"/stock/:id", [](const Visit& visit) -> View { return StockReferenceScreen{visit.id}; }},
-    {"/imei"},
+    {"/imei",
+     [](const Visit& visit) -> View { return DeviceVerificationScreen{visit.query.queryItemValue("numero")}; }},
     {"/compte"},
     {"/compte/modifier"},
     {"/espaces", bare<SpaceChoiceScreen>},

@@ -6,12 +6,13 @@
 
 class Context;
 
-// Goods that come in, go out or are counted, device by device where they have numbers. Gives true when the stock has
-// changed, or will as soon as there is a connection.
+// Goods that come in, go out or are counted, device by device where they have numbers. Gives true when all of it is
+// recorded. Entries that have to wait for a connection are told by a notice.
 struct IntakeStart {
     SensMouvement kind = SensMouvement::entrer;
     qint64 stockId = 0;
     std::optional<ProduitModel> product = {};
+    QString number = {};  // of the first device, when it is known already
 };
 Task<bool> openStockIntakeForm(Context from, IntakeStart start);
 

@@ -1,0 +1,99 @@
+#include "app/shop/stock/device_park.h"
+
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/figures.h"
+#include "app/kit/message_state.h"
+#include "app/kit/search_field.h"
+#include "app/kit/tables.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/shop/services/imei.h"
+
+namespace {
+
+const Provider<QString> parkSearchProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return QString{};
+}};
+
+View statusBadge(const Theme& theme, const QString& code) {
+    struct Look {
+        const char* label;
+        QColor tint = {};
+    };
+    const AccentPalette& accents = theme.accents;
+    const std::map<QString, Look> looks{{"reserve", {"Réservé", accents.sky}},
+                                        {"vendu", {"Vendu"}},
+                                        {"transfere", {"Transféré"}},
+                                        {"retourne", {"Retourné", accents.amber}},
+                                        {"perdu", {"Perdu", theme.destructive}},
+                                        {"sav", {"SAV", accents.violet}}};
+    const auto look = looks.find(code);
+    if (look == looks.end()) return AppBadge{"En stock", code == u"en_stock" ? accents.emerald : QColor{}};
+    return AppBadge{look->second.label, look->second.tint};
+}
+
+View parkTable(const Context& context, const std::vector<ParkDevice>& devices) {
+    const auto name = [](const ParkDevice& device) {
+        const QString known = QStringList{device.marqueNom.value_or(QString{}), device.produitNom.value_or(QString{})}
+                                  .join(' ')
+                                  .trimmed();
+        return TableName{known.isEmpty() ? "—" : known, device.etat.value_or(QString{})};
+    };
+    const auto number = [](const ParkDevice& device) {
+        return Text{device.numeroImei, {.maxLines = 1, .equalFigures = true}};
+    };
+    const auto status = [&theme = themeOf(context)](const ParkDevice& device) {
+        return statusBadge(theme, device.statut);
+    };
+    return DataTableView<ParkDevice>{
+        .columns = {{.title = "IMEI", .cell = number, .share = 2},
+                    {.title = "Appareil", .cell = name, .share = 2},
+                    {.title = "Statut", .cell = status},
+                    {.title = "Prix d'achat",
+                     .text = [](const ParkDevice& device) { return formatMoney(device.prixAchat); },
+                     .isAmount = true},
+                    {.title = "Entré le",
+                     .text = [](const ParkDevice& device) { return formatDateDayMonthYear(device.dateEntree); }}},
+        .rows = devices};
+}
+
+struct ParkPage {
+    PageModel<ParkDevice> page;
+
+    View build(Context& context) const {
+        const qint64 inStock = std::ranges::count(page.elements, QString{"en_stock"}, &ParkDevice::statut);
+        const View figures = FigureStrip{
+            {{"Appareils suivis", formatCount(page.total)}, {"En stock sur la page", formatCount(inStock)}}};
+        return Column{
+            .gap = gap16, .across = Across::Stretch, .children = {figures, parkTable(context, page.elements)}};
+    }
+};
+
+}  // namespace
+
+View DeviceParkList::build(Context& context) const {
+    const QString typed = context.watch(parkSearchProvider), search = typed.trimmed();
+    const auto show = [context](const QString& text) { context.providers().set(parkSearchProvider, text); };
+    const auto& park = context.watch(imeiRegisterProvider, search);
+    const LoadState state = loadStateOf(park, "Le parc d'appareils n'a pas pu être chargé.");
+    const auto retry = [context, search] { context.providers().invalidate(imeiRegisterProvider, search); };
+    const MessageState noneYet{
+        .icon = "smartphone",
+        .title = "Aucun appareil suivi",
+        .message = "Enregistrez chaque téléphone par son IMEI : vous saurez d’où il vient et où il part."};
+    const MessageState noMatch = noMatchInList([show] { show({}); });
+
+    View content;
+    if (!park.hasData())
+        content = whileLoading(state, retry);
+    else if (park->isEmpty())
+        content = search.isEmpty() ? noneYet : noMatch;
+    else
+        content = ParkPage{*park};
+    return Column{
+        .gap = gap16,
+        .across = Across::Stretch,
+        .children = {SearchField{.hint = "Numéro IMEI…", .text = typed, .delay = 300ms, .onChanged = show}, content}};
+}

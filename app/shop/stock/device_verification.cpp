@@ -1,0 +1,346 @@
+#include "app/shop/stock/device_verification.h"
+
+#include "app/core/navigation.h"
+#include "app/frame/shell.h"
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/code_scan.h"
+#include "app/kit/device_number_field.h"
+#include "app/kit/input_filters.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/kit/toast.h"
+#include "app/records/value.h"
+#include "app/shop/services/imei.h"
+#include "app/shop/services/stock.h"
+#include "app/shop/stock/device_park.h"
+#include "app/shop/stock/intake_form.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+// Why a number can't be checked; empty for a good one.
+QString refusalOf(const QString& number) {
+    if (number.isEmpty()) return "Scannez ou saisissez un numéro IMEI.";
+    const QString refusal = validateImeiOrSerial(number);
+    const bool isMisread = !refusal.isEmpty() && number.size() == 15 && !isSerialNumber(number);
+    return isMisread ? "Ce numéro est incomplet ou mal lu : sa clé de contrôle ne tombe pas juste." : refusal;
+}
+
+QString statusLabel(const QString& code) {
+    static const std::map<QString, QString> labels{{"en_stock", "En stock"},
+                                                   {"reserve", "Reserve"},
+                                                   {"vendu", "Vendu"},
+                                                   {"transfere", "Cédé à un confrère"},
+                                                   {"retourne", "Rendu par un client"},
+                                                   {"perdu", "Déclaré perdu ou volé"},
+                                                   {"sav", "En reparation"}};
+    const auto label = labels.find(code);
+    return label == labels.end() ? "Statut inconnu" : label->second;
+}
+
+View tinted(const QColor& tint, View child) {
+    return Box{.padding = gap16, .fill = faded(tint, 0.1), .radius = 8, .child = std::move(child)};
+}
+
+// --- the verdict
+
+struct Verdict {
+    VerificationImeiModel device;
+    QString badge;  // where it is
+    bool operator==(const Verdict&) const = default;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const TextStyle small{.size = theme.text.small, .color = theme.mutedText};
+        if (!device.connu)
+            return tinted(theme.accents.amber,
+                          Column{.gap = gap4,
+                                 .children = {Text{"Appareil inconnu de Tolvi", {.weight = 500}},
+                                              Text{"Aucun professionnel ne l’a déclaré. Cela ne prouve rien sur sa "
+                                                   "provenance : demandez une preuve d’achat.",
+                                                   small}}});
+        const View known = AppBadge{.label = "Connu de la plateforme",
+                                    .color = theme.accents.emerald,
+                                    .variant = BadgeVariant::Doux,
+                                    .icon = "check"};
+        const QColor alarm = device.statut == u"perdu" ? theme.destructive : QColor{};
+        const View status =
+            badge.isEmpty() ? View{} : AppBadge{.label = badge, .color = alarm, .variant = BadgeVariant::Contour};
+        QStringList names{device.marque.value_or(QString{}), device.produit.value_or(QString{})};
+        names.removeAll({});
+        const auto entered = dateIn(device.premiereEntree);
+        const QString holder = device.detenteur ? "Detenteur : " + *device.detenteur + " (vous)"
+                                                : "Le détenteur actuel n’est pas divulgué.";
+        return BorderedCard{
+            .child =
+                Column{.gap = gap8,
+                       .children = {
+                           Wrap{.gap = gap8, .rowGap = gap8, .children = {known, status}},
+                           Text{names.isEmpty() ? "Appareil" : names.join(' '), {.weight = 500}},
+                           entered ? View{Text{"Première entrée : " + formatDateDayMonthYear(entered), small}} : View{},
+                           Text{formatCount(device.nombreTransactions) + " transactions enregistrées", small},
+                           Text{holder, small}}}};
+    }
+};
+
+View fact(const QString& label, const QString& value) {
+    return value.isEmpty() ? View{} : ActionTile{.title = label, .value = value};
+}
+
+View titledFacts(const QString& title, std::vector<View> facts, View note = {}) {
+    std::erase_if(facts, [](const View& fact) { return !fact; });
+    return Column{.gap = gap8,
+                  .across = Across::Stretch,
+                  .children = {Text{title, {.weight = 600}}, TileGroup{.tiles = std::move(facts)}, std::move(note)}};
+}
+
+QString dayOf(const std::optional<QString>& date) {
+    const auto day = dateIn(date);
+    return day ? formatDateDayMonthYear(day) : "";
+}
+QString amountOf(const std::optional<qint64>& amount) { return amount ? formatMoney(*amount) : ""; }
+
+struct MySaleSection {
+    ImeiSaleSummary sale;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const QString client = sale.clientNom.value_or(QString{});
+        const View note = Text{"L’appareil est revenu depuis cette vente.", {.color = theme.mutedText}};
+        return titledFacts(
+            "Vous l’avez vendu",
+            {fact("Client", client.isEmpty() ? "Client de passage" : client),
+             fact("Téléphone", sale.clientTelephone.value_or(QString{})), fact("Vendu le", dayOf(sale.date)),
+             fact("Prix", amountOf(sale.prix)), fact("Vente", sale.numeroVente.value_or(QString{})), guarantee(theme)},
+            sale.toujoursChezLeClient ? View{} : note);
+    }
+
+    View guarantee(const Theme& theme) const {
+        if (!sale.garantie) return {};
+        const ImeiGuarantee& guarantee = *sale.garantie;
+        const QString end = formatDateDayMonthYear(guarantee.fin);
+        const QString left = "En cours · " + formatCount(guarantee.joursRestants) + " j";
+        return ActionTile{
+            .title = guarantee.libelle,
+            .subtitle = (guarantee.enCours ? "Jusqu’au " : "Terminée le ") + end,
+            .trailing = Text{guarantee.enCours ? left : "Terminée",
+                             {.weight = 600, .color = guarantee.enCours ? theme.accent : theme.destructive}}};
+    }
+};
+
+View purchaseSection(const ImeiPurchaseSummary& purchase) {
+    return titledFacts(purchase.horsStock ? "Vous l’aviez pris chez un autre vendeur" : "Vous l’aviez acheté",
+                       {fact("Fournisseur", purchase.fournisseur.value_or("Non noté")),
+                        fact("Entré le", dayOf(purchase.date)), fact("Prix d’achat", amountOf(purchase.prix))});
+}
+
+// --- a device that the shop may take in
+
+struct NotInStockPanel {
+    QString number;
+    class State;
+};
+
+class NotInStockPanel::State final : public ViewState<NotInStockPanel> {
+    void opened() override { start(recognise()); }
+
+    Task<void> recognise() {
+        try {
+            model_ = co_await recogniseModel(providers(), view().number);
+        } catch (const std::exception&) {
+            failure_ = "Modèle non lu : " + failureMessage(std::current_exception(), "réponse inattendue.");
+        }
+        rebuild();
+    }
+
+    View build(Context& context) override {
+        const View add =
+            AppButton{.label = "Ajouter à mon stock", .icon = "package-plus", .isWide = true, .onTap = [this] {
+                          start(addToStock());
+                      }};
+        return BorderedCard{
+            .title = "Pas dans votre stock",
+            .child = Column{.gap = gap12, .across = Across::Stretch, .children = {model(themeOf(context)), add}}};
+    }
+
+    View model(const Theme& theme) const {
+        if (!model_ && failure_.isEmpty()) return Row{.along = Along::Center, .children = {Spinner{}}};
+        const QString name = model_ ? model_->modele.value_or(QString{}) : QString{};
+        const QString unknown = "Modèle inconnu de Tolvi : vous le choisirez à l’entrée.";
+        if (name.isEmpty()) return Text{failure_.isEmpty() ? unknown : failure_, {.color = theme.mutedText}};
+        QStringList names{model_->marque.value_or(QString{}), name}, sizes;
+        names.removeAll({});
+        for (const ProduitModel& variant : model_->variantes)
+            if (variant.stockage)
+                sizes += QString{"%1 %2"}.arg(*variant.stockage).arg(variant.uniteStockage.value_or("Go"));
+        for (const auto& [storage, unit] : model_->capacites) sizes += QString{"%1 %2"}.arg(storage).arg(unit);
+        sizes.removeDuplicates();
+        std::vector<View> facts{fact("Modèle", names.join(" · ")), fact("Capacités", sizes.join(" · ")),
+                                fact("Couleurs", model_->couleurs.mid(0, 6).join(", "))};
+        std::erase_if(facts, [](const View& fact) { return !fact; });
+        return TileGroup{.tiles = std::move(facts)};
+    }
+
+    Task<void> addToStock() {
+        const std::optional<StockModel> stock = co_await providers().load(selectedStockProvider);
+        if (!stock || !isShown()) co_return;
+        const bool isAdded =
+            co_await openStockIntakeForm(context(), IntakeStart{.stockId = stock->id, .number = view().number});
+        if (isAdded && isShown()) showToast(context(), {"Ajouté à votre stock."});
+    }
+
+    std::optional<TacRecognition> model_;
+    QString failure_;
+};
+
+}  // namespace
+
+// --- The screen
+
+class DeviceVerificationScreen::State final : public ViewState<DeviceVerificationScreen> {
+    void opened() override { open(view().number); }
+    void updated(const DeviceVerificationScreen& previous) override {
+        if (view().number != previous.number) open(view().number);
+    }
+    void open(const QString& number) {
+        if (number.isEmpty()) return;
+        kind_ = isSerialNumber(normalizeDeviceIdentifier(number)) ? DeviceCode::SerialNumber : DeviceCode::Imei;
+        number_.setText(number);
+        start(check());
+    }
+
+    Task<void> check() {
+        const int round = ++round_;  // only the last one asked for counts
+        const QString number = normalizeDeviceIdentifier(number_.text());
+        verdict_.reset();
+        error_ = refusalOf(number);
+        isBusy_ = error_.isEmpty();
+        rebuild();
+        if (!isBusy_) co_return;
+        std::optional<VerificationImeiModel> verdict;
+        QString error;
+        try {
+            verdict = co_await checkImei(providers(), number);
+        } catch (const std::exception&) {
+            error = failureMessage(std::current_exception(), "Ce numéro n'a pas pu être vérifié.");
+        }
+        if (round != round_) co_return;
+        isBusy_ = false;
+        error_ = error;
+        verdict_ = verdict;
+        verified_ = number;
+        rebuild();
+    }
+    std::function<void()> checking() {
+        return [this] { start(check()); };
+    }
+
+    View build(Context& context) override {
+        const auto takeScan = [this](const QString& code) { open(scannedDeviceNumber(code)); };
+        return PageFrame{ScanListener{takeScan, isWideLayout(context) ? widePage(context) : narrowPage(context)}};
+    }
+
+    View alert() const { return error_.isEmpty() ? View{} : DestructiveAlert{error_}; }
+
+    // --- wide
+
+    View widePage(Context& context) {
+        const PageHeader header{"Suivi IMEI",
+                                "Un numéro identifie un téléphone unique sur toute la plateforme : c’est ainsi qu’on "
+                                "repère un doublon."};
+        return ScrollPage{.header = header, .sections = {card(context), DeviceParkList{}}};
+    }
+
+    View card(Context& context) {
+        const Theme& theme = themeOf(context);
+        constexpr int leastDigits = 14, mostDigits = 17;
+        const auto submit = actionIf(!isBusy_, checking());
+        const View input = TextInput{.field = {.control = number_,
+                                               .hint = "Scannez ou tapez l’IMEI, puis Entrée",
+                                               .formatters = {azertyDigitFormatter, keepDigits(), atMost(mostDigits)},
+                                               .onChanged = [this](const QString&) { rebuild(); },
+                                               .onSubmitted = submit ? submit : [] {},
+                                               .takesFocus = true},
+                                     .leading = Icon{"scan-barcode", 16, theme.mutedText}};
+        const View button = AppButton{
+            .label = "Vérifier", .isBusy = isBusy_, .onTap = number_.text().size() >= leastDigits ? submit : nullptr};
+        const View verdict = verdict_ ? View{Verdict{*verdict_, verdict_->statut.value_or(QString{})}} : View{};
+        return BorderedCard{
+            .title = "Vérifier un appareil",
+            .subtitle =
+                "Scannez le code-barres à la douchette, ou composez *#06# sur le téléphone et tapez son IMEI "
+                "ici avant d’acheter.",
+            .child = Column{.gap = gap16,
+                            .across = Across::Stretch,
+                            .children = {Row{.gap = gap8, .children = {Expanded{input}, button}}, alert(), verdict}}};
+    }
+
+    // --- narrow
+
+    View narrowPage(Context& context) {
+        const bool asksSerial = kind_ == DeviceCode::SerialNumber;
+        const View kind =
+            DeviceCodeChoice{.label = "L’appareil a :", .kind = kind_, .onChanged = [this](DeviceCode kind) {
+                                 kind_ = kind;
+                                 number_.setText({});
+                                 error_.clear();
+                                 rebuild();
+                             }};
+        const View hint = Text{asksSerial ? "Scannez le code-barres du numéro de série, ou tapez-le."
+                                          : "Scannez le code-barres IMEI, ou saisissez les 15 chiffres à la main.",
+                               {.color = themeOf(context).mutedText}};
+        const View number = ImeiSerialField{.label = asksSerial ? "Numéro de série" : "Numéro IMEI",
+                                            .control = number_,
+                                            .kind = kind_,
+                                            .onScanned = [this](const QString&) { start(check()); },
+                                            .onSubmitted = checking()};
+        const View fields = Column{.gap = gap16,
+                                   .across = Across::Stretch,
+                                   .children = {kind, hint, number, alert(), verdict_ ? result(context) : View{}}};
+        const View check = BottomActionButton{
+            .label = "Vérifier cet appareil", .busyLabel = "Vérification...", .isBusy = isBusy_, .onTap = checking()};
+        return TitledSection{.title = "Vérifier un appareil", .body = PageBody{fields}, .bottom = check};
+    }
+
+    View result(Context& context) {
+        const VerificationImeiModel& device = *verdict_;
+        const bool isFree = !device.detenteur && device.statut != u"perdu";
+        View below;
+        if (device.isHeldByAnotherSeller())
+            below = elsewhere(themeOf(context));
+        else if (isFree)
+            below = keyed(verified_, NotInStockPanel{verified_});
+        return Column{.gap = gap16,
+                      .across = Across::Stretch,
+                      .children = {Verdict{device, device.connu ? statusLabel(device.statut.value_or(QString{})) : ""},
+                                   device.maVente ? View{MySaleSection{*device.maVente}} : View{},
+                                   device.monAchat ? purchaseSection(*device.monAchat) : View{}, below}};
+    }
+
+    static View elsewhere(const Theme& theme) {
+        const QColor tone = theme.accents.amber;
+        return Row{
+            .gap = gap8,
+            .across = Across::Start,
+            .children = {Icon{"store", 16, tone},
+                         Expanded{Text{"Ce téléphone est dans le stock d’un autre vendeur Tolvi. Pour l’avoir "
+                                       "chez vous, il doit vous le vendre ou le transférer dans Tolvi.",
+                                       {.size = theme.text.small, .color = readableOn(theme.background, tone)}}}}};
+    }
+
+    TextControl number_;
+    DeviceCode kind_ = DeviceCode::Imei;
+    bool isBusy_ = false;
+    QString error_, verified_;
+    std::optional<VerificationImeiModel> verdict_;
+    int round_ = 0;
+};
+OpenedPart DeviceVerificationScreen::open() { return openState<DeviceVerificationScreen>(); }
