@@ -96,7 +96,7 @@ template <class Record>
 ListRows rowsOf(const Context& page, std::vector<Record> records,
                 View (*table)(const Context& page, const std::vector<Record>& records),
                 View (*row)(const Context& page, const Record& record)) {
-    const int count = int(records.size());
-    return {count, isWideLayout(page) ? table(page, records) : View{},
-            [page, records = std::move(records), row](int index) { return row(page, records[index]); }};
+    const auto kept = std::make_shared<const std::vector<Record>>(std::move(records));
+    return {int(kept->size()), isWideLayout(page) ? table(page, *kept) : View{},
+            [page, kept, row](int index) { return row(page, (*kept)[index]); }};
 }
