@@ -82,8 +82,9 @@ View StockBottomBar::build(Context& context) const {
     };
     const auto enter = actionIf(hasDepot, [context, kind] { start(enterStock(context, kind)); });
     const Theme& theme = themeOf(context);
+    constexpr double roundButton = 56;  // the frame's, which stands out into the bar
     return Box{
-        .padding = {gap16, gap8},
+        .padding = {gap16, gap8, gap16 + roundButton + gap12, gap8},
         .fill = theme.background,
         .border = {theme.hairline, 1, Qt::TopEdge},
         .child = Row{.gap = gap8,

@@ -65,16 +65,17 @@ TEST(Stock, APhoneIsSoldFromItsReferenceAndAllListsAgree) {
     const int before = app.quantity(name);
     app.openReference(name);
     app.tap("Vendre");
-    const auto device = std::ranges::find_if(app.shop().devices, [&](const server::Device& each) {
-        return each.product == app.product(name).id && each.depot == app.shop().depots.front().id &&
-               each.state == "en_stock" && !each.imei.isEmpty();
-    });
-    app.scan(device->imei);
+    const auto isFree = [&](const server::Device& device) {
+        return device.product == app.product(name).id && device.depot == app.shop().depots.front().id &&
+               device.state == "en_stock" && !device.imei.isEmpty();
+    };
+    const QString number = std::ranges::find_if(app.shop().devices, isFree)->imei;
+    app.scan(number);
     app.tap("Vendre (1)");
-    EXPECT_TRUE(app.shows("Encaissement"));
     app.tap("Vendre");
-    EXPECT_TRUE(app.waitUntil([&] { return device->state == "vendu"; }));
-    EXPECT_TRUE(app.hides("Encaissement"));
+    EXPECT_TRUE(app.shows("V-…")) << "the sale's page";
+    EXPECT_EQ(std::ranges::find(app.shop().devices, number, &server::Device::imei)->state, "vendu");
+    app.tap("Retour");
     EXPECT_TRUE(app.shows(formatCount(before - 1))) << "on the reference's page";
 
     const auto isOf = [&](const ArticleStockModel& article) { return article.produitId == app.product(name).id; };
