@@ -92,15 +92,6 @@ View deviceMark(const AppareilModel& device, const Theme& theme) {
     return Layers{{square, Pinned{.top = -3, .right = -3, .child = ColorSwatchDot{*device.couleur}}}};
 }
 
-QString stateOf(const AppareilModel& device) {
-    if (device.statut == u"reserve") return "Réservé";
-    if (device.statut == u"sav") return "En SAV";
-    if (device.statut == u"perdu") return "Perdu";
-    if (device.statut == u"retourne") return "Retourné";
-    if (device.statut == u"transfere") return "Transféré";
-    return device.statut == u"vendu" ? "Vendu" : "";
-}
-
 }  // namespace
 
 View LotSummary::build(Context& context) const {
@@ -121,7 +112,7 @@ View StockDeviceTile::build(Context& context) const {
     if (device.hasImei())
         known << conditionLabel(device.etat.value_or(QString{})) << (second.isEmpty() ? "" : "IMEI 2 : " + second);
     known.removeAll({});
-    const QString state = stateOf(device);
+    const QString state = device.statut == u"en_stock" ? "" : deviceStatusLabel(device.statut);
     return RecordListRow{.title = formatImeiGroups(device.numeroImei),
                          .subtitle = known.join(" · "),
                          .amount = device.prixVente ? formatMoney(*device.prixVente) : QString{},

@@ -12,6 +12,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/services/stock.h"
+#include "app/shop/services/stock_entry_queue.h"
 #include "app/shop/stock/movements_table.h"
 #include "app/shop/stock/network_visibility.h"
 #include "app/shop/stock/pending_entries.h"
@@ -184,7 +185,9 @@ class StockScreen::State : public ViewState<StockScreen> {
 
     // What waits, which depot is looked at, and from which side.
     View lead(Context& context, bool hasDepot) {
-        if (!isWideLayout(context)) return PendingEntriesBanner{};
+        const auto& entries = context.watch(pendingEntriesProvider);
+        const View waiting = entries.hasData() && !entries->empty() ? View{PendingEntriesBanner{}} : View{};
+        if (!isWideLayout(context)) return waiting;
         const auto& depots = context.watch(stocksProvider);
         ChipRow choice;
         if (hasDepot && depots.hasData() && depots->size() > 1)
@@ -202,7 +205,7 @@ class StockScreen::State : public ViewState<StockScreen> {
                                }};
         return Column{.gap = gap12,
                       .across = Across::Stretch,
-                      .children = {PendingEntriesBanner{}, Row{.gap = gap16, .children = {tabs, Expanded{choice}}}}};
+                      .children = {waiting, Row{.gap = gap16, .children = {tabs, Expanded{choice}}}}};
     }
 
     static ListPage movements(const Context& context) {
