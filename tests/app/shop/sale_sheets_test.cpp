@@ -10,11 +10,6 @@
 
 namespace {
 
-template <class T>
-Task<void> keep(Task<std::optional<T>> answer, std::optional<T>* kept) {
-    *kept = co_await std::move(answer);
-}
-
 struct LineApp : SheetsApp {
     void openLine(LineToEdit edit = {}) {
         start(keep(openSaleLineEditor(page, std::move(edit)), &line));

@@ -35,3 +35,8 @@ struct SheetsApp : ShopApp {
 
     Context page;
 };
+
+template <class T>  // what a sheet closes with
+Task<void> keep(Task<std::optional<T>> answer, std::optional<T>* kept) {
+    *kept = co_await std::move(answer);
+}

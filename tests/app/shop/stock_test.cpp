@@ -1,8 +1,8 @@
 #include "app/shop/services/stock.h"
+
 #include "app/kit/text_format.h"
-#include "tests/result_of.h"
-#include "tests/service/world.h"
-#include "tests/support/shop_app.h"
+#include "app/shop/stock/stock_edit_forms.h"
+#include "tests/app/shop/sheets_app.h"
 
 // What lies in stock: finding it, selling from it, putting it right, sending it to another shop.
 
@@ -34,6 +34,22 @@ struct StockApp : ShopApp {
         tap("…" + name);
         EXPECT_TRUE(shows("Derniers mouvements"));
     }
+};
+
+// A phone in stock, and the forms that change it.
+struct DeviceFormsApp : SheetsApp {
+    DeviceFormsApp() {
+        detail = resultOf(providers().load(articleDetailProvider, known().product));
+        for (const LotModel& lot : detail.lots)
+            for (const AppareilModel& each : lot.appareils)
+                if (each.id == id) shown = each;
+    }
+    server::Device& known() { return *server::find(shop().devices, id); }
+
+    const qint64 id = device("en_stock").id, depot = known().depot;
+    DetailArticleModel detail;
+    AppareilModel shown;
+    std::optional<AppareilModel> changed;
 };
 
 }  // namespace
@@ -167,4 +183,38 @@ TEST(Stock, IsHiddenFromOtherShops) {
     app.tap("Dire au réseau ce que j'ai en stock");
     EXPECT_TRUE(app.shows("Votre stock reste invisible aux autres boutiques."));
     EXPECT_TRUE(app.waitUntil([&] { return !app.shop().isStockVisible; }));
+}
+
+TEST(StockedDevice, CostsMoreAfterItsRepair) {
+    DeviceFormsApp app;
+    const server::Francs cost = app.known().cost;
+    start(keep(openRepairCostForm(app.page, app.depot, app.detail.produit, app.shown), &app.changed));
+    app.type("Coût de la réparation (FCFA)", "0");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Tapez ce que la réparation a coûté."));
+    app.type("Coût de la réparation (FCFA)", "15000");
+    EXPECT_TRUE(app.shows("… = " + formatMoney(cost + 15'000)));
+    app.service.cutAnswer("POST", 1);
+    app.press("Return");
+    EXPECT_TRUE(app.waitUntil([&] { return app.known().cost == cost + 15'000; }));
+    EXPECT_TRUE(app.waitUntil([&] { return app.isEnabled("Enregistrer"); }));
+    app.press("Return");
+    EXPECT_TRUE(app.waitUntil([&] { return app.changed.has_value(); }));
+    EXPECT_EQ(app.known().cost, cost + 15'000) << "the repair counts once, however often it is sent";
+}
+
+TEST(StockedDevice, IsPutRightWithoutTouchingWhatWasLeftAlone) {
+    DeviceFormsApp app;
+    start(keep(openDeviceEditForm(app.page, app.depot, app.detail.produit, app.shown), &app.changed));
+    const QString taken = app.device("en_stock", 0, 1).imei;
+    app.type("IMEI", taken);
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Ce numéro est déjà celui d'un autre appareil."));
+    app.type("IMEI", "");
+    app.type("Prix de vente", "99000");
+    app.press("Return");
+    EXPECT_TRUE(app.waitUntil([&] { return app.changed.has_value(); }));
+    const Json wanted = {{"prix_achat", *app.shown.prixAchat}, {"prix_vente", 99'000}};
+    EXPECT_EQ(app.service.lastRequest("POST /stocks").body, wanted);
+    EXPECT_EQ(app.changed->numeroImei, app.shown.numeroImei) << "an emptied field takes nothing away";
 }
