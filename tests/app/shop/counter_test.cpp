@@ -72,6 +72,18 @@ TEST(Counter, AScannedPhonePaidInCashTakesAScanF2AndEnter) {
     EXPECT_TRUE(app.hides("Vente enregistrée"));
 }
 
+TEST(Counter, TheKeyboardAloneSells) {
+    CounterApp app;
+    app.tabTo("Rechercher un produit (iPhone 12, S23…)");
+    app.type("câble usb");
+    app.tabTo("Câble USB-C 1 m, 5 en stock, ajouter au panier");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Encaisser · 2 000 F"));
+    app.press("F2, F2");
+    EXPECT_TRUE(app.shows("Vente enregistrée : …"));
+    EXPECT_EQ(app.sold(), 1);
+}
+
 TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {
     CounterApp app;
     for (int i = 0; i < 2; ++i) app.scan(app.phones("Oriva 12")[i].imei);  // a gun doesn't wait for the service
