@@ -3,6 +3,7 @@
 #include <deque>
 #include <QAbstractButton>
 #include <QAccessibleWidget>
+#include <QLineEdit>
 
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
@@ -246,11 +247,80 @@ private:
     mutable std::map<int, QAccessible::Id> painted_;
 };
 
+// Qt's own says that every letter is a run of attributes that ends before it, and readers then leave out the last one:
+// 25000 is read as 2500.
+class LineAccessible final : public QAccessibleWidget,
+                             public QAccessibleTextInterface,
+                             public QAccessibleEditableTextInterface {
+public:
+    explicit LineAccessible(QLineEdit* line) : QAccessibleWidget{line, QAccessible::EditableText} {}
+
+    void* interface_cast(QAccessible::InterfaceType type) override {
+        if (type == QAccessible::TextInterface) return static_cast<QAccessibleTextInterface*>(this);
+        if (type == QAccessible::EditableTextInterface) return static_cast<QAccessibleEditableTextInterface*>(this);
+        return QAccessibleWidget::interface_cast(type);
+    }
+    QString text(QAccessible::Text kind) const override {
+        if (kind == QAccessible::Value) return shown();
+        const QString said = QAccessibleWidget::text(kind);
+        return said.isEmpty() && kind == QAccessible::Description ? line().placeholderText() : said;
+    }
+    QAccessible::State state() const override {
+        QAccessible::State state = QAccessibleWidget::state();
+        state.readOnly = line().isReadOnly();
+        state.editable = !line().isReadOnly();
+        state.passwordEdit = line().echoMode() != QLineEdit::Normal;
+        state.selectableText = true;
+        return state;
+    }
+
+    // --- what it holds
+    QString text(int start, int end) const override { return shown().mid(start, end - start); }
+    int characterCount() const override { return int(shown().size()); }
+    QString attributes(int, int* start, int* end) const override {
+        *start = 0;
+        *end = characterCount();
+        return {};
+    }
+    QRect characterRect(int) const override { return rect(); }
+    int offsetAtPoint(const QPoint& point) const override {
+        return line().cursorPositionAt(line().mapFromGlobal(point));
+    }
+    void scrollToSubstring(int start, int) override { line().setCursorPosition(start); }
+
+    // --- caret and selection
+    int cursorPosition() const override { return line().cursorPosition(); }
+    void setCursorPosition(int position) override { line().setCursorPosition(position); }
+    int selectionCount() const override { return line().hasSelectedText() ? 1 : 0; }
+    void selection(int, int* start, int* end) const override {
+        *start = std::max(0, line().selectionStart());
+        *end = *start + line().selectionLength();
+    }
+    void addSelection(int start, int end) override { line().setSelection(start, end - start); }
+    void setSelection(int, int start, int end) override { addSelection(start, end); }
+    void removeSelection(int) override { line().deselect(); }
+
+    // --- changes
+    void deleteText(int start, int end) override { replaceText(start, end, {}); }
+    void insertText(int at, const QString& text) override { replaceText(at, at, text); }
+    void replaceText(int start, int end, const QString& text) override {
+        if (line().isReadOnly()) return;
+        line().setCursorPosition(start);
+        line().setSelection(start, end - start);
+        line().insert(text);
+    }
+
+private:
+    QLineEdit& line() const { return *static_cast<QLineEdit*>(widget()); }
+    QString shown() const { return line().displayText(); }
+};
+
 }  // namespace
 
 void speakToScreenReaders() {
     static const bool isReady = [] {
         QAccessible::installFactory([](const QString&, QObject* object) -> QAccessibleInterface* {
+            if (auto* line = qobject_cast<QLineEdit*>(object)) return new LineAccessible{line};
             return partOn(object) ? new PartAccessible{static_cast<QWidget*>(object)} : nullptr;
         });
         return true;

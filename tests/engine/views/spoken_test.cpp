@@ -97,6 +97,21 @@ TEST(Spoken, ADialogIsAllThatIsHeard) {
               (QStringList{"Dialog Régler la dette", "  StaticText Régler la dette", "  EditableText Montant"}));
 }
 
+TEST(Spoken, AFieldIsReadToItsLastLetter) {
+    TestApp app{Column{.children = {Field{.control = TextControl{"25000"}, .spokenLabel = "Montant"},
+                                    Field{.control = TextControl{"2580"}, .spokenLabel = "Code", .hidesText = true}}}};
+    QAccessibleInterface* stage = QAccessible::queryAccessibleInterface(&app.stage());
+    QAccessibleTextInterface* amount = controlNamed(stage, "Montant")->textInterface();
+    int start = -1, end = -1;
+    amount->attributes(4, &start, &end);
+    EXPECT_EQ(amount->text(start, end), "25000");
+    EXPECT_FALSE(controlNamed(stage, "Code")->textInterface()->text(0, 4).contains('5'));
+
+    controlNamed(stage, "Montant")->editableTextInterface()->replaceText(0, 2, "31");
+    app.press("Tab");
+    EXPECT_EQ(app.valueOf("Montant"), "31000");
+}
+
 namespace {
 
 // What a screen reader said by itself: the end of all that it finds.
