@@ -9,6 +9,7 @@
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
 #include "engine/views/scroll.h"
+#include "engine/views/spoken.h"
 #include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
@@ -26,7 +27,8 @@ struct FieldNote {
             .size = theme.text.extraSmall, .color = hasFailed ? theme.destructive : theme.mutedText, .lineHeight = 1.2};
         constexpr double usedGap = 18;  // a second line pushes the next field down
         const bool standsInGap = hasFailed && help.isEmpty();
-        return Box{.padding = {0, 3, 0, standsInGap ? -usedGap : 0}, .child = Text{hasFailed ? error : help, style}};
+        return Box{.padding = {0, 3, 0, standsInGap ? -usedGap : 0},
+                   .child = hasFailed ? View{News{Text{error, style}}} : Text{help, style}};
     }
 };
 

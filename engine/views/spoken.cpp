@@ -248,7 +248,7 @@ private:
 };
 
 // Qt's own says that every letter is a run of attributes that ends before it, and readers then leave out the last one:
-// 25000 is read as 2500.
+// 25000 is read as 2500. It also describes a field by its hint, which sounds as if that amount were typed in.
 class LineAccessible final : public QAccessibleWidget,
                              public QAccessibleTextInterface,
                              public QAccessibleEditableTextInterface {
@@ -261,9 +261,7 @@ public:
         return QAccessibleWidget::interface_cast(type);
     }
     QString text(QAccessible::Text kind) const override {
-        if (kind == QAccessible::Value) return shown();
-        const QString said = QAccessibleWidget::text(kind);
-        return said.isEmpty() && kind == QAccessible::Description ? line().placeholderText() : said;
+        return kind == QAccessible::Value ? shown() : QAccessibleWidget::text(kind);
     }
     QAccessible::State state() const override {
         QAccessible::State state = QAccessibleWidget::state();

@@ -98,13 +98,14 @@ TEST(Spoken, ADialogIsAllThatIsHeard) {
 }
 
 TEST(Spoken, AFieldIsReadToItsLastLetter) {
-    TestApp app{Column{.children = {Field{.control = TextControl{"25000"}, .spokenLabel = "Montant"},
+    TestApp app{Column{.children = {Field{.control = TextControl{"25000"}, .hint = "150000", .spokenLabel = "Montant"},
                                     Field{.control = TextControl{"2580"}, .spokenLabel = "Code", .hidesText = true}}}};
     QAccessibleInterface* stage = QAccessible::queryAccessibleInterface(&app.stage());
     QAccessibleTextInterface* amount = controlNamed(stage, "Montant")->textInterface();
     int start = -1, end = -1;
     amount->attributes(4, &start, &end);
     EXPECT_EQ(amount->text(start, end), "25000");
+    EXPECT_EQ(controlNamed(stage, "Montant")->text(QAccessible::Description), "") << "a hint isn't what was typed";
     EXPECT_FALSE(controlNamed(stage, "Code")->textInterface()->text(0, 4).contains('5'));
 
     controlNamed(stage, "Montant")->editableTextInterface()->replaceText(0, 2, "31");
