@@ -97,10 +97,28 @@ Task<void> keepEntry(Providers providers, EntreeNonEnvoyee unsent, QString label
     });
 }
 
-Task<void> removePendingEntry(Providers providers, QString localKey) {
+namespace {
+
+Task<void> takeOut(Providers providers, QString localKey) {
     co_await changeEntries(providers, [localKey](PendingStockEntries& entries) {
         std::erase_if(entries, [&](const PendingStockEntry& entry) { return entry.localKey == localKey; });
     });
+}
+
+Task<void> waitForSending(Queue queue) {
+    const auto sending = queue->sending;
+    try {
+        if (sending) co_await *sending;
+    } catch (const std::exception&) {  // told to whoever sends
+    }
+}
+
+}  // namespace
+
+// What is on its way at this moment can't be held back any more: it is gone by itself then.
+Task<void> removePendingEntry(Providers providers, QString localKey) {
+    co_await waitForSending(providers.read(queueProvider));
+    co_await takeOut(providers, localKey);
 }
 
 Task<int> correctPendingEntry(Providers providers, QString localKey, Json body) {
@@ -223,7 +241,7 @@ Task<int> sendAll(Providers providers, Queue queue) {
         const Fate fate = co_await settleEntry(providers, *entry);
         if (fate == Fate::Waiting) break;
         if (fate == Fate::Dropped) continue;
-        co_await removePendingEntry(providers, entry->localKey);
+        co_await takeOut(providers, entry->localKey);
         ++arrived;
     }
     co_return int{arrived};
