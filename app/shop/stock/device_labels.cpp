@@ -29,6 +29,11 @@ QString describeDeviceCondition(const AppareilModel& device) {
     return known.join(" · ");
 }
 
+QString modelWithBrand(const std::optional<QString>& brand, const std::optional<QString>& model) {
+    const QString maker = brand.value_or(QString{}), name = model.value_or(QString{});
+    return name.startsWith(maker, Qt::CaseInsensitive) ? name : (maker + ' ' + name).trimmed();
+}
+
 QString deviceStateText(const AppareilModel& device) {
     const QString code = device.etat.value_or(QString{}), label = conditionLabel(code);
     if (code.isEmpty()) return "Non précisé";

@@ -15,5 +15,6 @@ extern const QStringList usualDefects;
 
 QString simLabel(const QString& code);
 QString describeDeviceCondition(const AppareilModel& device);  // empty when nothing is known
-QString deviceStateText(const AppareilModel& device);          // its state alone; also one that no form offers
-QString deviceStatusLabel(const QString& code);                // where it is: "En réparation"
+QString modelWithBrand(const std::optional<QString>& brand, const std::optional<QString>& model);  // Oriva 12
+QString deviceStateText(const AppareilModel& device);  // its state alone; also one that no form offers
+QString deviceStatusLabel(const QString& code);        // where it is: "En réparation"

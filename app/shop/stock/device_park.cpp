@@ -9,6 +9,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/services/imei.h"
+#include "app/shop/stock/device_labels.h"
 
 namespace {
 
@@ -36,9 +37,7 @@ View statusBadge(const Theme& theme, const QString& code) {
 
 View parkTable(const Context& context, const std::vector<ParkDevice>& devices) {
     const auto name = [](const ParkDevice& device) {
-        const QString known = QStringList{device.marqueNom.value_or(QString{}), device.produitNom.value_or(QString{})}
-                                  .join(' ')
-                                  .trimmed();
+        const QString known = modelWithBrand(device.marqueNom, device.produitNom);
         return TableName{known.isEmpty() ? "—" : known, device.etat.value_or(QString{})};
     };
     const auto number = [](const ParkDevice& device) {

@@ -19,6 +19,7 @@
 #include "app/records/value.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
+#include "app/shop/stock/device_labels.h"
 #include "app/shop/stock/device_park.h"
 #include "app/shop/stock/intake_form.h"
 #include "engine/views/icon.h"
@@ -74,8 +75,7 @@ struct Verdict {
         const QColor alarm = device.statut == u"perdu" ? theme.destructive : QColor{};
         const View status =
             badge.isEmpty() ? View{} : AppBadge{.label = badge, .color = alarm, .variant = BadgeVariant::Contour};
-        QStringList names{device.marque.value_or(QString{}), device.produit.value_or(QString{})};
-        names.removeAll({});
+        const QString name = modelWithBrand(device.marque, device.produit);
         const auto entered = dateIn(device.premiereEntree);
         const QString holder = device.detenteur ? "Detenteur : " + *device.detenteur + " (vous)"
                                                 : "Le détenteur actuel n’est pas divulgué.";
@@ -84,7 +84,7 @@ struct Verdict {
                 Column{.gap = gap8,
                        .children = {
                            Wrap{.gap = gap8, .rowGap = gap8, .children = {known, status}},
-                           Text{names.isEmpty() ? "Appareil" : names.join(' '), {.weight = 500}},
+                           Text{name.isEmpty() ? "Appareil" : name, {.weight = 500}},
                            entered ? View{Text{"Première entrée : " + formatDateDayMonthYear(entered), small}} : View{},
                            Text{formatCount(device.nombreTransactions) + " transactions enregistrées", small},
                            Text{holder, small}}}};
@@ -307,7 +307,9 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
                                    .children = {kind, hint, number, alert(), verdict_ ? result(context) : View{}}};
         const View check = BottomActionButton{
             .label = "Vérifier cet appareil", .busyLabel = "Vérification...", .isBusy = isBusy_, .onTap = checking()};
-        return TitledSection{.title = "Vérifier un appareil", .body = PageBody{fields}, .bottom = check};
+        return TitledSection{.title = "Vérifier un appareil",
+                             .body = PageBody{fields},
+                             .bottom = Box{.padding = {gap16, gap12}, .child = check}};
     }
 
     View result(Context& context) {
