@@ -59,9 +59,8 @@ TEST(DeviceCard, ADeviceWithoutNumberGetsOneAndCanThenBeSold) {
     EXPECT_TRUE(app.shows("Appareil sans IMEI"));
     EXPECT_FALSE(app.isEnabled("Vendre celui-ci"));
     app.tap("Renseigner l'IMEI");
-    app.type("Numéro de l'appareil", "35693803564380");
-    app.tap("Enregistrer le numéro");
-    EXPECT_TRUE(app.shows("Un IMEI compte 15 chiffres — celui-ci en a 14."));
+    app.scan("356938035643800");
+    EXPECT_TRUE(app.shows("Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste."));
     app.scan(freeNumber);
     EXPECT_TRUE(app.shows("Numéro enregistré."));
     EXPECT_TRUE(app.shows("35 693803 564380 9"));
@@ -101,8 +100,8 @@ TEST(DeviceCard, TellsTheStateOfADeviceWithAPhoto) {
     app.tap("État");
     app.tap("Retirer");
     app.tap("Enregistrer");
+    EXPECT_TRUE(app.waitUntil([&] { return app.device.photo.isEmpty(); }));
     EXPECT_TRUE(app.hides("Agrandir la photo"));
-    EXPECT_TRUE(app.device.photo.isEmpty());
 }
 
 TEST(DeviceCard, TakesADeviceOutOfTheStockOnceTheUserIsSure) {
