@@ -69,6 +69,15 @@ Task<Records> arrivedSince(std::shared_ptr<const LostWrite> lost) {
     }
 }
 
+// What this form has sent may be there for as long as nobody can look.
+Task<Records> arrivedOfOwn(std::shared_ptr<const LostWrite> lost) {
+    try {
+        co_return co_await arrivedSince(lost);
+    } catch (const ApiException&) {
+    }
+    throw ApiException{notKnown};
+}
+
 // The one among them that is meant. None when the user wants another one recorded.
 Task<std::optional<AnyRecord>> chooseFrom(Providers providers, Records arrived, AnyWrite write, bool isOwnLoss) {
     if (isOwnLoss && arrived.size() == 1 && write.likeness(arrived.front()) == Likeness::Full)
@@ -111,10 +120,10 @@ Task<void> prepareAnyRecord(Providers providers, AnyWrite write) {
 
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
     if (const auto earlier = placeOf(providers, write.place).lost) {
-        const Records arrived = co_await arrivedSince(earlier);
+        const bool isOwnLoss = write.begun && !earlier->date.isBefore(*write.begun);
+        const Records arrived = co_await (isOwnLoss ? arrivedOfOwn(earlier) : arrivedSince(earlier));
         if (!arrived.empty()) noteShopDataChange(providers);
         std::optional<AnyRecord> meant;
-        const bool isOwnLoss = write.begun && !earlier->date.isBefore(*write.begun);
         if (!arrived.empty()) meant = co_await chooseFrom(providers, arrived, write, isOwnLoss);
         keep(providers, write.place, {});
         if (meant) co_return *meant;

@@ -111,7 +111,7 @@ TEST_F(LostWritesTest, WithoutAConnectionItIsLookedForBeforeTheNextAttempt) {
     losesAnswer = cutsLine = true;
     const QString first = save("Awa", 500, begun);
     EXPECT_TRUE(first.contains("on ne sait pas encore")) << qPrintable(first);
-    EXPECT_EQ(save("Awa", 500, begun), "no connection");
+    EXPECT_EQ(save("Awa", 500, begun), first) << "it may be there: nobody may keep it to send it later";
     losesAnswer = cutsLine = false;
     canLook = true;
     EXPECT_EQ(save("Awa", 500, begun), "recorded");
