@@ -117,6 +117,12 @@ void putIn(Shop& shop, Id depot, std::vector<Device> devices, const Movement& ca
           [&] { shop.devices.insert(shop.devices.end(), devices.begin(), devices.end()); });
 }
 
+void takeDevices(Shop& shop, Id depot, Id product, const std::vector<Id>& devices, const Movement& cause) {
+    moved(shop, of(cause, depot, product, cause.price), [&] {
+        for (const Id device : devices) find(shop.devices, device)->state = cause.client ? "vendu" : "perdu";
+    });
+}
+
 void changePieces(Shop& shop, Id depot, Id product, int change, const Movement& cause) {
     moved(shop, of(cause, depot, product, cause.price), [&] { itemOf(shop, depot, product).pieces += change; });
 }

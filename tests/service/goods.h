@@ -15,6 +15,7 @@ void sell(Shop& shop, SaleLine& line, const Movement& cause);
 void takeBack(Shop& shop, const SaleLine& line, const Movement& cause);
 
 void putIn(Shop& shop, Id depot, std::vector<Device> devices, const Movement& cause);
+void takeDevices(Shop& shop, Id depot, Id product, const std::vector<Id>& devices, const Movement& cause);  // for good
 void changePieces(Shop& shop, Id depot, Id product, int change, const Movement& cause);  // of those without numbers
 
 // Whatever becomes of one device.

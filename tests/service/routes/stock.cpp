@@ -216,7 +216,9 @@ Answer recogniseModel(Call& call) {
         told["marque"] = product["marque"];
         told["modele"] = product["nom"];
         told["couleurs"] = product["couleurs"];
-        told["variantes"] = Json::array({product});
+        told["variantes"] = Json::array();
+        for (const Product& variant : shop.products)
+            if (variant.name == jsonText(product["nom"])) told["variantes"].push_back(productJson(shop, variant.id));
         told["capacites"] =
             Json::array({{{"stockage", product["stockage"]}, {"unite_stockage", product["unite_stockage"]}}});
         break;
@@ -256,6 +258,10 @@ Answer createProduct(Call& call) {
 }
 
 // --- Movements
+
+[[noreturn]] void refuse(const QString& field, const QString& message) {
+    throw Refusal{422, message, {{field.toStdString(), Json::array({message})}}};
+}
 
 struct MovementForm {
     Depot& depot;
@@ -302,10 +308,32 @@ Answer enterStock(Call& call) {
         device.supplier = form.cause.party;
         for (const Device& other : call.shop->devices)
             if (!device.imei.isEmpty() && other.imei == device.imei && other.isHere())
-                throw Refusal{422, QString("L'appareil %1 est déjà dans votre stock.").arg(device.imei)};
+                refuse(QString("imeis.%1.numero").arg(i),
+                       QString("L'appareil %1 est déjà dans votre stock.").arg(device.imei));
         devices.push_back(device);
     }
     putIn(*call.shop, form.depot.id, devices, form.cause);
+    return movedItem(call, form);
+}
+
+// Those whose number nobody has noted leave first.
+Answer takeOut(Call& call) {
+    const MovementForm form = movementIn(call, "sortie", 1);
+    Shop& shop = *call.shop;
+    const StockItem& item = itemOf(shop, form.depot.id, form.product.id);
+    const int available = shop.quantity(item) - shop.reserved(item);
+    if (form.quantity > available) refuse("quantite", QString("Il n'en reste que %1 en stock.").arg(available));
+    if (!form.product.hasImei) {
+        changePieces(shop, form.depot.id, form.product.id, -form.quantity, form.cause);
+        return movedItem(call, form);
+    }
+    std::vector<Id> leaving;
+    for (const bool isNumbered : {false, true})
+        for (const Device& device : shop.devices)
+            if (device.depot == form.depot.id && device.product == form.product.id && device.state == "en_stock" &&
+                !device.imei.isEmpty() == isNumbered && int(leaving.size()) < form.quantity)
+                leaving.push_back(device.id);
+    takeDevices(shop, form.depot.id, form.product.id, leaving, form.cause);
     return movedItem(call, form);
 }
 
@@ -334,6 +362,7 @@ const Routes stockRoutes{
     {"GET /stocks/:id/articles/:id/appareils", showItem, Access::Member, "stock ventes"},
     {"GET /stocks/:id/mouvements", listMovements, Access::Member, "stock"},
     {"POST /stocks/:id/entrer", enterStock, Access::Member, "stock"},
+    {"POST /stocks/:id/sortir", takeOut, Access::Member, "stock"},
     {"POST /stocks/:id/ajuster", countStock, Access::Member, "stock"},
     {"GET /stocks/:id/fournisseurs", listSupplierNames, Access::Member, "stock"},
     {"GET /imeis", listDevices, Access::Member, "stock ventes"},
