@@ -221,6 +221,13 @@ void reloadShownStock(const Providers& providers) {
     providers.invalidate(articlesProvider, queryFor(providers.read(stockFiltersProvider)));
 }
 
+const Loader<std::vector<ArticleStockModel>, Rayon> articlesOfKindProvider{
+    [](Ref ref, Rayon kind) -> Task<std::vector<ArticleStockModel>> {
+        std::vector<ArticleStockModel> articles = (co_await settled(ref, articlesProvider, ArticlesQuery{})).elements;
+        std::erase_if(articles, [kind](const ArticleStockModel& article) { return kindOf(article) != kind; });
+        co_return std::vector<ArticleStockModel>{std::move(articles)};
+    }};
+
 // --- Movements
 
 namespace {

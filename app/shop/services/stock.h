@@ -66,6 +66,9 @@ struct ShownStock {
 extern const Loader<ShownStock> shownStockProvider;
 void reloadShownStock(const Providers& providers);  // what is known may be old
 
+// Whatever the screens are narrowed to; also what is sold out.
+extern const Loader<std::vector<ArticleStockModel>, Rayon> articlesOfKindProvider;
+
 extern const Provider<qint64> stockMovementsPageProvider;
 extern const Loader<PageModel<MouvementStockModel>> stockMovementsProvider;
 

@@ -54,6 +54,24 @@ void shareCosts(StockMovement& entry, qint64 costs) {
         if (device.prixAchat) *device.prixAchat += share;
 }
 
+std::optional<QString> typedText(const QString& text, int longest = INT_MAX) {
+    const QString typed = text.trimmed().left(longest);
+    return typed.isEmpty() ? std::nullopt : std::optional{typed};
+}
+
+std::optional<qint64> typedCost(const QString& text) {
+    const std::optional<qint64> cost = typedNumber(text);
+    return cost > 0 ? cost : std::nullopt;
+}
+
+void describeEntry(StockMovement& entry, const StockLine& line) {
+    constexpr int longestColour = 40;
+    entry.motif = includedServicesText(entry.motif, typedCost(line.delivery), typedCost(line.repair));
+    entry.tiersNom = typedText(line.supplier);
+    entry.couleur = typedText(line.colour, longestColour);
+    entry.condition = line.condition;
+}
+
 }  // namespace
 
 StockMovement checkStockLine(SensMouvement kind, const StockLine& line) {
@@ -73,6 +91,9 @@ StockMovement checkStockLine(SensMouvement kind, const StockLine& line) {
     if (isEntry)
         shareCosts(movement, amountIn(line.delivery, "La livraison").value_or(0) +
                                  amountIn(line.repair, "La réparation").value_or(0));
+    movement.motif = typedText(line.reason);
+    if (isEntry) describeEntry(movement, line);
+    if (kind == SensMouvement::sortir) movement.clientId = line.clientId;
     return movement;
 }
 

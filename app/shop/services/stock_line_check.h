@@ -3,13 +3,17 @@
 #include "app/records/enumerations.h"
 #include "app/records/stock.h"
 
-// One line of a stock form, as it was typed, and what it says. Only an entry has prices, costs and device numbers.
+// One line of a stock form, as it was typed, and what it says. Only an entry has prices, costs, device numbers and
+// whatever else tells of the goods; only an exit has a client.
 
 struct StockLine {
     std::optional<qint64> productId;
     QString quantity, purchasePrice = {}, salePrice = {};
     QString delivery = {}, repair = {};  // shared by all units
     std::vector<DeclaredDevice> devices = {};
+    QString reason = {}, supplier = {}, colour = {};
+    std::optional<qint64> clientId = {};
+    DeviceCondition condition = {};
 };
 
 struct ValidationError : std::runtime_error {
@@ -24,7 +28,8 @@ struct ImeiRefuse : ValidationError {
     int index;  // of the device among those declared
 };
 
-// The movement that the line stands for, with the costs in its prices. Fails with one of the above.
+// The movement that the line stands for, with the costs in its prices and told in its reason. Fails with one of the
+// above.
 StockMovement checkStockLine(SensMouvement kind, const StockLine& line);
 
 // What a movement's reason tells of the costs in its prices: "Don · Livraison 2 000 F comprise".
