@@ -1,8 +1,15 @@
 #include "app/shop/parties/party_fields.h"
 
+#include "app/kit/buttons.h"
+#include "app/kit/chips.h"
 #include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
 #include "app/shop/parties/client_form.h"
 #include "app/shop/services/clients.h"
+#include "app/shop/services/suppliers.h"
+#include "engine/views/layout.h"
 
 namespace {
 
@@ -55,5 +62,54 @@ View ClientPickerField::build(Context& context) const {
     else
         field.isLoading = true;
     field.onRetry = [providers = context.providers()] { providers.invalidate(clientsListProvider, QString{}); };
-    return field;
+    if (!client || !onRemoved) return field;
+    const View remove =
+        AppButton{.label = "Retirer", .look = ButtonLook::Ghost, .size = ButtonSize::Small, .onTap = onRemoved};
+    return Column{.gap = gap8, .across = Across::Stretch, .children = {field, Row{.children = {remove}}}};
 }
+
+// --- suppliers
+
+class SupplierNameField::State final : public ViewState<SupplierNameField> {
+    void opened() override {
+        typing_ = view().name.listen([this] {
+            callSafely(view().onChanged);
+            rebuild();
+        });
+    }
+    void closed() override { typing_ = {}; }
+
+    View build(Context& context) override {
+        const View field = LabelledTextField{.label = "Fournisseur",
+                                             .control = view().name,
+                                             .hint = "Grossiste Sandaga, confrère...",
+                                             .help = "Facultatif. Pour savoir où vous avez acheté ces appareils.",
+                                             .error = view().error};
+        return Column{.gap = gap8, .across = Across::Stretch, .children = {field, known(context)}};
+    }
+
+    View known(Context& context) {
+        const auto& names = context.watch(stockSupplierNamesProvider);
+        const Theme& theme = themeOf(context);
+        if (!names.hasData())
+            return !names.hasFailed() ? View{}
+                                      : Text{"Les fournisseurs déjà notés n'ont pas pu être chargés.",
+                                             {.size = theme.text.extraSmall, .color = theme.mutedText}};
+        Wrap chips{.gap = gap8, .rowGap = gap8};
+        for (const QString& name : namesLike(view().name.text(), *names))
+            chips.children.push_back(ChoicePill{.label = name, .onTap = [this, name] { view().name.setText(name); }});
+        return chips.children.empty() ? View{} : chips;
+    }
+
+    static QStringList namesLike(const QString& typed, const QStringList& names) {
+        constexpr int mostOffered = 5;
+        const QString wanted = searchForm(typed.trimmed());
+        QStringList alike;
+        for (const QString& name : names)
+            if (const QString form = searchForm(name); form != wanted && form.contains(wanted)) alike += name;
+        return alike.first(std::min<qsizetype>(alike.size(), mostOffered));
+    }
+
+    Subscription typing_;
+};
+OpenedPart SupplierNameField::open() { return openState<SupplierNameField>(); }

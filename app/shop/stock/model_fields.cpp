@@ -171,14 +171,40 @@ OpenedPart ItemPickerField::open() { return openState<ItemPickerField>(); }
 
 namespace {
 
+using ModelOption = PickerOption<ProduitModel>;
+
+ModelOption modelOption(const ProduitModel& model) {
+    return {model, formatProductLabel(model), model.suiviImei ? "Suivi appareil par appareil" : ""};
+}
+
+Task<std::optional<ModelOption>> addModel(Providers providers, NewProduct typed) {
+    co_return modelOption(co_await createProduct(providers, typed));
+}
+
 Task<void> chooseModel(Context from, ModelPickerField field) {
     Picker<ProduitModel> picker{.title = "Choisir un modèle", .searchHint = "iPhone 13, Galaxy A15..."};
     for (const ProduitModel& model : *from.read(catalogueProvider, QString{}))
-        if (model.suiviImei || !field.offersOnlyTracked)
-            picker.options.push_back(
-                {model, formatProductLabel(model), model.suiviImei ? "Suivi appareil par appareil" : ""});
+        if (model.suiviImei || !field.offersOnlyTracked) picker.options.push_back(modelOption(model));
+    if (field.addsModels)
+        picker.add = [providers = from.providers(), begun = now()](QString name) {
+            return addModel(providers, {.name = name, .begun = begun});
+        };
     const auto chosen = co_await pickOption(from, std::move(picker));
-    if (chosen && from.isShown()) field.onChanged(chosen->value);
+    if (!chosen || !from.isShown()) co_return;
+    noteEntry(from);
+    field.onChanged(chosen->value);
+}
+
+QString catalogueFailure(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const ApiException& known) {
+        if (known.isConnectivity)
+            return "Pas de réseau, et le catalogue n'a jamais été chargé sur cet appareil : le modèle ne peut pas être "
+                   "choisi. Revenez-y avec le réseau.";
+    } catch (...) {
+    }
+    return "Le catalogue n'a pas pu être chargé.";
 }
 
 }  // namespace
@@ -188,12 +214,12 @@ View ModelPickerField::build(Context& context) const {
     SelectField field{.label = "Modèle",
                       .placeholder = "Choisir un modèle",
                       .emptyText = "Aucune entree pour l instant.",
-                      .isEmpty = catalogue.hasData() && catalogue->empty(),
+                      .isEmpty = catalogue.hasData() && catalogue->empty() && !addsModels,
                       .isLoading = !catalogue.hasData() && !catalogue.hasFailed(),
                       .onRetry = [context] { context.providers().invalidate(catalogueProvider, QString{}); },
                       .error = error,
                       .onOpen = [context, field = *this] { start(chooseModel(context, field)); }};
-    if (!catalogue.hasData() && catalogue.hasFailed()) field.loadError = "Le catalogue n'a pas pu être chargé.";
+    if (!catalogue.hasData() && catalogue.hasFailed()) field.loadError = catalogueFailure(catalogue.failure);
     if (model) field.selected = {{}, formatProductLabel(*model)};
     return field;
 }

@@ -24,5 +24,6 @@ struct ModelPickerField {
     QString error = {};
     std::function<void(const ProduitModel& model)> onChanged;
     bool offersOnlyTracked = false;  // models whose devices have numbers
+    bool addsModels = false;  // that the catalogue doesn't know, by the name typed: for goods that come in
     View build(Context& context) const;
 };
