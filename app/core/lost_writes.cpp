@@ -102,6 +102,17 @@ Task<qint64> latestBefore(Providers providers, AnyWrite write) {
     co_return co_await latestId(write);
 }
 
+// Without an answer to this look nothing is sent.
+Task<qint64> latestBeforeSending(Providers providers, AnyWrite write) {
+    try {
+        co_return co_await latestBefore(providers, write);
+    } catch (const ApiException& failure) {
+        ApiException told = failure;
+        told.isConnectivity = !failure.statusCode;
+        throw told;
+    }
+}
+
 }  // namespace
 
 const Provider<LostWriteQuestion> lostWriteQuestionProvider{[](Ref&) { return LostWriteQuestion{}; }};
@@ -129,7 +140,7 @@ Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
         if (meant) co_return *meant;
     }
 
-    const qint64 before = co_await latestBefore(providers, write);
+    const qint64 before = co_await latestBeforeSending(providers, write);
     std::optional<ApiException> failure;
     try {
         co_return co_await write.send();

@@ -4,9 +4,9 @@
 #include "app/core/navigation.h"
 #include "app/kit/stock_kinds.h"
 #include "app/shop/services/stock.h"
+#include "app/shop/stock/intake_form.h"
+#include "tests/app/shop/sheets_app.h"
 #include "tests/bench/measure.h"
-#include "tests/service/world.h"
-#include "tests/support/shop_app.h"
 
 // The stock of a wholesaler: 5,000 references and 20,000 phones. The first 1,000 references are shown.
 
@@ -69,6 +69,32 @@ private:
     }
 };
 
+// A box of phones, scanned by turns, so that all of them are in sight.
+class EntryBench : SheetsApp {
+public:
+    void run() {
+        start(keep(openStockIntakeForm(page, {.stockId = shop().depots.front().id}), &isRecorded_));
+        waitUntil([this] { return bool(shows("Motif")); });
+        for (int i = 0; i < 6; ++i)
+            for (const char* model : {"Kalyo K15", "Oriva 13", "Velto V50", "Nimba N10", "Kalyo K35"}) {
+                scan(newNumber(model, i));
+                waitUntil([this] { return isAllAnswered(); });
+            }
+        tapNth(5, "Appareil 6 sur 6");
+        QWidget& number = *QApplication::focusWidget();
+        report("a keystroke in an entry of 30 phones", timeToShow(stage(), [&](int i) { typeInto(number, i); }), 8);
+        tapNth(5, "Prix de l’appareil 1");
+        QWidget& price = *QApplication::focusWidget();
+        report("a price for all phones of a model", timeToShow(stage(), [&](int i) { typeInto(price, i); }), 8);
+    }
+
+private:
+    std::optional<bool> isRecorded_;
+};
+
 }  // namespace
 
-void measureStock() { StockBench{}.run(); }
+void measureStock() {
+    StockBench{}.run();
+    EntryBench{}.run();
+}

@@ -9,7 +9,9 @@
 #include "app/kit/search_field.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "app/kit/toast.h"
 #include "app/shop/counter/basket_line_card.h"
+#include "app/shop/stock/intake_form.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
@@ -137,8 +139,21 @@ class ProductGrid::State : public ViewState<ProductGrid> {
                                         }};
         return Column{.gap = gap12,
                       .across = Across::Stretch,
-                      .children = {PageHeader{"Caisse", "Cliquez sur un produit ou scannez un IMEI, puis F2."}, search,
-                                   kinds(articles), Expanded{products(context, stock, articles)}}};
+                      .children = {header(), search, kinds(articles), Expanded{products(context, stock, articles)}}};
+    }
+
+    Task<void> enterNewStock() {
+        if (co_await openNewStockForm(context()))
+            showToast(context(), {"Nouveau stock entré. Les IMEI se tapent à la vente."});
+    }
+    AppButton newStock(ButtonLook look) {
+        return {.label = "Nouveau stock", .look = look, .icon = "plus", .onTap = [this] { start(enterNewStock()); }};
+    }
+
+    View header() {
+        return PageHeader{.title = "Caisse",
+                          .subtitle = "Cliquez sur un produit ou scannez un IMEI, puis F2.",
+                          .actions = {newStock(ButtonLook::Outline)}};
     }
 
     View kinds(const SellableArticles& articles) {
@@ -164,7 +179,8 @@ class ProductGrid::State : public ViewState<ProductGrid> {
             return MessageState{
                 .icon = "package-open",
                 .title = "Rien à vendre en stock",
-                .message = "Entrez votre nouveau stock : le modèle et le nombre, les IMEI se tapent à la vente."};
+                .message = "Entrez votre nouveau stock : le modèle et le nombre, les IMEI se tapent à la vente.",
+                .actions = {newStock(ButtonLook::Primary)}};
         const SellableArticles found = articlesMatching(search_, kind_, articles);
         if (found.empty())
             return MessageState{

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/kit/device_number.h"
 #include "app/shop/services/stock.h"
 #include "engine/views/box.h"
 #include "tests/app/kit/kit_app.h"
@@ -33,10 +34,23 @@ struct SheetsApp : ShopApp {
     }
     server::Product& product(const server::Device& device) { return *server::find(shop().products, device.product); }
 
+    server::Product& model(const QString& name) {
+        return *std::ranges::find(shop().products, name, &server::Product::name);
+    }
+    // As a phone of that model has it; the first eight digits tell the model.
+    QString newNumber(const QString& name, int serial) {
+        const auto known = std::ranges::find_if(shop().devices, [&](const server::Device& device) {
+            return device.product == model(name).id && !device.imei.isEmpty();
+        });
+        const QString digits = known->imei.left(8) + QString{"%1"}.arg(900'000 + serial);
+        for (int check = 0;; ++check)
+            if (const QString number = digits + QString::number(check); isValidImei(number)) return number;
+    }
+
     Context page;
 };
 
-template <class T>  // what a sheet closes with
-Task<void> keep(Task<std::optional<T>> answer, std::optional<T>* kept) {
+template <class T, class Kept>  // what a sheet closes with
+Task<void> keep(Task<T> answer, Kept* kept) {
     *kept = co_await std::move(answer);
 }

@@ -1,0 +1,478 @@
+#include "app/shop/stock/intake_form.h"
+
+#include <set>
+
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/code_scan.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/shop/parties/party_fields.h"
+#include "app/shop/services/imei.h"
+#include "app/shop/services/stock_entry_queue.h"
+#include "app/shop/services/stock_movements.h"
+#include "app/shop/stock/intake_line_editor.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+struct KindTexts {
+    QString title, save, reasonHint;
+};
+KindTexts textsOf(SensMouvement kind) {
+    switch (kind) {
+        case SensMouvement::entrer:
+            return {"Entrée en stock", "Enregistrer l’entrée", "Arrivage, retour d’un client..."};
+        case SensMouvement::sortir: return {"Sortie de stock", "Enregistrer la sortie", "Casse, don, prêt..."};
+        case SensMouvement::ajuster:
+            return {"Comptage du stock", "Enregistrer le comptage", "Inventaire, erreur de saisie..."};
+    }
+    return {};
+}
+
+struct StockIntakeForm {
+    IntakeStart begin;
+    class State;
+};
+
+class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
+    using Line = std::shared_ptr<StockIntakeLine>;
+    using DeviceRow = StockIntakeLine::Row;
+
+    SensMouvement kind() const { return view().begin.kind; }
+    bool isEntry() const { return kind() == SensMouvement::entrer; }
+
+    void opened() override {
+        addIntakeLine(view().begin.product);
+        if (!view().begin.number.isEmpty()) takeScan(view().begin.number);
+    }
+
+    // --- lines
+
+    Line addIntakeLine(const std::optional<ProduitModel>& model = {}) {
+        for (const Line& line : lines_) line->isCollapsed = line->model().has_value();
+        const StockIntakeLine::Owner owner{.onChanged =
+                                               [this, own = weak_from_this()] {
+                                                   if (!own.expired()) rebuild();
+                                               },
+                                           .onNumber =
+                                               [this, own = weak_from_this()](const DeviceRow& row) {
+                                                   if (!own.expired()) numberChanged(row);
+                                               }};
+        const auto line = std::make_shared<StockIntakeLine>(kind(), owner);
+        lines_.push_back(line);
+        if (model) line->selectModel(*model);
+        rebuild();
+        return line;
+    }
+
+    void remove(const Line& line) {
+        std::erase(lines_, Line{line});
+        problem_.clear();
+        judgeNumbers();
+        rebuild();
+    }
+
+    void reopen(const Line& line) {
+        line->isCollapsed = false;
+        rebuild();
+    }
+
+    // --- numbers
+
+    void numberChanged(const DeviceRow& row) {
+        judgeNumbers();
+        if (const QString number = row->cleanNumber(); isValidImei(number)) start(check(row, number));
+    }
+
+    Task<void> check(DeviceRow row, QString number) {
+        const QString refusal = co_await imeiIntakeBlocker(providers(), number);
+        if (refusal.isEmpty() || !isShown() || row->cleanNumber() != number) co_return;
+        row->notice = refusal;
+        judgeNumbers();
+    }
+
+    // One may be wrong because of another, in whichever line.
+    void judgeNumbers() {
+        std::set<QString> known;
+        for (const Line& line : lines_) {
+            bool isChanged = false;
+            for (const DeviceRow& row : line->rows()) {
+                const QString number = row->cleanNumber();
+                const QString misread = number.isEmpty() ? "" : validateImeiOrSerial(number);
+                const bool isNumbered = !number.isEmpty() && misread.isEmpty();
+                const bool isDoubled = isNumbered && !known.insert(number).second;
+                const QString refusal = !row->told.isEmpty()     ? row->told
+                                        : !row->notice.isEmpty() ? row->notice
+                                        : isDoubled              ? "Ce numéro est saisi deux fois."
+                                        : number.size() == 15    ? misread
+                                                                 : "";  // still being typed
+                if (refusal == row->refusal && isNumbered == row->isNumbered) continue;
+                if (refusal != row->refusal && !refusal.isEmpty()) line->isCollapsed = false;
+                row->refusal = refusal;
+                row->isNumbered = isNumbered;
+                isChanged = true;
+            }
+            if (isChanged) line->changed();
+        }
+    }
+
+    // --- scans: each device goes to the line of its model
+
+    void takeScan(const QString& code) {
+        if (form_.isSaving())
+            return showToast(context(), {.title = "Enregistrement en cours : scannez-le ensuite.", .isFailure = true});
+        noteEntry(context());
+        scans_ += scannedDeviceNumber(code);
+        rebuild();
+        if (scans_.size() == 1) start(sortScans());
+    }
+
+    Task<void> sortScans() {
+        while (!scans_.isEmpty() && isShown()) {
+            const QString number = scans_.front();
+            if (!isKnown(number) && !giveToLine(number)) co_await recognise(number);
+            scans_.removeFirst();
+            rebuild();
+        }
+        if (std::exchange(isSaveDue_, false) && isShown()) co_await save();
+    }
+
+    bool isKnown(const QString& number) {
+        for (const Line& line : lines_)
+            for (const DeviceRow& row : line->rows())
+                if (row->cleanNumber() == number) {
+                    reopen(line);
+                    row->number.focus();
+                    showToast(context(), {.title = "Déjà scanné", .description = number, .isFailure = true});
+                    return true;
+                }
+        return false;
+    }
+
+    void give(const Line& line, const QString& number) {
+        const bool isFull = line->numberedDeviceCount() >= StockIntakeLine::mostShownRows;
+        const Line taker = isFull ? addIntakeLine(line->model()) : line;
+        taker->isCollapsed = false;
+        taker->take(number);
+    }
+
+    Line lastWhere(const auto& isMeant) const {
+        const auto found = std::find_if(lines_.rbegin(), lines_.rend(), isMeant);
+        return found == lines_.rend() ? nullptr : *found;
+    }
+    Line trackedLine() const {
+        return lastWhere([](const Line& line) { return line->isTracked(); });
+    }
+
+    // Without asking which model it is.
+    bool giveToLine(const QString& number) {
+        const bool isImei = isValidImei(number);
+        const Line alike = isImei ? lastWhere([&](const Line& line) { return line->isOfSameModel(number); }) : nullptr;
+        const Line unknown = lastWhere(
+            [](const Line& line) { return !line->model() && !isValidImei(scannedDeviceNumber(line->scanned.text())); });
+        if (alike)
+            give(alike, number);
+        else if (unknown)
+            unknown->scanned.setText(number);
+        else if (!isImei && trackedLine())
+            give(trackedLine(), number);
+        else
+            return false;
+        return true;
+    }
+
+    Task<void> recognise(QString number) {
+        std::optional<TacRecognition> known;
+        try {
+            known = co_await recogniseModel(providers(), number);
+        } catch (const std::exception&) {  // then it is taken for one like the last
+        }
+        if (!isShown()) co_return;
+        const bool isRecognised = known && !known->modele.value_or(QString{}).isEmpty();
+        const Line line = isRecognised ? lineOf(*known) : trackedLine();
+        if (line) co_return give(line, number);
+        const bool isSettled = isRecognised && known->variantes.size() == 1;
+        const Line added = addIntakeLine(isSettled ? std::optional{known->variantes.front()} : std::nullopt);
+        if (isSettled)
+            added->take(number);
+        else
+            added->scanned.setText(number);
+    }
+
+    Line lineOf(const TacRecognition& known) const {
+        return lastWhere([&](const Line& line) {
+            return line->isTracked() && (line->model()->nom == known.modele ||
+                                         std::ranges::any_of(known.variantes, [&](const ProduitModel& variant) {
+                                             return variant.id == line->model()->id;
+                                         }));
+        });
+    }
+
+    // --- what is wrong
+
+    QString nameOf(const Line& line) const {
+        const auto place = std::ranges::find(lines_, line) - lines_.begin();
+        return line->label(QString{"Modèle %1"}.arg(place + 1));
+    }
+
+    QString formatIntakeError(const Line& line, const QString& message) const {
+        const bool isOneOfMany = lines_.size() > 1 || !recorded_.isEmpty();
+        const QString done = recorded_.isEmpty() ? ""
+                                                 : QString{"\nDéjà enregistré%1 : %2."}.arg(
+                                                       recorded_.size() > 1 ? "s" : "", recorded_.join(", "));
+        return (isOneOfMany ? nameOf(line) + " : " : "") + message + done;
+    }
+
+    void refuse(const Line& line, const QString& message) {
+        problem_ = formatIntakeError(line, message);
+        reopen(line);
+    }
+
+    void refuse(const Line& line, const DeviceRow& row, const QString& message) {
+        if (line->isWithoutNumbers()) line->setWithoutNumbers(false);
+        row->told = message;
+        judgeNumbers();
+        const auto place = std::ranges::find(line->rows(), row) - line->rows().begin();
+        refuse(line, QString{"Appareil %1 : %2"}.arg(place + 1).arg(message));
+        row->number.focus();
+    }
+
+    void refuse(const Line& line, const std::exception_ptr& failure) {
+        try {
+            std::rethrow_exception(failure);
+        } catch (const MissingPurchasePriceError& refusal) {
+            line->costsError = refusal.message;
+            line->changed();
+            reopen(line);
+        } catch (const ImeiRefuse& refusal) {
+            refuse(line, line->rowOfDeclared(refusal.index), refusal.message);
+        } catch (const ValidationError& refusal) {
+            refuse(line, refusal.message);
+        } catch (const ApiException& refusal) {
+            refuse(line, refusal);
+        } catch (...) {
+            refuse(line, "L’enregistrement a échoué. Réessayez.");
+        }
+    }
+
+    void refuse(const Line& line, const ApiException& refusal) {
+        bool isOfNumbers = false;
+        for (int i = 0; const DeviceRow row = line->rowOfDeclared(i); ++i) {
+            row->told = refusal.fieldError(QString{"imeis.%1.numero"}.arg(i));
+            isOfNumbers |= !row->told.isEmpty();
+        }
+        if (isOfNumbers && line->isWithoutNumbers()) line->setWithoutNumbers(false);
+        line->refusal = refusal;
+        line->changed();
+        judgeNumbers();
+        refuse(line, refusal.message);
+    }
+
+    // --- saving
+
+    StockLine typed(const Line& line) const {
+        StockLine typed = line->typed();
+        typed.reason = reason_.text();
+        typed.supplier = supplier_.text();
+        if (client_) typed.clientId = client_->id;
+        return typed;
+    }
+
+    bool isAccepted() {
+        problem_.clear();
+        for (const Line& line : lines_) line->forgetRefusals();
+        judgeNumbers();
+        for (const Line& line : lines_)
+            for (const DeviceRow& row : line->rows())
+                if (!row->refusal.isEmpty() && !line->hidesRows()) return refuse(line, row, row->refusal), false;
+        for (const Line& line : lines_)
+            if (const std::exception_ptr refusal = refusalOf(line)) return refuse(line, refusal), false;
+        return true;
+    }
+
+    std::exception_ptr refusalOf(const Line& line) const {
+        try {
+            checkStockLine(kind(), typed(line));
+            return nullptr;
+        } catch (const ValidationError&) {
+            return std::current_exception();
+        }
+    }
+
+    Task<void> save() {
+        isSaveDue_ = !scans_.isEmpty();  // they belong to it
+        rebuild();
+        if (isSaveDue_ || form_.isSaving() || lines_.empty() || !isAccepted()) co_return;
+        const bool isSaved = co_await form_.save([this] { return sendLines(); });
+        if (isSaved && isShown()) closeOverlay(context(), waiting_);
+    }
+
+    // Each goes from the form as soon as it is recorded, so that nothing is sent again.
+    Task<void> sendLines() {
+        while (!lines_.empty() && isShown()) {
+            const Line line = lines_.front();
+            std::exception_ptr failure;
+            try {
+                co_await send(line);
+            } catch (...) {
+                failure = std::current_exception();
+            }
+            if (failure) {
+                refuse(line, failure);
+                std::rethrow_exception(failure);
+            }
+            lines_.erase(lines_.begin());
+            rebuild();
+        }
+    }
+
+    Task<void> send(Line line) {
+        StockLine complete = typed(line);
+        if (!line->condition->photo.isEmpty()) complete.condition.photo = co_await uploadPhoto(line);
+        const NewMovement movement{
+            .kind = kind(),
+            .stockId = view().begin.stockId,
+            .movement = checkStockLine(kind(), complete),
+            .begun = form_.begun(),
+        };
+        bool isOffline = false;
+        try {
+            co_await recordStockMovement(providers(), movement);
+        } catch (const ApiException& failure) {
+            if (!failure.isConnectivity || !isEntry()) throw;
+            isOffline = true;
+        }
+        if (isOffline) co_return co_await keepForLater(line, movement);
+        recorded_ += line->label();
+    }
+
+    Task<QString> uploadPhoto(Line line) {
+        PickedPhotos& photo = line->condition->photo;
+        if (photo.added.empty()) co_return QString{photo.kept.front()};
+        QString refusal;
+        try {
+            const QString path = co_await uploadStockPhoto(providers(), view().begin.stockId, photo.added.front());
+            photo = {.kept = {path}};
+            co_return QString{path};
+        } catch (const ApiException& failure) {
+            refusal = failure.message;
+        }
+        throw ApiException{"La photo n'a pas pu partir (" + refusal +
+                           "). Réessayez, ou retirez-la : elle peut s ajouter plus tard."};
+    }
+
+    Task<void> keepForLater(Line line, NewMovement movement) {
+        const qint64 count = movement.movement.quantite;
+        const QString label = QString{"%1 · %2 appareil%3"}.arg(line->label()).arg(count).arg(count > 1 ? "s" : "");
+        bool isKept = true;
+        try {
+            const EntreeNonEnvoyee entry{movement.stockId, bodyOf(movement.movement)};
+            co_await keepEntry(providers(), entry, label);
+        } catch (const std::exception&) {
+            isKept = false;
+        }
+        if (!isKept) throw ApiException{"Pas de réseau, et l'entrée n'a pas pu être gardée sur l'appareil. Réessayez."};
+        ++waiting_;
+    }
+
+    // --- look
+
+    View build(Context&) override {
+        const std::function<void()> save = [this] { start(this->save()); };
+        const auto& product = view().begin.product;
+        std::vector<View> fields;
+        for (const Line& line : lines_) fields.push_back(keyed(line->key, shown(line)));
+        fields.insert(fields.end(), {isEntry() ? another() : View{}, party(), reason()});
+        const View form = FormSheet{.title = textsOf(kind()).title,
+                                    .subtitle = product ? formatProductLabel(*product) : "",
+                                    .fields = fields,
+                                    .error = problem_.isEmpty() ? form_.error() : problem_,
+                                    .saveLabel = intakeSubmitLabel(),
+                                    .isSaving = form_.isSaving() || isSaveDue_,
+                                    .onSave = actionIf(!lines_.empty(), save)};
+        return isEntry() ? View{ScanListener{[this](const QString& code) { takeScan(code); }, form}} : form;
+    }
+
+    QString intakeSubmitLabel() const {
+        if (lines_.size() > 1) return QString{"Enregistrer %1 modèles"}.arg(lines_.size());
+        const bool isWithoutNumbers =
+            !lines_.empty() && lines_.front()->isWithoutNumbers() && !lines_.front()->rows().empty();
+        return isWithoutNumbers ? "Enregistrer sans IMEI" : textsOf(kind()).save;
+    }
+
+    View shown(const Line& line) {
+        const auto remove = [this, line] { this->remove(line); };
+        if (line->isCollapsed)
+            return IntakeLineSummary{.line = line, .onReopen = [this, line] { reopen(line); }, .onRemove = remove};
+        const int place = int(std::ranges::find(lines_, line) - lines_.begin());
+        return Column{.gap = gap12,
+                      .across = Across::Stretch,
+                      .children = {lines_.size() > 1 ? View{IntakeLineHeader{place + 1, remove}} : View{},
+                                   StockIntakeLineEditor{line, line->revision()}}};
+    }
+
+    View another() {
+        const View add = AppButton{.label = "Autre modèle",
+                                   .look = ButtonLook::Outline,
+                                   .icon = "plus",
+                                   .onTap = actionIf(!form_.isSaving(), [this] { addIntakeLine(); })};
+        if (scans_.isEmpty()) return Row{.children = {add}};
+        const QColor& ink = themeOf(context()).mutedText;
+        return Row{.gap = gap12, .children = {add, Spinner{16, ink}, Text{"Recherche du modèle…", {.color = ink}}}};
+    }
+
+    View party() {
+        if (isEntry())
+            return SupplierNameField{.name = supplier_, .error = form_.errorOf("tiers_nom"), .onChanged = [this] {
+                                         form_.forget("tiers_nom");
+                                     }};
+        if (kind() == SensMouvement::ajuster) return {};
+        const auto choose = [this](std::optional<ClientModel> client) {
+            client_ = std::move(client);
+            form_.forget("client_id");
+            rebuild();
+        };
+        return ClientPickerField{.client = client_,
+                                 .placeholder = "Aucun client (facultatif)",
+                                 .error = form_.errorOf("client_id"),
+                                 .onChanged = choose,
+                                 .onRemoved = [choose] { choose(std::nullopt); }};
+    }
+
+    View reason() {
+        return LabelledTextField{.label = "Motif",
+                                 .control = reason_,
+                                 .hint = textsOf(kind()).reasonHint,
+                                 .error = form_.errorOf("motif"),
+                                 .onChanged = [this](const QString&) { form_.forget("motif"); }};
+    }
+
+    std::vector<Line> lines_;
+    QStringList scans_;     // not with a line yet
+    QStringList recorded_;  // models, in this form
+    int waiting_ = 0;       // entries, for a connection
+    bool isSaveDue_ = false;
+    QString problem_;
+    TextControl reason_, supplier_;
+    std::optional<ClientModel> client_;
+    FormState form_{[this] { rebuild(); }, {{"tiers_nom", supplier_}, "client_id", {"motif", reason_}}};
+};
+
+void tellWaiting(const Context& from, int entries) {
+    const QString what = entries > 1 ? QString{"%1 entrées seront envoyées"}.arg(entries) : "Sera envoyé";
+    showToast(from, {.title = QString{"Enregistré sur "} + (isWideLayout(from) ? "l'ordinateur" : "le téléphone"),
+                     .description = what + " dès le retour du réseau."});
+}
+
+}  // namespace
+
+Task<bool> openStockIntakeForm(Context from, IntakeStart start) {
+    const auto waiting = co_await showAdaptiveSheet<int>(from, StockIntakeForm{std::move(start)}, {.dialogWidth = 640});
+    if (waiting > 0) tellWaiting(from, *waiting);
+    co_return waiting == 0;
+}

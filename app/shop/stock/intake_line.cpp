@@ -1,0 +1,214 @@
+#include "app/shop/stock/intake_line.h"
+
+#include <cmath>
+#include <QRegularExpression>
+
+#include "app/kit/input_filters.h"
+#include "app/kit/text_format.h"
+#include "app/shop/stock/device_labels.h"
+
+namespace {
+
+constexpr qsizetype modelDigits = 8;  // at the head of an IMEI
+
+quint64 nextKey() {
+    static quint64 last = 0;
+    return ++last;
+}
+
+}  // namespace
+
+StockIntakeLine::StockIntakeLine(SensMouvement kind, Owner owner)
+    : kind{kind}, key{nextKey()}, owner_{std::move(owner)} {
+    typing_.push_back(quantity.listen([this] {
+        refusal.reset();
+        syncDeviceRows();
+        changed();
+    }));
+    typing_.push_back(purchasePrice.listen([this] {
+        for (const Row& row : rows_)
+            if (!row->hasOwnPrice) row->price.setText(purchasePrice.text());
+        const bool wasRefused = std::exchange(refusal, {}).has_value();
+        if (fees() > 0 || wasRefused) changed();
+    }));
+}
+
+void StockIntakeLine::changed() {
+    ++revision_;
+    owner_.onChanged();
+}
+
+// --- the model
+
+void StockIntakeLine::selectModel(const ProduitModel& model) {
+    if (!model_ || model_->id != model.id) colour.reset(), simType.reset();
+    model_ = model;
+    refusal.reset();
+    if (const QString number = scannedDeviceNumber(scanned.text()); !number.isEmpty()) waiting_.prepend(number);
+    scanned.setText({});
+    syncDeviceRows();
+    waiting_.removeDuplicates();
+    if (isTracked())
+        for (const QString& number : std::exchange(waiting_, {})) take(number);
+    changed();
+}
+
+bool StockIntakeLine::isTablet() const {
+    return model_ && (kindOf(*model_) == Rayon::tablette || model_->nom.contains(u"ipad", Qt::CaseInsensitive));
+}
+
+bool StockIntakeLine::simTypeApplies() const {
+    static const QRegularExpression withBoth{R"(^(iPhone (1[4-9]|2\d|Air)|(Google )?Pixel (1\d|[2-9]\d))\b)",
+                                             QRegularExpression::CaseInsensitiveOption};
+    return isEntry() && model_ && withBoth.match(model_->nom).hasMatch();
+}
+
+// --- its devices
+
+void StockIntakeLine::syncDeviceRows() {
+    constexpr qint64 mostRows = 500;
+    const size_t wanted = isTracked() ? std::clamp<qint64>(quantityValue(), 0, mostRows) : 0;
+    while (rows_.size() < wanted) rows_.push_back(nextRow());
+    while (rows_.size() > wanted) {
+        spare_.push_back(rows_.back());
+        rows_.pop_back();
+    }
+}
+
+StockIntakeLine::Row StockIntakeLine::nextRow() {
+    if (!spare_.empty()) {
+        const Row row = spare_.back();
+        spare_.pop_back();
+        return row;
+    }
+    const auto row = std::make_shared<IntakeDeviceRow>();
+    row->price.setText(purchasePrice.text());
+    row->typing = row->number.listen([weakLine = weak_from_this(), weakRow = std::weak_ptr{row}] {
+        const auto line = weakLine.lock();
+        const Row row = weakRow.lock();
+        if (!line || !row) return;
+        row->notice.clear();
+        row->told.clear();
+        line->owner_.onNumber(row);
+    });
+    return row;
+}
+
+void StockIntakeLine::remove(const Row& row) {
+    const Row removed = row;
+    std::erase(rows_, removed);
+    spare_.clear();
+    setQuantity(std::ssize(rows_));
+    removed->number.setText({});  // it stands in nobody's way any more
+}
+
+void StockIntakeLine::take(const QString& number) {
+    if (!isTracked()) {
+        waiting_ += number;
+        return changed();
+    }
+    isWithoutNumbers_ = false;
+    auto free = std::ranges::find_if(rows_, [](const Row& row) { return row->cleanNumber().isEmpty(); });
+    if (free == rows_.end()) {
+        spare_.clear();
+        addRow();
+        free = rows_.end() - 1;
+    }
+    (*free)->number.setText(number);
+    (*free)->number.focus();
+}
+
+bool StockIntakeLine::isOfSameModel(const QString& imei) const {
+    const auto isSame = [&](const QString& other) { return other.left(modelDigits) == imei.left(modelDigits); };
+    return isSame(scannedDeviceNumber(scanned.text())) || std::ranges::any_of(waiting_, isSame) ||
+           std::ranges::any_of(rows_, [&](const Row& row) { return isSame(row->cleanNumber()); });
+}
+
+int StockIntakeLine::numberedDeviceCount() const {
+    return int(std::ranges::count_if(rows_, [](const Row& row) { return row->isNumbered; }));
+}
+
+void StockIntakeLine::setCode(DeviceCode code) {
+    if (code == code_) return;
+    code_ = code;
+    for (const Row& row : rows_) row->number.setText({});
+    forgetRefusals();
+    changed();
+}
+
+void StockIntakeLine::setWithoutNumbers(bool isWithout) {
+    isWithoutNumbers_ = isWithout;
+    if (isWithout) forgetRefusals();
+    changed();
+}
+
+// --- amounts
+
+qint64 StockIntakeLine::quantityValue() const { return quantity.text().trimmed().toLongLong(); }
+void StockIntakeLine::setQuantity(qint64 value) { quantity.setText(QString::number(value)); }
+std::optional<qint64> StockIntakeLine::unitPrice() const { return typedNumber(purchasePrice.text()); }
+qint64 StockIntakeLine::fees() const {
+    return typedNumber(delivery.text()).value_or(0) + typedNumber(repair.text()).value_or(0);
+}
+
+QString StockIntakeLine::costPreview() const {
+    const qint64 count = quantityValue();
+    if (fees() < 1 || count < 1) return {};
+    const qint64 share = std::llround(double(fees()) / double(count));
+    const std::optional<qint64> price = perDevicePricesShown() ? std::nullopt : unitPrice();
+    if (price) return "Prix de revient : " + formatMoney(share + *price) + (count > 1 ? " l’unité" : "");
+    return QString{"Partagé sur %1 appareil%2 : +%3 chacun"}.arg(count).arg(count > 1 ? "s" : "", formatMoney(share));
+}
+
+// --- in words
+
+QString StockIntakeLine::label(const QString& otherwise) const {
+    return model_ ? formatProductLabel(*model_) : otherwise;
+}
+
+QString StockIntakeLine::facts() const {
+    const qint64 count = quantityValue();
+    QStringList facts{QString{"%1 appareil%2"}.arg(count).arg(count > 1 ? "s" : ""), colour.value_or(QString{}),
+                      simLabel(simType.value_or(QString{})), unitPrice() ? formatMoney(*unitPrice()) : ""};
+    facts.removeAll({});
+    return facts.join(" · ");
+}
+
+// --- what is sent
+
+// All of them, unless some may come in without a number.
+std::vector<int> StockIntakeLine::declaredRows() const {
+    std::vector<int> declared;
+    for (int i = 0; i < int(rows_.size()); ++i)
+        if (!hidesRows() || !rows_[i]->cleanNumber().isEmpty()) declared.push_back(i);
+    return declared;
+}
+
+StockLine StockIntakeLine::typed() const {
+    StockLine line{.quantity = quantity.text()};
+    if (model_) line.productId = model_->id;
+    if (!isEntry()) return line;
+    line.purchasePrice = purchasePrice.text();
+    line.delivery = delivery.text();
+    line.repair = repair.text();
+    line.colour = colour.value_or(QString{});
+    line.condition = condition->condition();
+    if (simTypeApplies()) line.condition.typeSim = simType;
+    for (const int i : declaredRows()) {
+        const std::optional<qint64> price = typedNumber(rows_[i]->price.text());
+        line.devices.push_back(
+            {.numero = rows_[i]->number.text(), .prixAchat = price == unitPrice() ? std::nullopt : price});
+    }
+    return line;
+}
+
+StockIntakeLine::Row StockIntakeLine::rowOfDeclared(int index) const {
+    const std::vector<int> declared = declaredRows();
+    return index < int(declared.size()) ? rows_[declared[index]] : nullptr;
+}
+
+void StockIntakeLine::forgetRefusals() {
+    refusal.reset();
+    costsError.clear();
+    for (const Row& row : rows_) row->told.clear();
+}

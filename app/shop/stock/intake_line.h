@@ -1,0 +1,93 @@
+#pragma once
+
+#include "app/kit/device_number.h"
+#include "app/shop/services/stock_line_check.h"
+#include "app/shop/stock/condition_editor.h"
+
+// One model that comes in, goes out or is counted, while it is typed. A model with device numbers has a row for each
+// device of an entry; the rows follow the quantity.
+
+struct IntakeDeviceRow {
+    TextControl number, price;
+    bool hasOwnPrice = false;  // typed here: it no longer follows the line's
+    bool isNumbered = false;   // rightly
+    QString notice;            // why a device with this number can't come in, as far as the service was asked
+    QString told;              // what was wrong with it at the last attempt to save
+    QString refusal;           // what is shown of all this
+
+    QString cleanNumber() const { return normalizeDeviceIdentifier(number.text()); }
+    Subscription typing;
+};
+
+class StockIntakeLine : public std::enable_shared_from_this<StockIntakeLine> {
+public:
+    using Row = std::shared_ptr<IntakeDeviceRow>;
+    struct Owner {
+        std::function<void()> onChanged;               // it looks different
+        std::function<void(const Row& row)> onNumber;  // one of its numbers is another one
+    };
+    StockIntakeLine(SensMouvement kind, Owner owner);
+
+    static constexpr int mostShownRows = 30;
+
+    const SensMouvement kind;
+    const quint64 key;
+    TextControl quantity{"1"}, purchasePrice, delivery, repair;
+    TextControl scanned;  // the number its model is to be recognised by
+    const std::shared_ptr<TypedCondition> condition = std::make_shared<TypedCondition>();
+    std::optional<QString> colour, simType;
+    bool isCollapsed = false;
+    QString costsError;
+    std::optional<ApiException> refusal;  // the service's
+
+    const std::optional<ProduitModel>& model() const { return model_; }
+    void selectModel(const ProduitModel& model);
+    bool isEntry() const { return kind == SensMouvement::entrer; }
+    bool isTracked() const { return isEntry() && model_ && model_->suiviImei; }
+    bool isTablet() const;
+    bool simTypeApplies() const;
+
+    const std::vector<Row>& rows() const { return rows_; }
+    void addRow() { setQuantity(std::ssize(rows_) + 1); }
+    void remove(const Row& row);
+    void take(const QString& number);               // of one more device; it waits until the model is known
+    bool isOfSameModel(const QString& imei) const;  // as one of its devices
+    int numberedDeviceCount() const;
+
+    DeviceCode code() const { return code_; }
+    void setCode(DeviceCode code);
+    bool isWithoutNumbers() const { return isWithoutNumbers_; }  // they are typed later
+    void setWithoutNumbers(bool isWithout);
+    bool hidesRows() const { return isWithoutNumbers_ || int(rows_.size()) > mostShownRows; }
+    bool perDevicePricesShown() const { return rows_.size() > 1 && !hidesRows(); }
+
+    qint64 quantityValue() const;
+    void setQuantity(qint64 value);
+    std::optional<qint64> unitPrice() const;
+    qint64 fees() const;
+    QString costPreview() const;  // empty without costs
+
+    QString label(const QString& otherwise = "Modèle") const;
+    QString facts() const;  // 3 appareils · Noir · 180 000 F
+
+    StockLine typed() const;
+    Row rowOfDeclared(int index) const;  // the one behind a device of `typed`, if it has one
+    void forgetRefusals();
+    void changed();  // after a change of what is open to all
+    int revision() const { return revision_; }
+
+private:
+    void syncDeviceRows();
+    Row nextRow();
+    std::vector<int> declaredRows() const;
+
+    Owner owner_;
+    std::optional<ProduitModel> model_;
+    std::vector<Row> rows_;
+    std::vector<Row> spare_;  // left over while the quantity is typed anew: their numbers come back with them
+    QStringList waiting_;     // scanned before the model was known
+    DeviceCode code_ = DeviceCode::Imei;
+    bool isWithoutNumbers_ = false;
+    int revision_ = 0;
+    std::vector<Subscription> typing_;
+};

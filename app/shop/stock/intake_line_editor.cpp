@@ -1,0 +1,319 @@
+#include "app/shop/stock/intake_line_editor.h"
+
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/chips.h"
+#include "app/kit/collapsible.h"
+#include "app/kit/colour_chooser.h"
+#include "app/kit/device_number_field.h"
+#include "app/kit/input_filters.h"
+#include "app/kit/message_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/shop/stock/device_labels.h"
+#include "app/shop/stock/model_fields.h"
+#include "engine/clock.h"
+#include "engine/views/layout.h"
+#include "engine/views/motion.h"
+
+namespace {
+
+using Line = std::shared_ptr<StockIntakeLine>;
+using DeviceRow = StockIntakeLine::Row;
+
+QString errorOf(const StockIntakeLine& line, const QString& field) {
+    return line.refusal ? line.refusal->fieldError(field) : QString{};
+}
+
+// --- one device
+
+struct IntakeDeviceRowView {
+    Line line;
+    DeviceRow row, next;
+    int place, count;
+    DeviceCode code;
+    bool showsPrice;
+    QString refusal, priceHint;
+    bool operator==(const IntakeDeviceRowView&) const = default;
+    class State;
+};
+
+class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
+    // A scan gun goes on to Enter, and maybe to more digits, before the keyboard may move.
+    void numberTyped(const QString& text) {
+        constexpr Millis untilGunIsDone = 80ms;
+        pause_.stop();
+        if (text.size() == 15 && view().code == DeviceCode::Imei && view().next)
+            pause_ = after(untilGunIsDone, [next = view().next] {
+                if (next->number.text().isEmpty()) next->number.focus();
+            });
+    }
+
+    void priceTyped(const QString& text) {
+        view().row->hasOwnPrice = true;
+        if (view().place == 1) view().line->purchasePrice.setText(text);
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const IntakeDeviceRowView& shown = view();
+        const View number = CompactImeiSerialField{
+            .label = QString{"Appareil %1 sur %2"}.arg(shown.place).arg(shown.count),
+            .control = shown.row->number,
+            .kind = shown.code,
+            .hasFailed = !shown.refusal.isEmpty(),
+            .onChanged = [this](const QString& text) { numberTyped(text); },
+            .onSubmitted = shown.next ? std::function<void()>{[next = shown.next] { next->number.focus(); }} : nullptr};
+        const View remove = IconOnlyButton{.icon = "x",
+                                           .label = QString{"Retirer l’appareil %1"}.arg(shown.place),
+                                           .onTap = [line = shown.line, row = shown.row] { line->remove(row); }};
+        const View fields = Row{.gap = gap8,
+                                .children = {badge(theme), Expanded{number}, shown.showsPrice ? price(theme) : View{},
+                                             shown.count > 1 ? remove : View{}}};
+        const View refusal =
+            shown.refusal.isEmpty()
+                ? View{}
+                : Box{.padding = {badgeSize + gap8, 0, 0, gap4},
+                      .child = Text{shown.refusal, {.size = theme.text.extraSmall, .color = theme.destructive}}};
+        return Column{.gap = gap4, .across = Across::Stretch, .children = {fields, refusal}};
+    }
+
+    View badge(const Theme& theme) const {
+        const TextStyle figure{.size = theme.text.extraSmall, .weight = 700, .equalFigures = true};
+        return Box{.width = badgeSize,
+                   .height = badgeSize,
+                   .fill = theme.muted,
+                   .radius = badgeSize / 2,
+                   .child = Placed{.child = Text{QString::number(view().place), figure}}};
+    }
+
+    View price(const Theme& theme) {
+        constexpr double width = 136;
+        return Box{.width = width,
+                   .child = TextInput{.field = {.control = view().row->price,
+                                                .hint = view().priceHint,
+                                                .spokenLabel = QString{"Prix de l’appareil %1"}.arg(view().place),
+                                                .formatters = {groupedDigitsFormatter},
+                                                .onChanged = [this](const QString& text) { priceTyped(text); }},
+                                      .trailing = Text{"F", {.color = theme.mutedText}}}};
+    }
+
+    static constexpr double badgeSize = 24;
+    Timer pause_;
+};
+
+// --- all of them
+
+View codeChoice(const Line& line) {
+    if (!line->isTablet()) return {};
+    return DeviceCodeChoice{.label = "Cette tablette a :",
+                            .note = "Une tablette Wi-Fi seulement n’a pas d’IMEI : prenez son numéro de série.",
+                            .kind = line->code(),
+                            .onChanged = [line](DeviceCode code) { line->setCode(code); }};
+}
+
+View withoutImeiNotice(const Line& line) {
+    const int count = int(line->rows().size()), missing = count - line->numberedDeviceCount();
+    if (count > StockIntakeLine::mostShownRows)
+        return InfoNote{
+            .text = "Au-delà de 30 appareils, les numéros se complètent depuis le détail du modèle, un par un."};
+    const QString text = missing > 1 ? "%1 appareils entreront sans IMEI. Vous les retrouverez marqués « sans IMEI » "
+                                       "dans le détail du modèle, pour les compléter un par un."
+                                     : "%1 appareil entrera sans IMEI. Vous le retrouverez marqué « sans IMEI » dans "
+                                       "le détail du modèle, pour le compléter.";
+    return Column{
+        .gap = gap12,
+        .across = Across::Stretch,
+        .children = {InfoNote{.text = text.arg(missing)},
+                     AppButton{.label = "Saisir les IMEI maintenant", .look = ButtonLook::Outline, .onTap = [line] {
+                                   line->setWithoutNumbers(false);
+                               }}}};
+}
+
+View deviceRows(const Line& line, const Theme& theme) {
+    const std::vector<DeviceRow>& rows = line->rows();
+    const int count = int(rows.size());
+    const bool isSerial = line->code() == DeviceCode::SerialNumber;
+    const QString usualPrice = line->unitPrice() ? formatCount(*line->unitPrice()) : "Prix";
+    Column shown{.gap = gap8, .across = Across::Stretch};
+    for (int i = 0; i < count; ++i) {
+        const IntakeDeviceRowView row{.line = line,
+                                      .row = rows[i],
+                                      .next = i + 1 < count ? rows[i + 1] : nullptr,
+                                      .place = i + 1,
+                                      .count = count,
+                                      .code = line->code(),
+                                      .showsPrice = line->perDevicePricesShown(),
+                                      .refusal = rows[i]->refusal,
+                                      .priceHint = rows[i]->hasOwnPrice ? usualPrice : "Prix"};
+        shown.children.push_back(keyed(quint64(rows[i].get()), Entrance{.child = row}));
+    }
+    const View another = AppButton{.label = "Un autre", .look = ButtonLook::Outline, .icon = "plus", .onTap = [line] {
+                                       line->addRow();
+                                       line->rows().back()->number.focus();
+                                   }};
+    const View later = AppButton{.label = isSerial ? "Compléter plus tard" : "Compléter les IMEI plus tard",
+                                 .look = ButtonLook::Ghost,
+                                 .onTap = [line] { line->setWithoutNumbers(true); }};
+    const View ways = Wrap{.gap = gap8,
+                           .rowGap = gap8,
+                           .children = {count < StockIntakeLine::mostShownRows ? another : View{},
+                                        line->numberedDeviceCount() < count ? later : View{}}};
+    QString help = isSerial
+                       ? "Le numéro de série est sur la boîte, au dos de la tablette, ou dans Réglages > Général > "
+                         "Informations. "
+                       : "Scannez le code-barres de la boîte, ou tapez le numéro. ";
+    if (line->perDevicePricesShown())
+        help += "Le prix du premier vaut pour les autres ; changez celui d’un appareil qui a coûté autre chose.";
+    const View explained = Text{help.trimmed(), {.size = theme.text.extraSmall, .color = theme.mutedText}};
+    return Column{.gap = gap8, .across = Across::Stretch, .children = {shown, ways, explained}};
+}
+
+View deviceNumbers(const Line& line, const Theme& theme) {
+    const int count = int(line->rows().size()), numbered = line->numberedDeviceCount();
+    const QString counter = line->hidesRows() ? QString{"%1 sans numéro"}.arg(count - numbered)
+                                              : QString{"%1 / %2"}.arg(numbered).arg(count);
+    const QColor ink = numbered == count ? readableOn(theme.background, theme.accents.emerald) : theme.mutedText;
+    const QString title = line->code() == DeviceCode::SerialNumber ? "Numéros de série" : "Numéros IMEI";
+    const View heading = Row{.gap = gap8,
+                             .children = {Expanded{Text{title, {.size = theme.text.small, .weight = 600}}},
+                                          Text{counter, {.weight = 600, .color = ink, .equalFigures = true}}}};
+    return Column{
+        .gap = gap12,
+        .across = Across::Stretch,
+        .children = {codeChoice(line), heading, line->hidesRows() ? withoutImeiNotice(line) : deviceRows(line, theme)}};
+}
+
+// --- what else is known of a line
+
+View recognition(const Line& line) {
+    return ItemPickerField{.number = line->scanned, .takesFocus = true, .onPicked = [line](const ProduitModel& model) {
+                               line->selectModel(model);
+                           }};
+}
+
+View photo(const Line& line) {
+    return PhotoPicker{.photos = line->condition->photo, .label = "Photo", .onChanged = [line](PickedPhotos photos) {
+                           line->condition->photo = std::move(photos);
+                           line->changed();
+                       }};
+}
+
+View colour(const Line& line) {
+    return ColourChooser{.colours = line->model()->couleurs,
+                         .current = line->colour,
+                         .onChanged = [line](std::optional<QString> colour) {
+                             line->colour = std::move(colour);
+                             line->changed();
+                         }};
+}
+
+View simType(const Line& line) {
+    if (!line->simTypeApplies()) return {};
+    Wrap choices{.gap = gap8, .rowGap = gap8};
+    for (const QString code : {"sim", "esim"})
+        choices.children.push_back(
+            ChoicePill{.label = simLabel(code), .isSelected = line->simType == code, .onTap = [line, code] {
+                           line->simType = line->simType == code ? std::nullopt : std::optional{code};
+                           line->changed();
+                       }});
+    return FieldWithError{.label = "Type de SIM", .field = choices};
+}
+
+QString quantityLabel(SensMouvement kind) {
+    switch (kind) {
+        case SensMouvement::entrer: return "Quantité";
+        case SensMouvement::sortir: return "Quantité sortie";
+        case SensMouvement::ajuster: return "Quantité comptée";
+    }
+    return {};
+}
+
+View amounts(const Line& line) {
+    constexpr int longest = 6;
+    const View quantity = LabelledTextField{.label = quantityLabel(line->kind),
+                                            .control = line->quantity,
+                                            .error = errorOf(*line, "quantite"),
+                                            .formatters = {azertyDigitFormatter, keepDigits(), atMost(longest)}};
+    if (!line->isEntry()) return quantity;
+    if (line->perDevicePricesShown())
+        return FieldWithError{.field = quantity, .error = errorOf(*line, "prix_unitaire")};
+    const View price = AmountInputField{.label = "Prix d'achat (FCFA)",
+                                        .control = line->purchasePrice,
+                                        .hint = "180.000",
+                                        .help = "Sans lui, la marge de la vente ne peut pas se calculer.",
+                                        .error = errorOf(*line, "prix_unitaire")};
+    return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}};
+}
+
+View costs(const Line& line, const Theme& theme) {
+    const auto field = [&](const char* label, const char* hint, const TextControl& control) {
+        return AmountInputField{.label = label, .control = control, .hint = hint, .onChanged = [line](const QString&) {
+                                    line->costsError.clear();
+                                    line->changed();
+                                }};
+    };
+    const View fields = Row{.gap = gap12,
+                            .across = Across::Start,
+                            .children = {Expanded{field("Livraison", "2.000", line->delivery)},
+                                         Expanded{field("Réparation", "5.000", line->repair)}}};
+    const QString preview = line->costPreview();
+    const QString explained = line->quantityValue() < 2 ? "Ils s'ajoutent au prix d'achat."
+                                                        : "Pour tout le lot : ils se partagent entre les appareils.";
+    const View note = !line->costsError.isEmpty() ? Text{line->costsError, {.color = theme.destructive}}
+                      : !preview.isEmpty()        ? Text{preview, {.weight = 700}}
+                                                  : Text{explained, {.color = theme.mutedText}};
+    return DetailsSection{.closedLabel = "Livraison, réparation",
+                          .openLabel = "Masquer les frais",
+                          .isOpen = !line->costsError.isEmpty(),
+                          .child = Column{.gap = gap12, .across = Across::Stretch, .children = {fields, note}}};
+}
+
+View condition(const Line& line) {
+    return DetailsSection{
+        .closedLabel = "Préciser l'état",
+        .openLabel = "Masquer l'état",
+        .child = DeviceConditionEditor{.typed = line->condition,
+                                       .onChanged = [line] { line->changed(); },
+                                       .errorOf = [line](const QString& field) { return errorOf(*line, field); }}};
+}
+
+}  // namespace
+
+View StockIntakeLineEditor::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const bool isKnown = line->model().has_value(), isEntry = line->isEntry();
+    const View model =
+        ModelPickerField{.model = line->model(),
+                         .error = errorOf(*line, "produit_id"),
+                         .onChanged = [line = line](const ProduitModel& model) { line->selectModel(model); }};
+    const View quantityMissing = Text{"Indiquez la quantité : un champ IMEI s ouvrira par appareil."};
+    const View numbers = !line->isTracked()     ? View{}
+                         : line->rows().empty() ? quantityMissing
+                                                : deviceNumbers(line, theme);
+    Column fields{
+        .gap = gap24, .across = Across::Stretch, .children = {isEntry && !isKnown ? recognition(line) : View{}, model}};
+    if (isEntry && isKnown) fields.children.insert(fields.children.end(), {photo(line), colour(line), simType(line)});
+    fields.children.insert(fields.children.end(), {amounts(line), numbers, isEntry ? costs(line, theme) : View{},
+                                                   line->isTracked() ? condition(line) : View{}});
+    return Provide<SmallForm>{{}, fields};  // Enter goes from field to field: there are many
+}
+
+View IntakeLineHeader::build(Context&) const {
+    return Row{
+        .gap = gap8,
+        .children = {Expanded{Text{QString{"Modèle %1"}.arg(number), {.weight = 700}}},
+                     IconOnlyButton{
+                         .icon = "trash-2", .label = QString{"Retirer le modèle %1"}.arg(number), .onTap = onRemove}}};
+}
+
+View IntakeLineSummary::build(Context&) const {
+    const QString label = line->label(), facts = line->facts();
+    return BorderedCard{.onTap = onReopen,
+                        .spokenLabel = "Rouvrir " + label + ", " + facts,
+                        .child = RowContent{.title = label,
+                                            .subtitle = facts,
+                                            .trailing = IconOnlyButton{
+                                                .icon = "trash-2", .label = "Retirer " + label, .onTap = onRemove}}};
+}

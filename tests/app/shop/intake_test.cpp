@@ -1,0 +1,239 @@
+#include "app/kit/text_format.h"
+#include "app/shop/services/stock_entry_queue.h"
+#include "app/shop/stock/intake_form.h"
+#include "tests/app/shop/sheets_app.h"
+#include "tests/service/goods.h"
+
+namespace {
+
+struct IntakeApp : SheetsApp {
+    void openForm(IntakeStart begin = {}) {
+        begin.stockId = depot();
+        start(keep(openStockIntakeForm(page, begin), &isRecorded));
+        EXPECT_TRUE(shows("Motif"));
+    }
+    bool isDone() {
+        return waitUntil([this] { return isRecorded.has_value(); }) && *isRecorded;
+    }
+
+    qint64 depot() { return shop().depots.front().id; }
+    ProduitModel product(const QString& name) {
+        return {.id = model(name).id, .nom = name, .suiviImei = model(name).hasImei};
+    }
+    int quantity(const QString& name) { return shop().quantity(server::itemOf(shop(), depot(), model(name).id)); }
+
+    const server::Device* deviceWith(const QString& number) {
+        const auto found = std::ranges::find(shop().devices, number, &server::Device::imei);
+        return found == shop().devices.end() ? nullptr : &*found;
+    }
+
+    std::optional<bool> isRecorded;
+};
+
+QString misread(QString number) {
+    number.back() = number.back() == '0' ? '1' : '0';
+    return number;
+}
+
+}  // namespace
+
+TEST(StockIntake, ABoxOfPhonesOfThreeModelsIsScannedIn) {
+    IntakeApp app;
+    server::Product larger = app.model("Oriva 13");
+    larger.id = app.shop().newId();
+    larger.storage = 256;
+    app.shop().products.push_back(larger);
+    const struct {
+        const char* name;
+        server::Id product;
+    } models[]{
+        {"Kalyo K15", app.model("Kalyo K15").id}, {"Oriva 13", larger.id}, {"Velto V50", app.model("Velto V50").id}};
+
+    app.openForm();
+    for (const auto& [name, product] : models)
+        for (int i = 0; i < 10; ++i) {
+            app.scan(app.newNumber(name, i));
+            if (i == 3 && product == larger.id) app.tap("256 Go");  // once, when there is a moment
+        }
+    app.scan(app.newNumber("Kalyo K15", 10));  // it lay with the others
+    EXPECT_TRUE(app.shows("11 / 11"));
+    app.type("Fournisseur", "Grossiste de Sandaga");
+    app.tap("Enregistrer 3 modèles");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.service.countRequests("POST /stocks"), 3);
+    for (const auto& [name, product] : models)
+        for (int i = 0; i < 10; ++i) {
+            const server::Device* device = app.deviceWith(app.newNumber(name, i));
+            ASSERT_TRUE(device) << name << i;
+            EXPECT_EQ(device->product, product);
+            EXPECT_EQ(device->supplier, "Grossiste de Sandaga");
+        }
+}
+
+TEST(StockIntake, AWrongNumberIsRefusedOnItsRowAndTheOthersStay) {
+    IntakeApp app;
+    const QString good = app.newNumber("Kalyo K15", 1), other = app.newNumber("Kalyo K15", 2);
+    const QString inStock = app.device("en_stock").imei;
+    app.openForm({.product = app.product("Kalyo K15")});
+    app.scan(good);
+    app.scan(misread(other));
+    EXPECT_TRUE(app.shows("Ce numéro est mal lu…"));
+    app.scan(good);
+    EXPECT_TRUE(app.shows("Déjà scanné"));
+    app.tap("Un autre");
+    app.type(inStock);
+    EXPECT_TRUE(app.shows("Déjà dans votre stock."));
+    app.tap("Un autre");
+    app.type(good);
+    EXPECT_TRUE(app.shows("Ce numéro est saisi deux fois."));
+    app.tap("Enregistrer l’entrée");
+    EXPECT_TRUE(app.shows("Appareil 2 : Ce numéro est mal lu…"));
+    app.type("Appareil 2 sur 4", other);
+    app.tap("Enregistrer l’entrée");
+    EXPECT_TRUE(app.shows("Appareil 3 : Déjà dans votre stock."));
+    EXPECT_EQ(app.service.countRequests("POST /stocks"), 0);
+    app.tap("Retirer l’appareil 4");
+    app.tap("Retirer l’appareil 3");
+    app.tap("Enregistrer l’entrée");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_TRUE(app.deviceWith(good) && app.deviceWith(other));
+}
+
+TEST(StockIntake, PricesAndSharedCostsReachEveryDevice) {
+    IntakeApp app;
+    app.openForm({.product = app.product("Kalyo K15")});
+    app.type("Quantité", "3");
+    app.type("Prix de l’appareil 1", "70000");
+    EXPECT_EQ(app.valueOf("Prix de l’appareil 3"), "70.000");
+    app.type("Prix de l’appareil 2", "65000");
+    app.type("Prix de l’appareil 1", "80000");
+    EXPECT_EQ(app.valueOf("Prix de l’appareil 2"), "65.000");
+    EXPECT_EQ(app.valueOf("Prix de l’appareil 3"), "80.000");
+    app.tap("Livraison, réparation");
+    app.type("Livraison", "3000");
+    EXPECT_TRUE(app.shows("Partagé sur 3 appareils : +1 000 F chacun"));
+    for (int i = 1; i <= 3; ++i) app.type(QString{"Appareil %1 sur 3"}.arg(i), app.newNumber("Kalyo K15", i));
+    app.type("Quantité", "1");
+    app.type("Quantité", "3");  // what was typed comes back
+    app.type("Motif", "Arrivage");
+    app.tap("Enregistrer l’entrée");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.deviceWith(app.newNumber("Kalyo K15", 2))->cost, 66'000);
+    EXPECT_EQ(app.deviceWith(app.newNumber("Kalyo K15", 3))->cost, 81'000);
+    EXPECT_EQ(app.shop().movements.back().reason, "Arrivage · Livraison " + formatMoney(3'000) + " comprise");
+}
+
+TEST(StockIntake, WhatTheServiceRefusesStaysAndWhatIsRecordedIsTold) {
+    IntakeApp app;
+    const server::Device known = app.device("en_stock");
+    const QString name = server::find(app.shop().products, known.product)->name;
+    app.service.failWith(500, "GET /imeis/verifier");  // nobody warns beforehand
+    app.openForm();
+    app.scan(app.newNumber("Velto V1", 1));
+    app.scan(known.imei);
+    app.tap("Enregistrer 2 modèles");
+    EXPECT_TRUE(app.shows("… : L'appareil " + known.imei + " est déjà dans votre stock.\nDéjà enregistré : Velto V1…"));
+    EXPECT_TRUE(app.shows("L'appareil " + known.imei + " est déjà dans votre stock."));
+    app.type("Appareil 1 sur 1", app.newNumber(name, 2));
+    app.tap("Enregistrer l’entrée");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.service.countRequests("POST /stocks"), 3);
+}
+
+TEST(StockIntake, AnEntryWhoseAnswerWasLostIsRecordedOnce) {
+    IntakeApp app;
+    const int before = app.quantity("Kalyo K15");
+    app.openForm({.product = app.product("Kalyo K15")});
+    app.scan(app.newNumber("Kalyo K15", 1));
+    app.service.cutAnswer("POST /stocks", 1);
+    app.tap("Enregistrer l’entrée");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.quantity("Kalyo K15"), before + 1);
+    EXPECT_EQ(app.service.countRequests("POST /stocks"), 1);
+}
+
+TEST(StockIntake, PhonesEnterWithoutTheirNumbersWhenThereIsNoTime) {
+    IntakeApp app;
+    const int before = app.quantity("Kalyo K15");
+    app.openForm({.product = app.product("Kalyo K15")});
+    app.type("Quantité", "4");
+    app.type("Appareil 2 sur 4", app.newNumber("Kalyo K15", 1));
+    app.tap("Compléter les IMEI plus tard");
+    EXPECT_TRUE(app.shows("3 sans numéro"));
+    app.tap("Enregistrer sans IMEI");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.quantity("Kalyo K15"), before + 4);
+    EXPECT_TRUE(app.deviceWith(app.newNumber("Kalyo K15", 1)));
+}
+
+TEST(StockIntake, GoodsLeaveAndAreCounted) {
+    IntakeApp app;
+    const QString cable = "Câble USB-C 1 m";
+    app.model(cable);
+    server::itemOf(app.shop(), app.depot(), app.model(cable).id).pieces = 10;
+    app.openForm({.kind = SensMouvement::sortir, .product = app.product(cable)});
+    app.type("Quantité sortie", "40");
+    app.tap("Enregistrer la sortie");
+    EXPECT_TRUE(app.shows("Il n'en reste que 10 en stock."));
+    app.type("Quantité sortie", "4");
+    app.tap("Enregistrer la sortie");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.quantity(cable), 6);
+
+    app.isRecorded.reset();
+    app.openForm({.kind = SensMouvement::ajuster, .product = app.product(cable)});
+    app.type("Quantité comptée", "0");
+    app.press("Return, Return");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.quantity(cable), 0);
+}
+
+TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
+    IntakeApp app;
+    start(keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
+    app.type("Nom", "c");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Donnez un nom, par exemple « Chargeur 20W »."));
+    EXPECT_TRUE(app.shows("Combien en entrez-vous ?"));
+    app.type("Nom", "20 w");
+    app.tap("Chargeur rapide 20 W");
+    app.type("12");  // the quantity has the keyboard
+    EXPECT_EQ(app.valueOf("Prix de vente (facultatif)"), "8.000");
+    app.service.dropConnection("POST /stocks", 1);
+    app.press("Return");
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /stocks") == 1 && app.isAllAnswered(); }));
+    app.tap("Entrer en stock");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.service.countRequests("POST /catalogue/produits"), 1) << "a second attempt goes on where it stopped";
+    EXPECT_EQ(app.shop().movements.back().quantity, 12);
+}
+
+TEST(NewStock, IsEnteredAtTheCounterByModelAndNumber) {
+    ShopApp app;
+    app.open("/comptoir");
+    app.tap("Nouveau stock");
+    app.tap("Entrer en stock");
+    EXPECT_TRUE(app.shows("Ligne sans modèle : Choisissez le modèle concerne."));
+    app.tap("Modèle : Choisir un modèle");
+    app.type("kalyo k15");
+    app.press("Down, Return");
+    app.type("Nombre", "5");
+    app.tap("Entrer 5 téléphones");
+    EXPECT_TRUE(app.shows("Nouveau stock entré. Les IMEI se tapent à la vente."));
+    EXPECT_EQ(app.service.lastRequest("POST /stocks").body["quantite"], 5);
+}
+
+TEST(StockIntake, EntriesTypedWithoutAConnectionAreKept) {
+    IntakeApp app;
+    app.openForm();
+    app.scan(app.newNumber("Kalyo K15", 1));
+    app.scan(app.newNumber("Velto V1", 1));
+    EXPECT_TRUE(app.shows("Enregistrer 2 modèles"));
+    app.service.dropConnection();
+    app.tap("Enregistrer 2 modèles");
+    EXPECT_TRUE(app.shows("Enregistré sur l'ordinateur"));
+    EXPECT_TRUE(app.shows("2 entrées seront envoyées dès le retour du réseau."));
+    app.service.behave();
+    EXPECT_EQ(resultOf(sendPendingEntries(app.providers())), 2);
+    EXPECT_TRUE(app.deviceWith(app.newNumber("Kalyo K15", 1)) && app.deviceWith(app.newNumber("Velto V1", 1)));
+}
