@@ -302,6 +302,9 @@ Answer enterStock(Call& call) {
         Device device{call.shop->newId(), form.product.id, form.depot.id, jsonText(jsonAt(told, "numero"))};
         device.colour = jsonText(jsonAt(body, "couleur"));
         device.condition = jsonText(jsonAt(told.contains("etat") ? told : body, "etat"));
+        device.photo = jsonText(jsonAt(body, "photo"));
+        if (const Json& battery = jsonAt(body, "batterie"); battery.is_number()) device.battery = battery.get<int>();
+        for (const Json& defect : jsonAt(body, "defauts")) device.defects += jsonText(defect);
         device.cost = jsonAt(told, "prix_achat").is_null() ? form.price : told["prix_achat"].get<Francs>();
         device.price = jsonAt(body, "prix_vente").is_null() ? form.product.price : body["prix_vente"].get<Francs>();
         device.entered = now();
