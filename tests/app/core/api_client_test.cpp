@@ -191,6 +191,7 @@ TEST_F(ApiClientTest, GoesOnOverFreshConnectionsWhenTheLineHasChanged) {
     ++line.changes;
     Task<QString> reading = outcomeIn(client().getFresh("/clients"));  // over one of two connections from before
     ASSERT_TRUE(QTest::qWaitFor([&line] { return !line.swallowed.isEmpty(); }));
+    QTest::qWait(100);  // Qt's network thread tells a moment later that all was sent
     clock.advance(20s);
     EXPECT_EQ(resultOf(std::move(reading)), tooSlow);
     Task<QString> next = outcomeIn(client().getFresh("/clients"));
