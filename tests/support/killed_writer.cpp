@@ -1,6 +1,7 @@
 #include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <atomic>
 #include <chrono>
 #include <csignal>
 #include <iostream>
@@ -15,11 +16,13 @@
 
 namespace {
 
+using Told = std::atomic<qint64>;
+
 constexpr size_t mostEntries = 12;
 constexpr qsizetype textLength = 500;
 
 // Numbers it, and lets the oldest go. `told` is the last one that is known to be kept.
-void addEntry(const StockEntryFile& file, qint64& told) {
+void addEntry(const StockEntryFile& file, Told& told) {
     const PendingStockEntries entries = file.change([](PendingStockEntries& entries) {
         const qint64 number = entries.empty() ? 1 : entries.back().stockId + 1;
         entries.push_back({.localKey = QString::number(number),
@@ -29,6 +32,18 @@ void addEntry(const StockEntryFile& file, qint64& told) {
         if (entries.size() > mostEntries) entries.erase(entries.begin());
     });
     told = entries.back().stockId;
+}
+
+// The shortest of a few, in microseconds: this computer may be busy.
+useconds_t timeOfChange(const StockEntryFile& file, Told& told) {
+    using Clock = std::chrono::steady_clock;
+    auto shortest = Clock::duration::max();
+    for (int i = 0; i < 10; ++i) {
+        const auto begun = Clock::now();
+        addEntry(file, told);
+        shortest = std::min(shortest, Clock::now() - begun);
+    }
+    return useconds_t(std::chrono::duration_cast<std::chrono::microseconds>(shortest).count());
 }
 
 // It may hold one more, which nobody could be told of any more.
@@ -45,27 +60,26 @@ bool isWhole(const PendingStockEntries& entries, qint64 told) {
 
 int main(int, char** arguments) {
     const StockEntryFile file{QString::fromLocal8Bit(arguments[1])};
-    auto* told =
-        static_cast<qint64*>(mmap(nullptr, sizeof(qint64), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
-    const auto begun = std::chrono::steady_clock::now();
-    addEntry(file, *told);
-    const auto needed = std::chrono::steady_clock::now() - begun;
-    const useconds_t longest = 3 * std::chrono::duration_cast<std::chrono::microseconds>(needed).count();
+    void* shared = mmap(nullptr, sizeof(Told), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    Told& told = *new (shared) Told{0};
+    const useconds_t longest = 2 * timeOfChange(file, told);
     std::minstd_rand random;
     for (int times = atoi(arguments[2]); times > 0; --times) {
         const pid_t writer = fork();
-        while (writer == 0) addEntry(file, *told);
+        while (writer == 0) addEntry(file, told);
+        const qint64 before = told;
+        while (times % 4 > 0 && told == before) usleep(20);  // most get one done before
         usleep(random() % longest);
         kill(writer, SIGKILL);
         waitpid(writer, nullptr, 0);
         const PendingStockEntries entries = file.read();
-        if (!isWhole(entries, *told)) {
-            std::cout << "damaged after entry " << *told << ", " << times << " times before the end\n";
+        if (!isWhole(entries, told)) {
+            std::cout << "damaged after entry " << told << ", " << times << " times before the end\n";
             return 1;
         }
-        *told = entries.back().stockId;
+        told = entries.back().stockId;
     }
     const auto left = QFileInfo{file.path()}.dir().entryList(QDir::Files | QDir::Hidden).size();
-    std::cout << *told << " entries, " << left << " files\n";
+    std::cout << told << " entries, " << left << " files\n";
     return left < 5 ? 0 : 1;
 }

@@ -179,11 +179,16 @@ TEST_F(StockEntryQueueTest, WhatCannotBeUnderstoodInItsFileIsLeftOut) {
 }
 
 TEST(StockEntryFile, HoldsEveryEntryOnceHoweverOftenTheProgramIsKilled) {
-    const QTemporaryDir folder;
-    QProcess writer;
-    writer.start(QCoreApplication::applicationDirPath() + "/killed_writer", {folder.filePath("entrees.json"), "1000"});
-    ASSERT_TRUE(writer.waitForFinished(100'000));
-    EXPECT_EQ(writer.exitCode(), 0) << writer.readAll().toStdString();
+    const QTemporaryDir folder{"/dev/shm/entrees-XXXXXX"};  // in memory, where a thousand times take seconds
+    std::array<QProcess, 4> writers;
+    for (QProcess& writer : writers) {
+        const QString file = folder.filePath(QString{"%1/entrees.json"}.arg(&writer - writers.data()));
+        writer.start(QCoreApplication::applicationDirPath() + "/killed_writer", {file, "250"});
+    }
+    for (QProcess& writer : writers) {
+        ASSERT_TRUE(writer.waitForFinished(100'000));
+        EXPECT_EQ(writer.exitCode(), 0) << writer.readAll().toStdString();
+    }
 }
 
 // --- On the screen
