@@ -115,16 +115,45 @@ void keepForOffline(const OfflineCacheStore& cache, const CacheRequest& request,
         cache.writeCacheEntry(request, answer.bytes);
 }
 
-void countShopDataWrite(const Providers& providers, const ApiRequest& request) {
-    static const QRegularExpression shopData{
-        "^/(ventes|dettes|paiements|achats|stocks|factures|budget|caisses|commandes)(/|$)"};
-    if (!request.isReading() && shopData.match(request.path).hasMatch()) noteShopDataChange(providers);
+// After a write the screens show more than an answer from before it, which is then no help to those that had one.
+struct Answered {
+    QSet<QString> requests;  // read in this run
+    std::optional<DateTime> lastWrite;
+
+    bool isNewerThan(const CacheEntry& entry, const CacheRequest& request) const {
+        return lastWrite && entry.date.isBefore(*lastWrite) && requests.contains(request.signature);
+    }
+    bool operator==(const Answered&) const = default;
+};
+const Provider<Answered> answeredProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return Answered{};
+}};
+
+// Whatever the shop's lists show.
+bool isShopData(const QString& path) {
+    static const QRegularExpression families{
+        "^/(ventes|dettes|paiements|achats|stocks|factures|budget|caisses|commandes|clients)(/|$)"};
+    return families.match(path).hasMatch();
+}
+
+void noteAnswer(const Providers& providers, const ApiRequest& request, const CacheRequest& cached) {
+    Answered answered = providers.read(answeredProvider);
+    if (request.isReading()) {
+        answered.requests.insert(cached.signature);
+        return providers.set(answeredProvider, answered);
+    }
+    if (!isShopData(request.path)) return;
+    answered.lastWrite = now();
+    providers.set(answeredProvider, answered);
+    noteShopDataChange(providers);
 }
 
 Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCacheStore cache, CacheRequest request,
                                                bool mayBeOld) {
     std::optional<CacheEntry> entry;
     if (mayBeOld && request.isCacheable()) entry = co_await cache.readCacheEntry(request);
+    if (entry && providers.read(answeredProvider).isNewerThan(*entry, request)) entry.reset();
     markServedOffline(providers, entry ? std::optional{entry->date} : std::nullopt);
     if (!entry) co_return std::nullopt;
     co_return ApiAnswer{.body = {std::move(entry->body)}};
@@ -182,7 +211,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     if (providers.read(offlineStateProvider).cacheDate) noteShopDataChange(providers);  // what is shown may be old
     markOnline(providers);
     if (request.isReading()) keepForOffline(cache, cached, answer);
-    countShopDataWrite(providers, request);
+    noteAnswer(providers, request, cached);
     co_return answer;
 }
 

@@ -98,7 +98,11 @@ Task<qint64> latestBefore(Providers providers, AnyWrite write) {
     if (write.latestBefore) co_return qint64{*write.latestBefore};
     const auto prepared = placeOf(providers, write.place).prepared;
     forgetPreparation(providers, write.place);  // it is good for one record
-    if (prepared && uptime() - prepared->begun < double(write.preparedFor.count())) co_return co_await prepared->latest;
+    const bool isPrepared = prepared && uptime() - prepared->begun < double(write.preparedFor.count());
+    try {
+        if (isPrepared) co_return co_await prepared->latest;
+    } catch (const ApiException&) {  // that look has failed, the next one may not
+    }
     co_return co_await latestId(write);
 }
 

@@ -56,7 +56,6 @@ Task<ClientModel> send(Providers providers, Json body, std::optional<qint64> id)
     const ApiClient client = providers.read(apiClientProvider);
     const Json answer =
         co_await (id ? client.put(QString{"/clients/%1"}.arg(*id), body) : client.post("/clients", body));
-    noteShopDataChange(providers);
     co_return readRecord<ClientModel>(jsonAt(answer, "data"));
 }
 

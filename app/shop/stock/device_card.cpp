@@ -105,7 +105,7 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
             .across = Across::Stretch,
             .children = {DetailValueRow{"Prix d'achat", formatMoney(device_.prixAchat), true},
                          fact("Entré le", formatDateDayMonthYear(device_.dateEntree)),
-                         fact("État", deviceStateText(device_)), fact("Batterie", battery),
+                         fact("État", deviceStateText(device_.etat)), fact("Batterie", battery),
                          fact("Défauts", device_.defauts.join(", ")), photo(),
                          fact("IMEI 2", device_.imeiSecondaire.value_or(QString{})),
                          Box{.padding = {0, gap8}, .child = status}, fact("Notes", device_.notes.value_or(QString{}))}};

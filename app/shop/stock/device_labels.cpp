@@ -34,8 +34,8 @@ QString modelWithBrand(const std::optional<QString>& brand, const std::optional<
     return name.startsWith(maker, Qt::CaseInsensitive) ? name : (maker + ' ' + name).trimmed();
 }
 
-QString deviceStateText(const AppareilModel& device) {
-    const QString code = device.etat.value_or(QString{}), label = conditionLabel(code);
+QString deviceStateText(const std::optional<QString>& state) {
+    const QString code = state.value_or(QString{}), label = conditionLabel(code);
     if (code.isEmpty()) return "Non précisé";
     if (code == u"defectueux") return "Défectueux";
     return label.isEmpty() ? code : label;

@@ -16,5 +16,5 @@ extern const QStringList usualDefects;
 QString simLabel(const QString& code);
 QString describeDeviceCondition(const AppareilModel& device);  // empty when nothing is known
 QString modelWithBrand(const std::optional<QString>& brand, const std::optional<QString>& model);  // Oriva 12
-QString deviceStateText(const AppareilModel& device);  // its state alone; also one that no form offers
-QString deviceStatusLabel(const QString& code);        // where it is: "En réparation"
+QString deviceStateText(const std::optional<QString>& state);  // its state alone; also one that no form offers
+QString deviceStatusLabel(const QString& code);                // where it is: "En réparation"

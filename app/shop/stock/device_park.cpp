@@ -38,7 +38,7 @@ View statusBadge(const Theme& theme, const QString& code) {
 View parkTable(const Context& context, const std::vector<ParkDevice>& devices) {
     const auto name = [](const ParkDevice& device) {
         const QString known = modelWithBrand(device.marqueNom, device.produitNom);
-        return TableName{known.isEmpty() ? "—" : known, device.etat.value_or(QString{})};
+        return TableName{known.isEmpty() ? "—" : known, device.etat ? deviceStateText(device.etat) : QString{}};
     };
     const auto number = [](const ParkDevice& device) {
         return Text{device.numeroImei, {.maxLines = 1, .equalFigures = true}};

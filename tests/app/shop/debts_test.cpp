@@ -134,6 +134,20 @@ TEST(Debts, WithoutAConnectionNothingTypedIsLostAndNothingIsPaidTwice) {
     EXPECT_EQ(app.service.countRequests("POST /dettes/1/regler"), 1);
 }
 
+TEST(Debts, ALineCutRightAfterAPaymentBringsNoOlderDebtBack) {
+    DebtsApp app;
+    app.openSettlement("Awa Diop");
+    app.tap("Tout le reste");
+    app.tap("Oui, déjà compté");
+    app.service.answerSlowly(200ms, "POST");
+    app.tap("Enregistrer le règlement");
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
+    app.service.dropConnection("GET");
+    EXPECT_TRUE(app.shows("Règlement enregistré."));
+    EXPECT_TRUE(app.shows("Pas de connexion internet…"));
+    EXPECT_TRUE(app.shows("Soldée"));
+}
+
 TEST(Debts, WhoGivesUpAPaymentWhoseAnswerWasLostIsAskedBeforeItIsMadeAgain) {
     DebtsApp app;
     const auto pay = [&] {
