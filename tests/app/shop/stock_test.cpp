@@ -146,6 +146,7 @@ TEST(Stock, GoodsGoToAnotherShopOnceThoughTheAnswerIsLost) {
     const QString name = "Câble USB-C 1 m";
     app.open("/stock");
     app.tap("Thiès Connect");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() != "/espaces"; }));
     app.openReference(name);
     const int here = app.quantity(name, 1);
     app.tap("Envoyer");
