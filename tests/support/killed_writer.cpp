@@ -18,6 +18,8 @@ namespace {
 
 using Told = std::atomic<qint64>;
 
+using namespace std::chrono_literals;
+
 constexpr size_t mostEntries = 12;
 constexpr qsizetype textLength = 500;
 
@@ -68,7 +70,8 @@ int main(int, char** arguments) {
         const pid_t writer = fork();
         while (writer == 0) addEntry(file, told);
         const qint64 before = told;
-        while (times % 4 > 0 && told == before) usleep(20);  // most get one done before
+        const auto begun = std::chrono::steady_clock::now();  // most get one done before
+        while (times % 4 > 0 && told == before && std::chrono::steady_clock::now() - begun < 2s) usleep(20);
         usleep(random() % longest);
         kill(writer, SIGKILL);
         waitpid(writer, nullptr, 0);

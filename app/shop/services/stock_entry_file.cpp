@@ -1,5 +1,6 @@
 #include "app/shop/services/stock_entry_file.h"
 
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QLockFile>
 #include <QSaveFile>
@@ -21,6 +22,17 @@ std::optional<PendingStockEntry> entryIn(const Json& item) {
     } catch (const JsonFailure&) {
         return std::nullopt;
     }
+}
+
+// A program that is killed while it removes the lock of another leaves one of its own, which would hold up everybody.
+bool take(QLockFile& lock) {
+    const QDeadlineTimer end{patience};
+    while (!lock.tryLock(longestChange)) {
+        if (end.hasExpired()) return false;
+        const QFileInfo left{lock.fileName() + ".rmlock"};
+        if (left.lastModified().msecsTo(QDateTime::currentDateTime()) > longestChange) QFile::remove(left.filePath());
+    }
+    return true;
 }
 
 // What a program that was killed while it wrote has left behind.
@@ -45,7 +57,7 @@ PendingStockEntries StockEntryFile::change(const std::function<void(PendingStock
     QDir{}.mkpath(QFileInfo{path_}.path());
     QLockFile lock{path_ + ".lock"};
     lock.setStaleLockTime(longestChange);
-    if (!lock.tryLock(patience)) fail("le fichier est occupé.");
+    if (!take(lock)) fail("le fichier est occupé.");
     PendingStockEntries entries = read();
     change(entries);
     removeHalfWritten(QFileInfo{path_});
