@@ -153,9 +153,8 @@ Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCache
                                                bool mayBeOld) {
     std::optional<CacheEntry> entry;
     if (mayBeOld && request.isCacheable()) entry = co_await cache.readCacheEntry(request);
-    if (entry && providers.read(answeredProvider).isNewerThan(*entry, request)) entry.reset();
     markServedOffline(providers, entry ? std::optional{entry->date} : std::nullopt);
-    if (!entry) co_return std::nullopt;
+    if (!entry || providers.read(answeredProvider).isNewerThan(*entry, request)) co_return std::nullopt;
     co_return ApiAnswer{.body = {std::move(entry->body)}};
 }
 

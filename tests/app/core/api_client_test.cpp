@@ -233,7 +233,7 @@ TEST_F(ApiClientTest, CountsWhatMayHaveChangedShopData) {
     signIn();
     const auto revision = [this] { return providers.read(shopDataRevisionProvider); };
     outcomeOf(client().getJson("/dettes"));
-    outcomeOf(client().post("/clients", {{"nom", "Awa"}}));
+    outcomeOf(client().post("/profil", {{"nom", "Awa"}}));
     outcomeOf(client().post("/ventes-flash"));
     EXPECT_EQ(revision(), 0);
     outcomeOf(client().post("/dettes/999/regler"));

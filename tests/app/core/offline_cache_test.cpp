@@ -54,10 +54,10 @@ TEST_F(OfflineCacheTest, AnswersFromTheLastTimeWhileTheServiceIsAway) {
 }
 
 TEST_F(OfflineCacheTest, TheAnswerToAWriteIsNotReadLater) {
-    const Json client = ask("/clients/1");
-    resultOf(this->client().put("/clients/1", {{"nom", "Awa Diop"}, {"telephone", "77 000 00 00"}}));
+    ask("/clients/1");
+    resultOf(client().put("/clients/1", {{"nom", "Awa Diop"}, {"telephone", "77 000 00 00"}}));
     service.dropConnection();
-    EXPECT_EQ(ask("/clients/1"), client);
+    EXPECT_THROW(ask("/clients/1"), ApiException) << "nor is what it has made old";
 }
 
 TEST_F(OfflineCacheTest, BelongsToOnePersonInOneShop) {

@@ -144,7 +144,7 @@ TEST(Debts, ALineCutRightAfterAPaymentBringsNoOlderDebtBack) {
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
     app.service.dropConnection("GET");
     EXPECT_TRUE(app.shows("Règlement enregistré."));
-    EXPECT_TRUE(app.shows("Pas de connexion internet…"));
+    EXPECT_TRUE(app.shows("Hors ligne — données …"));
     EXPECT_TRUE(app.shows("Soldée"));
 }
 
