@@ -167,7 +167,7 @@ TEST(DeviceVerification, TellsWhatIsKnownOfANumber) {
 TEST(DeviceVerification, ChecksWhatIsScannedAndSaysWhatIsWrongWithIt) {
     ShopApp app;
     app.open("/imei");
-    EXPECT_TRUE(app.shows("Suivi IMEI"));
+    EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Scannez ou tapez"); }));
     app.type("35693803564380");
     app.press("Return");
     EXPECT_TRUE(app.shows("Un IMEI compte 15 chiffres — celui-ci en a 14."));
