@@ -167,9 +167,8 @@ TEST(DeviceVerification, TellsWhatIsKnownOfANumber) {
 TEST(DeviceVerification, ChecksWhatIsScannedAndSaysWhatIsWrongWithIt) {
     ShopApp app;
     app.open("/imei");
-    EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Scannez ou tapez"); }));
-    app.type("35693803564380");
-    app.press("Return");
+    EXPECT_TRUE(app.shows("Suivi IMEI"));
+    app.scan("35693803564380");
     EXPECT_TRUE(app.shows("Un IMEI compte 15 chiffres — celui-ci en a 14."));
     app.scan("356938035643808");
     EXPECT_TRUE(app.shows("Ce numéro est incomplet ou mal lu : sa clé de contrôle ne tombe pas juste."));
