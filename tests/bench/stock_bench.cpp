@@ -57,7 +57,7 @@ private:
         std::vector<double> times;
         for (int i = 0; i < 9; ++i) {
             open("/clients");
-            waitUntil([this] { return isAllAnswered(); });
+            waitUntil([] { return isAllAnswered(); });
             QElapsedTimer timer;
             timer.start();
             navigateTo(providers(), "/stock");
@@ -78,7 +78,7 @@ public:
         for (int i = 0; i < 6; ++i)
             for (const char* model : {"Kalyo K15", "Oriva 13", "Velto V50", "Nimba N10", "Kalyo K35"}) {
                 scan(newNumber(model, i));
-                waitUntil([this] { return isAllAnswered(); });
+                waitUntil([] { return isAllAnswered(); });
             }
         tapNth(5, "Appareil 6 sur 6");
         QWidget& number = *QApplication::focusWidget();

@@ -107,12 +107,14 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
     }
 
     View shown(const Line& line, const Theme& theme) {
-        const View model = ModelPickerField{
-            .model = line->model, .addsModels = true, .onChanged = [this, line](const ProduitModel& model) {
-                line->model = model;
-                line->error.clear();
-                rebuild();
-            }};
+        const View model = ModelPickerField{.model = line->model,
+                                            .onChanged =
+                                                [this, line](const ProduitModel& model) {
+                                                    line->model = model;
+                                                    line->error.clear();
+                                                    rebuild();
+                                                },
+                                            .addsModels = true};
         const View quantity = LabelledTextField{.label = "Nombre",
                                                 .control = line->quantity,
                                                 .formatters = {azertyDigitFormatter, keepDigits(), atMost(4)},
