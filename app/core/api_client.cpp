@@ -138,15 +138,15 @@ bool isShopData(const QString& path) {
 }
 
 void noteAnswer(const Providers& providers, const ApiRequest& request, const CacheRequest& cached) {
+    const bool isWrite = !request.isReading();
     Answered answered = providers.read(answeredProvider);
-    if (request.isReading()) {
+    if (isWrite ? !isShopData(request.path) : answered.requests.contains(cached.signature)) return;
+    if (isWrite)
+        answered.lastWrite = now();
+    else
         answered.requests.insert(cached.signature);
-        return providers.set(answeredProvider, answered);
-    }
-    if (!isShopData(request.path)) return;
-    answered.lastWrite = now();
-    providers.set(answeredProvider, answered);
-    noteShopDataChange(providers);
+    providers.set(answeredProvider, std::move(answered));
+    if (isWrite) noteShopDataChange(providers);
 }
 
 Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCacheStore cache, CacheRequest request,
