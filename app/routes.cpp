@@ -2,24 +2,39 @@
 
 #include <QUrlQuery>
 
+#include "app/account/account_screen.h"
+#include "app/account/activity_screen.h"
 #include "app/account/change_code.h"
+#include "app/account/profile_edit.h"
+#include "app/account/referral_screen.h"
+#include "app/account/registration_screen.h"
 #include "app/account/sign_in_screen.h"
 #include "app/account/space_choice_screen.h"
+#include "app/account/team_screen.h"
 #include "app/account/terms_screen.h"
+#include "app/account/welcome_screen.h"
 #include "app/core/menu_model.h"
 #include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
+#include "app/frame/page_to_come.h"
 #include "app/frame/shell.h"
 #include "app/frame/start_screen.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
 #include "app/shop/counter/counter_screen.h"
 #include "app/shop/counter/sales_list.h"
+#include "app/shop/dashboard/dashboard_screen.h"
+#include "app/shop/dashboard/model_report.h"
+#include "app/shop/dashboard/statistics_screen.h"
 #include "app/shop/documents/document_screen.h"
 #include "app/shop/documents/documents_list.h"
+#include "app/shop/money/budget_screen.h"
+#include "app/shop/money/cash_journal.h"
 #include "app/shop/parties/clients_screen.h"
 #include "app/shop/parties/debts_screen.h"
 #include "app/shop/parties/new_debt_form.h"
+#include "app/shop/parties/purchases_screen.h"
+#include "app/shop/parties/suppliers_screen.h"
 #include "app/shop/stock/device_verification.h"
 #include "app/shop/stock/pending_entries.h"
 #include "app/shop/stock/reference_detail.h"
@@ -54,33 +69,33 @@ struct Route {
 // The first that fits counts.
 const std::vector<Route> routes{
     {"/demarrage", bare<StartScreen>},
-    {"/bienvenue"},
+    {"/bienvenue", bare<WelcomeScreen>},
     {"/connexion", bare<SignInScreen>},
     {"/conditions", bare<TermsScreen>},
-    {"/inscription"},
-    {"/tableau-de-bord"},
+    {"/inscription", bare<RegistrationScreen>},
+    {"/tableau-de-bord", bare<DashboardScreen>},
     {"/mes-annonces"},
     {"/fil"},
     {"/boutiques"},
     {"/recherche"},
     {"/comptoir", bare<CounterScreen>},
     {"/ventes", bare<SalesListScreen>},
-    {"/achats"},
+    {"/achats", bare<PurchasesScreen>},
     {"/clients", bare<ClientsScreen>},
-    {"/bilan-modeles"},
-    {"/fournisseurs"},
+    {"/bilan-modeles", bare<ModelReportScreen>},
+    {"/fournisseurs", bare<SupplierListScreen>},
     {"/commandes"},
-    {"/budget"},
+    {"/budget", bare<BudgetScreen>},
     {"/dettes", bare<DebtsScreen>},
-    {"/paiements"},
+    {"/paiements", bare<CashJournalScreen>},
     {"/factures", bare<InvoiceListScreen>},
     {"/admin/comptes"},
     {"/admin/usage"},
     {"/admin/astuces"},
-    {"/statistiques"},
-    {"/equipe"},
-    {"/equipe/activite"},
-    {"/parrainage"},
+    {"/statistiques", bare<StatisticsScreen>},
+    {"/equipe", bare<TeamScreen>},
+    {"/equipe/activite", bare<ActivityScreen>},
+    {"/parrainage", bare<ReferralScreen>},
     {"/notifications"},
     {"/ma-boutique"},
     {"/messagerie"},
@@ -88,8 +103,8 @@ const std::vector<Route> routes{
     {"/stock/:id", [](const Visit& visit) -> View { return StockReferenceScreen{visit.id}; }},
     {"/imei",
      [](const Visit& visit) -> View { return DeviceVerificationScreen{visit.query.queryItemValue("numero")}; }},
-    {"/compte"},
-    {"/compte/modifier"},
+    {"/compte", bare<AccountScreen>},
+    {"/compte/modifier", bare<ProfileEditScreen>},
     {"/espaces", bare<SpaceChoiceScreen>},
     {"/compte/mot-de-passe", bare<ChangeCodeScreen>},
     {"/dettes/nouvelle", bare<NewDebtForm>},
@@ -120,17 +135,6 @@ struct UnknownPage {
     }
 };
 
-struct PageToCome {
-    QString path;
-    bool operator==(const PageToCome&) const = default;
-    View build(Context&) const {
-        const MenuDestination* section = destinationAt(path);
-        return MessageState{.icon = section ? section->icon : QString{"hourglass"},
-                            .title = sectionLabel(path),
-                            .message = "Cette section n'est pas encore disponible dans cette version."};
-    }
-};
-
 // Of the bottom bar.
 int tabOf(const QString& path) { return path == u"/admin/comptes" ? 1 : -1; }
 
@@ -141,8 +145,7 @@ View screenAt(const QString& location, const std::any& extra) {
     for (const Route& route : routes) {
         const auto id = match(route, path);
         if (!id) continue;
-        if (!route.screen)
-            return path == dashboardPath ? View{PageToCome{path}} : PageFrame{PageToCome{path}, tabOf(path)};
+        if (!route.screen) return PageFrame{PageToCome{path}, tabOf(path)};
         return route.screen({*id, QUrlQuery{location.section('?', 1)}, extra});
     }
     return UnknownPage{};

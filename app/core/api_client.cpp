@@ -133,7 +133,7 @@ const Provider<Answered> answeredProvider{[](Ref& ref) {
 // Whatever the shop's lists show.
 bool isShopData(const QString& path) {
     static const QRegularExpression families{
-        "^/(ventes|dettes|paiements|achats|stocks|factures|budget|caisses|commandes|clients)(/|$)"};
+        "^/(ventes|dettes|paiements|achats|stocks|factures|budget|caisses|commandes|clients|fournisseurs)(/|$)"};
     return families.match(path).hasMatch();
 }
 
@@ -346,6 +346,11 @@ const Provider<ApiClient> apiClientProvider{[](Ref& ref) {
 }};
 
 const Provider<int> shopDataRevisionProvider{[](Ref&) { return 0; }};
+
+ApiClient watchShopData(Ref& ref) {
+    ref.watch(shopDataRevisionProvider);
+    return ref.watch(apiClientProvider);
+}
 
 void noteShopDataChange(const Providers& providers) {
     providers.set(shopDataRevisionProvider, providers.read(shopDataRevisionProvider) + 1);

@@ -52,7 +52,9 @@ private:
 // Made anew whenever the session is another one: whoever watches it loads again.
 extern const Provider<ApiClient> apiClientProvider;
 
-// Grows with every write to sales, stock, debts and other shop data: their loaders watch it.
+// For loaders of sales, stock, debts and other shop data: they load again with another session, and after every write
+// to any of these, which the revision counts.
+ApiClient watchShopData(Ref& ref);
 extern const Provider<int> shopDataRevisionProvider;
 void noteShopDataChange(const Providers& providers);  // for other writes that those lists show
 

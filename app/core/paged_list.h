@@ -60,8 +60,7 @@ void showChange(const Providers& providers, const Loader<T, Key>& loader, const 
 template <auto fetch, class Page, class Filters>
 constexpr PagedList<Page, Filters> pagedListOf(Task<Page> (*)(Providers, Filters, qint64), const char* failureText) {
     const auto loadFirst = [](Ref ref, Filters filters) -> Task<PagedListState<Page>> {
-        ref.watch(apiClientProvider);
-        ref.watch(shopDataRevisionProvider);
+        watchShopData(ref);
         co_return PagedListState<Page>{co_await fetch(ref, filters, 1)};
     };
     return {{loadFirst}, fetch, failureText};

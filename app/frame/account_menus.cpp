@@ -19,16 +19,16 @@
 
 namespace {
 
-MenuEntry pageEntry(const Context& opener, const QString& label, const QString& icon, const QString& path) {
+Action pageEntry(const Context& opener, const QString& label, const QString& icon, const QString& path) {
     return {label, icon, [opener, path] { goOrPush(opener, path); }};
 }
 
-std::vector<MenuEntry> viewSwitch(const Context& opener) {
+std::vector<Action> viewSwitch(const Context& opener) {
     if (!canAccess("/ventes", opener.read(sessionProvider).session) || !hasScreen("/comptoir")) return {};
     const bool isCounterView = opener.read(counterViewProvider);
     return {{.label = isCounterView ? "Vue Tolvi" : "Vue Caisse",
              .icon = "shopping-bag",
-             .onChosen = [opener] { switchWorkingView(opener); },
+             .onTap = [opener] { switchWorkingView(opener); },
              .subtitle = isCounterView ? "Arriver sur le tableau de bord" : "Arriver sur la grille des modèles"}};
 }
 
@@ -58,7 +58,7 @@ MenuList accountMenu(const Context& opener) {
                         pageEntry(opener, "Parrainer un ami", "user-plus", "/parrainage"),
                         {.label = "Apparence",
                          .icon = mode == ModeTheme::sombre ? "moon" : "sun",
-                         .onChosen = [opener] { start(showAppearanceSheet(opener)); },
+                         .onTap = [opener] { start(showAppearanceSheet(opener)); },
                          .subtitle = labelOf(mode)}},
                        {{"Se deconnecter", "log-out", [opener] { start(confirmSignOut(opener)); }}}},
             .width = 240};

@@ -13,7 +13,7 @@
 #include "app/frame/shell.h"
 #include "app/frame/theme_reveal.h"
 #include "app/frame/title_bar.h"
-#include "app/kit/choice_sheet.h"
+#include "app/kit/actions.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/views/layout.h"
@@ -32,10 +32,12 @@ const Provider<std::optional<QColor>> brandColorProvider{[](Ref& ref) -> std::op
 // A write was lost, and what has arrived since may be it.
 Task<std::optional<int>> askWhichArrived(Context from, QStringList arrived) {
     if (!from.isShown()) co_return std::nullopt;
-    std::vector<Choice> choices;
-    for (const QString& each : arrived) choices.push_back({each, "check", "C'est ma saisie : ne rien ajouter"});
-    choices.push_back({"Enregistrer ma saisie", "plus", "Elle s'ajoute à ce qui est déjà là"});
-    co_return co_await openChoiceSheet(from, "Arrivé pendant la coupure", choices);
+    std::vector<Action> choices;
+    for (const QString& each : arrived)
+        choices.push_back({.label = each, .icon = "check", .subtitle = "C'est ma saisie : ne rien ajouter"});
+    choices.push_back(
+        {.label = "Enregistrer ma saisie", .icon = "plus", .subtitle = "Elle s'ajoute à ce qui est déjà là"});
+    co_return co_await openActionSheet(from, "Arrivé pendant la coupure", choices);
 }
 
 // What happens above the pages, whichever is shown.

@@ -89,20 +89,6 @@ class PillMark::State final : public ViewState<PillMark> {
     Motion motion_{[this] { rebuild(); }};
 };
 
-struct ActionList {
-    std::vector<QuickAction> actions;
-    View build(Context& context) const {
-        Column list{.across = Across::Stretch};
-        for (const QuickAction& action : actions)
-            list.children.push_back(
-                ActionTile{.icon = action.icon, .title = action.label, .onTap = [context, onTap = action.onTap] {
-                               closeOverlay(context);
-                               onTap();
-                           }});
-        return Box{.width = 220, .child = list};
-    }
-};
-
 struct MenuButton {
     bool isFloating = false;
 
@@ -112,7 +98,7 @@ struct MenuButton {
             if (actions.empty())
                 openSideMenu(context);
             else
-                showAnchoredPopover(context, ActionList{actions}, {1, 0}, {1, 1});
+                showAnchoredPopover(context, MenuList{.groups = {actions}, .width = 220}, {1, 0}, {1, 1});
         };
         const double size = isFloating ? 62 : 44, iconSize = isFloating ? 24 : 22;
         const QColor ink = isFloating ? theme.accent : theme.onAccent;

@@ -13,10 +13,10 @@ constexpr auto imeiPath = "/imei", salesPath = "/ventes";
 
 }  // namespace
 
-std::vector<QuickAction> quickActionsFor(const Context& context) {
+std::vector<Action> quickActionsFor(const Context& context) {
     const auto& session = context.watch(sessionProvider).session;
-    std::vector<QuickAction> actions;
-    const auto offer = [&](const QString& path, QuickAction action) {
+    std::vector<Action> actions;
+    const auto offer = [&](const QString& path, Action action) {
         if (hasScreen(path) && canAccess(path, session)) actions.push_back(std::move(action));
     };
     offer(imeiPath, {"Scanner un IMEI", "scan-barcode", [context] { start(scanImeiAndCheck(context)); }});

@@ -10,7 +10,6 @@
 #include "app/frame/round_button.h"
 #include "app/frame/sidebar.h"
 #include "app/frame/title_bar.h"
-#include "app/kit/choice_sheet.h"
 #include "app/kit/list_page.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
@@ -67,15 +66,11 @@ struct AllPages {
     }
 };
 
-Task<void> runFrameAction(Context context, PageFrame frame) {
-    std::optional<int> chosen = 0;
-    if (frame.actions.size() > 1) {
-        std::vector<Choice> choices;
-        for (const FrameAction& action : frame.actions)
-            choices.push_back({action.label, action.icon, action.description});
-        chosen = co_await openChoiceSheet(context, frame.actionsTitle, choices);
-    }
-    if (chosen) frame.actions[*chosen].onTap();
+Task<void> runOneOf(Context context, PageFrame frame) {
+    if (frame.actions.size() > 1)
+        co_await openActionSheet(context, frame.actionsTitle, frame.actions);
+    else
+        frame.actions.front().onTap();
 }
 
 View addButton(const Context& context, const PageFrame& frame) {
@@ -83,7 +78,7 @@ View addButton(const Context& context, const PageFrame& frame) {
     const bool isWide = isWideLayout(context);
     const RoundButton add{.icon = "plus",
                           .label = frame.actions.size() == 1 ? frame.actions.front().label : "Ajouter",
-                          .onTap = [context, frame] { start(runFrameAction(context, frame)); }};
+                          .onTap = [context, frame] { start(runOneOf(context, frame)); }};
     return floating({.right = isWide ? 92 : 16, .bottom = isWide ? 24 : 92}, add);
 }
 

@@ -97,6 +97,7 @@ View AppButton::build(Context& context) const {
     const View button = Pressable{.look = isChosen ? choiceLook : look,
                                   .radius = theme.controlRadius,
                                   .spokenLabel = spokenLabel,
+                                  .tooltip = tooltip,
                                   .isBusy = isBusy,
                                   .isChosen = isChosen,
                                   .onTap = onTap,

@@ -18,7 +18,7 @@ struct AppButton {
     QString icon = {}, trailingIcon = {};
     bool isBusy = false;  // a ring turns in the icon's place
     bool isWide = false;  // as wide as its place, not as its label
-    QString spokenLabel = {};
+    QString spokenLabel = {}, tooltip = {};
     std::optional<bool> isChosen = {};  // one of several side by side, which sets its look
     std::function<void()> onTap = {};
     View build(Context& context) const;

@@ -114,12 +114,12 @@ View RecordPage::build(Context& context) const {
             .header =
                 PageHeader{.title = title, .onBack = [context] { popOrGoDashboard(context); }, .actions = actions},
             .body = PageBody{content},
-            .footer = ways.empty() ? View{} : buttonRow(ways),
+            .footer = ways.empty() ? View{} : buttonRow(buttonsFor(ways)),
             .maxWidth = 720};
     Column below{.gap = gap8, .across = Across::Stretch};
-    for (AppButton way : ways) {
+    for (AppButton& way : buttonsFor(ways)) {
         way.isWide = true;
-        below.children.push_back(way);
+        below.children.push_back(std::move(way));
     }
     content.children.push_back(ways.empty() ? View{} : below);
     return TitledSection{.title = title, .body = PageBody{content}, .bottom = bottom};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/kit/buttons.h"
+#include "app/kit/actions.h"
 #include "engine/views/scroll.h"
 #include "engine/views/view.h"
 
@@ -64,7 +64,7 @@ struct RecordPage {
     QString title;
     std::vector<View> actions = {};  // as in TitledSection, as is the bottom
     std::vector<View> sections;
-    std::vector<AppButton> ways = {};
+    std::vector<Action> ways = {};
     View bottom = {};
     View build(Context& context) const;
 };

@@ -38,21 +38,19 @@ View MenuList::build(Context& context) const {
     const TextDefaults& text = context.find<TextDefaults>();
     double widest = width;
     Column list{.across = Across::Stretch};
-    for (const auto& entries : groups) {
-        if (!list.children.empty() && !entries.empty())
+    for (const auto& actions : groups) {
+        if (!list.children.empty() && !actions.empty())
             list.children.push_back(Box{.padding = {0, gap4}, .child = Box{.height = 1, .fill = theme.hairline}});
-        for (const MenuEntry& entry : entries) {
+        for (const Action& action : actions) {
             constexpr double besideLabel = 56;  // the icon and the gaps of a tile
             if (!width)
-                widest = std::max(widest, besideLabel + measureText(entry.label, {.weight = 500}, text).width());
-            list.children.push_back(ActionTile{.icon = entry.icon,
-                                               .title = entry.label,
-                                               .subtitle = entry.subtitle,
-                                               .isDestructive = entry.isDestructive,
-                                               .onTap = [context, onChosen = entry.onChosen] {
-                                                   closeOverlay(context);
-                                                   onChosen();
-                                               }});
+                widest = std::max(widest, besideLabel + measureText(action.label, {.weight = 500}, text).width());
+            list.children.push_back(
+                ActionTile{.icon = action.icon,
+                           .title = action.label,
+                           .subtitle = action.whyNot.isEmpty() ? action.subtitle : action.whyNot,
+                           .isDestructive = action.isDestructive,
+                           .onTap = actionIf(action.whyNot.isEmpty(), closingFirst(context, action.onTap))});
         }
     }
     return Box{.width = std::ceil(widest), .child = list};
@@ -60,8 +58,8 @@ View MenuList::build(Context& context) const {
 
 View ActionsMenuButton::build(Context& context) const {
     const double side = IconOnlyButton::side(ButtonSize::Small, themeOf(context));
-    if (entries.empty() && !isShownWhenEmpty) return Box{.width = side, .height = side};
-    const auto open = [context, entries = entries] { showAnchoredPopover(context, MenuList{{entries}}); };
+    if (actions.empty() && !isShownWhenEmpty) return Box{.width = side, .height = side};
+    const auto open = [context, actions = actions] { showAnchoredPopover(context, MenuList{{actions}}); };
     return IconOnlyButton{
-        .icon = "ellipsis", .label = "Actions", .size = ButtonSize::Small, .onTap = actionIf(!entries.empty(), open)};
+        .icon = "ellipsis", .label = "Actions", .size = ButtonSize::Small, .onTap = actionIf(!actions.empty(), open)};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/kit/actions.h"
 #include "engine/views/overlay.h"
 
 // Small panels that hang at the button which opened them. A click elsewhere, Escape, or a choice closes them.
@@ -7,23 +8,16 @@
 // Frames the content and shows it; corners as in `popover`.
 void showAnchoredPopover(const Context& button, View content, QPointF corner = {1, 1}, QPointF own = {1, 0});
 
-struct MenuEntry {
-    QString label, icon = {};
-    std::function<void()> onChosen;
-    bool isDestructive = false;
-    QString subtitle = {};
-};
-
 // Closes before it acts, so that whatever an entry shows stands on the screen itself. A line parts the groups.
 struct MenuList {
-    std::vector<std::vector<MenuEntry>> groups;
+    std::vector<std::vector<Action>> groups;
     double width = 0;  // that of its labels when 0
     View build(Context& context) const;
 };
 
 // What else can be done with a record. Without entries it keeps its place.
 struct ActionsMenuButton {
-    std::vector<MenuEntry> entries;
+    std::vector<Action> actions;
     bool isShownWhenEmpty = false;  // disabled, rather than leaving a gap
     View build(Context& context) const;
 };

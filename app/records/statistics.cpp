@@ -65,8 +65,3 @@ Fields TopClientRow::fields() const {
              {"achats", achats, looseWholeNumber},
              {"total", total, looseWholeNumber}}};
 }
-
-StatsDateRange defaultStatsDateRange() {
-    const DateTime today = now().startOfDay();
-    return {today.addDays(1 - today.date().day()), today};
-}

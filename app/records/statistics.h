@@ -50,9 +50,7 @@ struct TopClientRow {
 };
 
 struct StatsDateRange {
-    DateTime from, to;
+    QDate from, to;  // the last one included
 
     bool operator==(const StatsDateRange&) const = default;
 };
-
-StatsDateRange defaultStatsDateRange();  // this month up to today

@@ -107,18 +107,15 @@ class SaleDetailScreen::State : public ViewState<SaleDetailScreen> {
         return actionIf(workOn(context(), sale) == SaleWork::None, [this, work, sale] { start((this->*work)(sale)); });
     }
 
-    std::vector<AppButton> waysOn(const VenteModel& sale) {
+    std::vector<Action> waysOn(const VenteModel& sale) {
         const auto way = [&](const char* label, const char* icon, SaleWork kind, auto work) {
-            return AppButton{.label = label,
-                             .look = ButtonLook::Outline,
-                             .icon = icon,
-                             .isBusy = workOn(context(), sale) == kind,
-                             .onTap = doing(work, sale)};
+            return Action{
+                .label = label, .icon = icon, .onTap = doing(work, sale), .isBusy = workOn(context(), sale) == kind};
         };
-        std::vector<AppButton> ways{way("Reçu ou facture", "receipt-text", SaleWork::Document, &State::makeDocument),
-                                    way("Modifier", "pencil", SaleWork::Correction, &State::correct),
-                                    way("Annuler la vente", "ban", SaleWork::Cancellation, &State::cancel)};
-        if (sale.amountDue() < 1) ways.front().look = ButtonLook::Primary;
+        std::vector<Action> ways{way("Reçu ou facture", "receipt-text", SaleWork::Document, &State::makeDocument),
+                                 way("Modifier", "pencil", SaleWork::Correction, &State::correct),
+                                 way("Annuler la vente", "ban", SaleWork::Cancellation, &State::cancel)};
+        ways.front().isMain = sale.amountDue() < 1;
         return ways;
     }
 

@@ -111,13 +111,13 @@ struct SaleMenu {
     View build(Context& context) const {
         if (workOn(context, sale) != SaleWork::None) return Spinner{18, themeOf(context).mutedText};
         const auto entry = [this](const char* label, const char* icon, auto run) {
-            return MenuEntry{label, icon, [page = page, sale = sale, run] { start(run(page, sale)); }};
+            return Action{label, icon, [page = page, sale = sale, run] { start(run(page, sale)); }};
         };
         const auto document = [](const char* type) {
             return [type](Context page, VenteModel sale) { return issueDocument(page, sale, type); };
         };
-        std::vector<MenuEntry> entries{entry("Générer la facture", "file-text", document("facture")),
-                                       entry("Générer un reçu", "receipt-text", document("recu"))};
+        std::vector<Action> entries{entry("Générer la facture", "file-text", document("facture")),
+                                    entry("Générer un reçu", "receipt-text", document("recu"))};
         if (!sale.isCancelled()) entries.push_back(entry("Modifier", "pencil", correct));
         if (sale.statut == u"terminee") {
             entries.push_back(entry("Annuler la vente", "ban", confirmCancelSale));

@@ -144,19 +144,19 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
         if (isShown()) rebuild();
     }
 
-    std::vector<AppButton> actionsFor(const FactureModel& invoice) {
-        const auto action = [this](Work kind, const QString& label, const QString& icon, ButtonLook look, auto work) {
-            return AppButton{.label = label,
-                             .look = look,
-                             .icon = icon,
-                             .isBusy = work_ == kind,
-                             .onTap = actionIf(work_ == Work::None, [this, work] { start(work()); })};
+    std::vector<Action> actionsFor(const FactureModel& invoice) {
+        const auto action = [this](Work kind, const QString& label, const QString& icon, auto work) {
+            return Action{.label = label,
+                          .icon = icon,
+                          .onTap = actionIf(work_ == Work::None, [this, work] { start(work()); }),
+                          .isBusy = work_ == kind,
+                          .isMain = kind == Work::Sharing};
         };
-        return {action(Work::Sharing, "Partager", "share-2", ButtonLook::Primary,
+        return {action(Work::Sharing, "Partager", "share-2",
                        [this, invoice] { return leaveProgram(Work::Sharing, invoice); }),
-                action(Work::Printing, "Imprimer", "printer", ButtonLook::Outline,
+                action(Work::Printing, "Imprimer", "printer",
                        [this, invoice] { return leaveProgram(Work::Printing, invoice); }),
-                action(Work::Deleting, "Supprimer le document", "trash-2", ButtonLook::Outline,
+                action(Work::Deleting, "Supprimer le document", "trash-2",
                        [this, invoice] { return confirmDeleteInvoice(invoice); })};
     }
 

@@ -1,5 +1,6 @@
 #include "app/shop/parties/debt_detail.h"
 
+#include "app/kit/actions.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/date_field.h"
 #include "app/kit/form_sheet.h"
@@ -15,8 +16,6 @@
 #include "engine/views/layout.h"
 
 namespace {
-
-enum class DebtAction { Settle, Remind, ShowClient, ChangeDueDate, Cancel };
 
 View centered(const QString& text, const QColor& color) {
     return Text{text, {.color = color, .align = TextAlign::Center}};
@@ -45,12 +44,12 @@ struct DebtPaymentsHistory {
     }
 };
 
-// Closes with what the user wants to do.
 struct DebtDetailSheet {
+    Context page;
     DetteModel debt;
 
     View build(Context& context) const {
-        return DebtDetailSheet{latestDebt(context.watch(debtFileProvider, debt.id), debt)}.form(context);
+        return DebtDetailSheet{page, latestDebt(context.watch(debtFileProvider, debt.id), debt)}.form(context);
     }
 
     View form(const Context& context) const {
@@ -60,13 +59,13 @@ struct DebtDetailSheet {
             .fields = {Column{.gap = gap16,
                               .across = Across::Stretch,
                               .children = {beginning(themeOf(context)), dueDate(context), DebtPaymentsHistory{debt.id},
-                                           ways(context)}}},
+                                           ActionRows{ways()}}}},
             .saveLabel = settlingLabel(debt),
-            .onSave = debt.isOpen() ? closeWith(context, DebtAction::Settle) : nullptr};
+            .onSave = actionIf(debt.isOpen(), closingFirst(context, doing(recordPaymentFlow)))};
     }
 
-    static std::function<void()> closeWith(const Context& context, DebtAction action) {
-        return [context, action] { closeOverlay(context, action); };
+    std::function<void()> doing(Task<void> (*flow)(Context, DetteModel)) const {
+        return [flow, page = page, debt = debt] { start(flow(page, debt)); };
     }
 
     View beginning(const Theme& theme) const {
@@ -83,32 +82,27 @@ struct DebtDetailSheet {
                                  .title = "Échéance",
                                  .value = debt.dueDate() ? formatDateDayMonthYear(debt.dueDate()) : "Aucune",
                                  .hasChevron = true,
-                                 .onTap = closeWith(context, DebtAction::ChangeDueDate)}}};
+                                 .onTap = closingFirst(context, doing(changeDueDateFlow))}}};
     }
 
-    View ways(const Context& context) const {
-        const ActionTile client{.icon = "user-round",
-                                .title = "Voir le client",
-                                .hasChevron = true,
-                                .onTap = closeWith(context, DebtAction::ShowClient)};
-        const ActionTile cancel{.icon = "ban",
-                                .title = "Annuler la dette",
-                                .isDestructive = true,
-                                .onTap = closeWith(context, DebtAction::Cancel)};
-        TileGroup group;
-        if (debt.isOpen() && debt.isReceivable()) group.tiles.push_back(reminder(context));
-        if (debt.clientId) group.tiles.push_back(client);
-        if (debt.isOpen()) group.tiles.push_back(cancel);
-        return group.tiles.empty() ? View{} : group;
+    std::vector<Action> ways() const {
+        std::vector<Action> ways;
+        if (debt.isOpen() && debt.isReceivable()) ways.push_back(reminder());
+        if (debt.clientId)
+            ways.push_back(
+                {"Voir le client", "user-round", [page = page, id = *debt.clientId] { openClientDetail(page, id); }});
+        if (debt.isOpen())
+            ways.push_back(
+                {.label = "Annuler la dette", .icon = "ban", .onTap = doing(confirmCancelDebt), .isDestructive = true});
+        return ways;
     }
 
-    ActionTile reminder(const Context& context) const {
-        ActionTile tile{.icon = "message-circle", .title = "Rappel WhatsApp"};
-        if (debt.telephone.value_or("").trimmed().isEmpty())
-            tile.subtitle = "Ajoutez son numéro sur sa fiche client pour le relancer.";
-        else
-            tile.onTap = closeWith(context, DebtAction::Remind);
-        return tile;
+    Action reminder() const {
+        const bool hasNumber = !debt.telephone.value_or("").trimmed().isEmpty();
+        return {.label = "Rappel WhatsApp",
+                .icon = "message-circle",
+                .onTap = doing(sendReminder),
+                .whyNot = hasNumber ? "" : "Ajoutez son numéro sur sa fiche client pour le relancer."};
     }
 };
 
@@ -116,14 +110,5 @@ struct DebtDetailSheet {
 
 Task<void> openDebtActions(Context from, DetteModel debt) {
     from.providers().invalidate(debtFileProvider, debt.id);
-    const auto action = co_await showAdaptiveSheet<DebtAction>(from, DebtDetailSheet{debt}, {.guardsInput = false});
-    if (!action) co_return;
-    debt = latestDebt(from.read(debtFileProvider, debt.id), debt);
-    switch (*action) {
-        case DebtAction::Settle: co_return co_await recordPaymentFlow(from, debt);
-        case DebtAction::Remind: co_return co_await sendReminder(from, debt);
-        case DebtAction::ShowClient: co_return openClientDetail(from, *debt.clientId);
-        case DebtAction::ChangeDueDate: co_return co_await changeDueDateFlow(from, debt);
-        case DebtAction::Cancel: co_return co_await confirmCancelDebt(from, debt);
-    }
+    co_await showAdaptiveSheet<Nothing>(from, DebtDetailSheet{from, debt}, {.guardsInput = false});
 }

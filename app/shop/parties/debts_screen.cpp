@@ -133,7 +133,10 @@ View actionsCell(const Context& page, const DetteModel& debt) {
                                   .onTap = [page, debt] { start(recordPaymentFlow(page, debt)); }};
     const View others =
         ActionsMenuButton{{{"Échéance", "calendar", [page, debt] { start(changeDueDateFlow(page, debt)); }},
-                           {"Annuler la dette", "ban", [page, debt] { start(confirmCancelDebt(page, debt)); }, true}}};
+                           {.label = "Annuler la dette",
+                            .icon = "ban",
+                            .onTap = [page, debt] { start(confirmCancelDebt(page, debt)); },
+                            .isDestructive = true}}};
     return Placed{.x = 1, .child = Row{.gap = gap4, .children = {settle, others}}};
 }
 

@@ -75,8 +75,7 @@ const Provider<QString> clientSearchProvider{[](Ref& ref) {
 }};
 
 const Loader<ClientDetail, qint64> clientDetailProvider{[](Ref ref, qint64 id) -> Task<ClientDetail> {
-    ref.watch(shopDataRevisionProvider);
-    const ApiClient client = ref.watch(apiClientProvider);
+    const ApiClient client = watchShopData(ref);
     const Json answer = co_await client.getJson(QString{"/clients/%1"}.arg(id));
     const Json& data = jsonAt(answer, "data");
     co_return readRecord<ClientDetail>(data.is_object() ? data : answer);

@@ -84,8 +84,7 @@ DebtFile fileIn(const Json& answer) {
 }  // namespace
 
 const Loader<DebtFile, qint64> debtFileProvider{[](Ref ref, qint64 id) -> Task<DebtFile> {
-    ref.watch(shopDataRevisionProvider);
-    const ApiClient client = ref.watch(apiClientProvider);
+    const ApiClient client = watchShopData(ref);
     co_return fileIn(co_await client.getJson(pathOf(id)));
 }};
 

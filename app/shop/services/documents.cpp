@@ -70,8 +70,7 @@ const Provider<InvoiceFilters> invoiceFiltersProvider{[](Ref& ref) {
 }};
 
 const Loader<FactureModel, qint64> invoiceByIdProvider{[](Ref ref, qint64 id) -> Task<FactureModel> {
-    ref.watch(shopDataRevisionProvider);
-    const ApiClient client = ref.watch(apiClientProvider);
+    const ApiClient client = watchShopData(ref);
     co_return readRecord<FactureModel>(jsonAt(co_await client.getJson(pathOf(id)), "data"));
 }};
 

@@ -67,8 +67,7 @@ Task<QString> imeiIntakeBlocker(Providers providers, QString number) {
 
 const Loader<PageModel<ParkDevice>, QString> imeiRegisterProvider{
     [](Ref ref, QString search) -> Task<PageModel<ParkDevice>> {
-        ref.watch(shopDataRevisionProvider);
-        const ApiClient client = ref.watch(apiClientProvider);
+        const ApiClient client = watchShopData(ref);
         const Json query = {{"par_page", 50}, {"q", search.isEmpty() ? Json() : Json(search)}};
         co_return parsePaginatedPage<ParkDevice>(pageEnvelope(co_await client.getJson("/imeis", query)));
     }};

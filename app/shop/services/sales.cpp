@@ -55,8 +55,7 @@ SalesPageTotals totalsOf(const std::vector<VenteModel>& sales) {
 }
 
 const Loader<VenteModel, qint64> saleDetailProvider{[](Ref ref, qint64 id) -> Task<VenteModel> {
-    ref.watch(shopDataRevisionProvider);
-    const ApiClient client = ref.watch(apiClientProvider);
+    const ApiClient client = watchShopData(ref);
     co_return saleIn(co_await client.getJson(pathOf(id)));
 }};
 

@@ -94,8 +94,7 @@ Task<Articles> fetchArticles(Ref ref, ArticlesQuery wanted, qint64 lastPage, Art
 }
 
 const Loader<Articles, ArticlesQuery> articlesProvider{[](Ref ref, ArticlesQuery wanted) {
-    ref.watch(shopDataRevisionProvider);
-    ref.watch(apiClientProvider);
+    watchShopData(ref);
     return fetchArticles(ref, wanted, mostPagesShown, {.pageCourante = 0});
 }};
 
@@ -235,8 +234,7 @@ namespace {
 using Movements = PageModel<MouvementStockModel>;
 
 Task<Movements> fetchMovements(Ref ref, Json query) {
-    ref.watch(shopDataRevisionProvider);
-    const ApiClient client = ref.watch(apiClientProvider);
+    const ApiClient client = watchShopData(ref);
     const QString depot = co_await depotPath(ref);
     if (depot.isEmpty()) co_return Movements{};
     co_return parsePaginatedPage<MouvementStockModel>(
@@ -260,8 +258,7 @@ const Loader<std::vector<MouvementStockModel>, qint64> referenceMovementsProvide
     }};
 
 const Loader<DetailArticleModel, qint64> articleDetailProvider{[](Ref ref, qint64 product) -> Task<DetailArticleModel> {
-    ref.watch(shopDataRevisionProvider);
-    const ApiClient client = ref.watch(apiClientProvider);
+    const ApiClient client = watchShopData(ref);
     const QString depot = co_await depotPath(ref);
     if (depot.isEmpty()) throw ApiException{"Aucun dépôt n'est configuré."};
     const QString path = depot + QString{"/articles/%1/appareils"}.arg(product);

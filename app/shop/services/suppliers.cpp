@@ -4,9 +4,8 @@
 #include "app/shop/services/stock.h"
 
 const Loader<QStringList> stockSupplierNamesProvider{[](Ref ref) -> Task<QStringList> {
-    ref.watch(shopDataRevisionProvider);
     ref.watch(selectedStockIdProvider);
-    const ApiClient client = ref.watch(apiClientProvider);
+    const ApiClient client = watchShopData(ref);
     const std::optional<StockModel> stock = co_await ref.load(selectedStockProvider);
     QStringList names;
     if (!stock) co_return names;

@@ -139,10 +139,10 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         return {.label = "Vendre", .icon = "shopping-cart", .onTap = [this, detail] { start(sell(detail)); }};
     }
 
-    std::vector<AppButton> waysOn(const DetailArticleModel& detail, const std::optional<ArticleStockModel>& article) {
-        std::vector<AppButton> ways;
+    std::vector<Action> waysOn(const DetailArticleModel& detail, const std::optional<ArticleStockModel>& article) {
+        std::vector<Action> ways;
         const auto add = [&](const char* label, const char* icon, std::function<void()> onTap) {
-            ways.push_back({.label = label, .look = ButtonLook::Outline, .icon = icon, .onTap = std::move(onTap)});
+            ways.push_back({label, icon, std::move(onTap)});
         };
         const auto moving = [&](SensMouvement way) {
             return [this, way, product = detail.produit] { start(moveStock(context(), way, product)); };

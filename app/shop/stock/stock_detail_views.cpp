@@ -1,9 +1,9 @@
 #include "app/shop/stock/stock_detail_views.h"
 
+#include "app/kit/actions.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
-#include "app/kit/choice_sheet.h"
 #include "app/kit/stock_kinds.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -27,12 +27,12 @@ StockKindEntry entryOf(Rayon kind) {
 }
 
 Task<std::optional<Rayon>> openKindChooser(Context from) {
-    std::vector<Choice> choices;
+    std::vector<Action> choices;
     for (const Rayon kind : membersOf<Rayon>()) {
         const StockKindEntry entry = entryOf(kind);
-        choices.push_back({entry.title, lookOf(kind).icon, entry.description});
+        choices.push_back({.label = entry.title, .icon = lookOf(kind).icon, .subtitle = entry.description});
     }
-    const std::optional<int> chosen = co_await openChoiceSheet(from, "Que voulez-vous entrer ?", choices);
+    const std::optional<int> chosen = co_await openActionSheet(from, "Que voulez-vous entrer ?", choices);
     co_return chosen ? std::optional{Rayon(*chosen)} : std::nullopt;
 }
 

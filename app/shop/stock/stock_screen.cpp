@@ -129,8 +129,8 @@ std::vector<View> movementButtons(const Context& page, bool hasDepot) {
 }
 
 // Everything that can be entered, and the other ways.
-std::vector<FrameAction> entryChoices(const Context& page) {
-    std::vector<FrameAction> choices;
+std::vector<Action> entryChoices(const Context& page) {
+    std::vector<Action> choices;
     for (const Rayon kind : membersOf<Rayon>()) {
         const StockKindEntry entry = entryOf(kind);
         choices.push_back(

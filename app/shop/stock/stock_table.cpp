@@ -47,7 +47,7 @@ struct QuantityCell {
 
 View menuOf(const Context& page, Article article) {
     const auto moving = [&](const char* label, const char* icon, SensMouvement way) {
-        return MenuEntry{label, icon, [page, way, product = article.produit] { start(moveStock(page, way, product)); }};
+        return Action{label, icon, [page, way, product = article.produit] { start(moveStock(page, way, product)); }};
     };
     return ActionsMenuButton{{moving("Entrée", "package-plus", SensMouvement::entrer),
                               moving("Sortie", "package-minus", SensMouvement::sortir),

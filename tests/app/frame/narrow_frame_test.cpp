@@ -57,7 +57,7 @@ TEST(NarrowFrame, ASwipeFromTheEdgeOpensTheMenuByItsSpeedOrItsLength) {
 TEST(PageFrame, RunsItsOnlyActionOrAsksWhich) {
     QStringList done;
     const auto action = [&done](const char* label) {
-        return FrameAction{.label = label, .icon = "plus", .onTap = [&done, label] { done << label; }};
+        return Action{.label = label, .icon = "plus", .onTap = [&done, label] { done << label; }};
     };
     ShopApp app;
     const Context from = app.stage().root().children().front()->context();

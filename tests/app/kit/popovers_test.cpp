@@ -9,9 +9,9 @@ TEST(ActionsMenu, ClosesBeforeItActs) {
     };
     QString chosen;
     const auto choose = [&](const QString& label) { return [&chosen, label] { chosen = label; }; };
-    const std::vector<MenuEntry> entries{{"Échéance", "calendar", choose("Échéance")},
-                                         {"Annuler la dette", "trash-2", choose("Annuler"), true}};
-    TestApp app{inTheMiddle({entries})};
+    const std::vector<Action> actions{{"Échéance", "calendar", choose("Échéance")},
+                                      {"Annuler la dette", "trash-2", choose("Annuler")}};
+    TestApp app{inTheMiddle({actions})};
     app.tap("Actions");
     app.tap("Échéance");
     EXPECT_EQ(chosen, "Échéance");

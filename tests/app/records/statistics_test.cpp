@@ -23,7 +23,6 @@ TEST(Statistics, FallBackToTodayAndGeneralNames) {
               (DailyStatsPoint{.jour = now(), .ventes = 3}));
     EXPECT_EQ(readRecord<TopModelRow>(parseJson(R"({"nom":null})")).nom, "Produit");
     EXPECT_EQ(readRecord<TopClientRow>(parseJson(R"({"total":"15000.50"})")), (TopClientRow{.total = 15000}));
-    EXPECT_EQ(defaultStatsDateRange(), (StatsDateRange{DateTime::local(2026, 3, 1), DateTime::local(2026, 3, 2)}));
 }
 
 }  // namespace

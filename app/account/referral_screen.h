@@ -1,0 +1,8 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// "/parrainage": the user's code, and who signed up with it.
+struct ReferralScreen {
+    View build(Context& context) const;
+};

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// "/equipe": who works in the shop, and what they may open.
+struct TeamScreen {
+    View build(Context& context) const;
+};

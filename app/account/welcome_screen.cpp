@@ -1,0 +1,5 @@
+#include "app/account/welcome_screen.h"
+
+#include "app/frame/page_to_come.h"
+
+View WelcomeScreen::build(Context&) const { return PageToCome{"/bienvenue"}; }

@@ -1,0 +1,71 @@
+#include "app/kit/actions.h"
+
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+
+namespace {
+
+View rowsOf(const std::vector<Action>& actions, const std::function<std::function<void()>(int)>& tapOf) {
+    TileGroup tiles{.dividers = Dividers::Indented};
+    for (int i = 0; i < int(actions.size()); ++i) {
+        const Action& action = actions[i];
+        const auto onTap = actionIf(action.whyNot.isEmpty() && !action.isBusy, tapOf(i));
+        tiles.tiles.push_back(ActionTile{.icon = action.icon,
+                                         .title = action.label,
+                                         .subtitle = action.whyNot.isEmpty() ? action.subtitle : action.whyNot,
+                                         .hasChevron = onTap && !action.isDestructive,
+                                         .isDestructive = action.isDestructive,
+                                         .onTap = onTap});
+    }
+    return tiles;
+}
+
+struct ActionSheet {
+    QString title;
+    std::vector<Action> actions;
+
+    View build(Context& context) const {
+        const auto closeWith = [context](int i) { return [context, i] { closeOverlay(context, i); }; };
+        const Column content{.gap = gap12,
+                             .across = Across::Stretch,
+                             .children = {Text{title, {.size = themeOf(context).text.large, .weight = 600}},
+                                          rowsOf(actions, closeWith)}};
+        return Scroll{.child = Box{.padding = {gap16, gap12, gap16, 20}, .child = content}};
+    }
+};
+
+}  // namespace
+
+std::function<void()> closingFirst(const Context& overlay, std::function<void()> action) {
+    return actionIf(bool(action), [overlay, action] {
+        closeOverlay(overlay);
+        action();
+    });
+}
+
+View ActionRows::build(Context& context) const {
+    if (actions.empty()) return nullptr;
+    return rowsOf(actions, [&](int i) { return closingFirst(context, actions[i].onTap); });
+}
+
+Task<std::optional<int>> openActionSheet(Context from, QString title, std::vector<Action> actions) {
+    const std::optional<int> chosen = co_await showAdaptiveSheet<int>(from, ActionSheet{std::move(title), actions},
+                                                                      {.heightFraction = 0.7, .guardsInput = false});
+    if (chosen && actions[*chosen].onTap) actions[*chosen].onTap();
+    co_return chosen;
+}
+
+std::vector<AppButton> buttonsFor(const std::vector<Action>& actions) {
+    std::vector<AppButton> buttons;
+    for (const Action& action : actions)
+        buttons.push_back({.label = action.label,
+                           .look = action.isMain ? ButtonLook::Primary : ButtonLook::Outline,
+                           .icon = action.icon,
+                           .isBusy = action.isBusy,
+                           .tooltip = action.whyNot,
+                           .onTap = actionIf(action.whyNot.isEmpty(), action.onTap)});
+    return buttons;
+}

@@ -1,0 +1,3 @@
+#include "app/shop/money/budget_cards.h"
+
+View BudgetStockTiles::build(Context&) const { return nullptr; }

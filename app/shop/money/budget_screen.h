@@ -1,0 +1,8 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// "/budget": where the shop's money is.
+struct BudgetScreen {
+    View build(Context& context) const;
+};

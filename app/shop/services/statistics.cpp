@@ -1,0 +1,94 @@
+#include "app/shop/services/statistics.h"
+
+#include "app/core/api_client.h"
+
+namespace {
+
+template <class T>
+std::vector<T> recordsIn(const Json& answer) {
+    std::vector<T> records;
+    for (const Json& each : objectsIn(jsonAt(answer, "data"))) records.push_back(readRecord<T>(each));
+    return records;
+}
+
+template <class T>
+Task<std::vector<T>> bestOf(ApiClient client, QString ranking) {
+    constexpr int rows = 10;
+    co_return recordsIn<T>(co_await client.getJson("/statistiques/" + ranking, {{"limite", rows}}));
+}
+
+}  // namespace
+
+QString labelOf(Periode period) {
+    switch (period) {
+        case Periode::aujourdhui: return "Aujourd'hui";
+        case Periode::septJours: return "7 derniers jours";
+        case Periode::ceMois: return "Ce mois";
+        case Periode::moisDernier: return "Mois dernier";
+        case Periode::troisMois: return "3 derniers mois";
+    }
+    return {};
+}
+
+StatsDateRange rangeOf(Periode period) {
+    const QDate today = now().date(), month = today.addDays(1 - today.day());
+    switch (period) {
+        case Periode::aujourdhui: return {today, today};
+        case Periode::septJours: return {today.addDays(-6), today};
+        case Periode::ceMois: return {month, today};
+        case Periode::moisDernier: return {month.addMonths(-1), month.addDays(-1)};
+        case Periode::troisMois: return {month.addMonths(-2), today};
+    }
+    return {};
+}
+
+Json queryFor(const StatsDateRange& days) { return {{"du", isoDate(days.from)}, {"au", isoDate(days.to)}}; }
+
+const Provider<Periode> statsPeriodProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return Periode::ceMois;
+}};
+
+const Loader<TableauDeBord, StatsDateRange> shopFiguresProvider{
+    [](Ref ref, StatsDateRange days) -> Task<TableauDeBord> {
+        const ApiClient client = watchShopData(ref);
+        const Json answer = co_await client.getJson("/statistiques/tableau-de-bord", queryFor(days));
+        const Json& figures = jsonAt(answer, "data");
+        co_return figures.is_null() ? TableauDeBord{} : readRecord<TableauDeBord>(figures);
+    }};
+
+const Loader<std::vector<DailyStatsPoint>, StatsDateRange> salesByDayProvider{
+    [](Ref ref, StatsDateRange days) -> Task<std::vector<DailyStatsPoint>> {
+        const ApiClient client = watchShopData(ref);
+        co_return recordsIn<DailyStatsPoint>(co_await client.getJson("/statistiques/evolution", queryFor(days)));
+    }};
+
+const Loader<std::vector<TopModelRow>> topModelsProvider{
+    [](Ref ref) { return bestOf<TopModelRow>(watchShopData(ref), "meilleurs-produits"); }};
+
+const Loader<std::vector<TopClientRow>> topClientsProvider{
+    [](Ref ref) { return bestOf<TopClientRow>(watchShopData(ref), "meilleurs-clients"); }};
+
+const Loader<DaySalesComparison> salesOfTheDayProvider{[](Ref ref) -> Task<DaySalesComparison> {
+    const ApiClient client = watchShopData(ref);
+    const QDate today = now().date();
+    constexpr int refused = 403;
+    try {
+        const Json answer = co_await client.getJson("/statistiques/evolution", queryFor({today.addDays(-7), today}));
+        co_return compareDays(recordsIn<DailyStatsPoint>(answer), today);
+    } catch (const ApiException& failure) {
+        if (failure.statusCode != refused) throw;
+    }
+    co_return compareDays({}, today);
+}};
+
+DaySalesComparison compareDays(const std::vector<DailyStatsPoint>& points, const QDate& today) {
+    const auto dayOf = [&](int daysAgo) {
+        const QDate date = today.addDays(-daysAgo);
+        DailyStatsPoint day{.jour = DateTime::local(date.year(), date.month(), date.day())};
+        for (const DailyStatsPoint& point : points)
+            if (point.jour.date() == date) day = point;
+        return day;
+    };
+    return {dayOf(0), dayOf(1), dayOf(7)};
+}
