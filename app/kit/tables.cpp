@@ -9,13 +9,6 @@ namespace {
 
 constexpr double headingHeight = 40, rowHeight = 48;
 
-struct TableText {
-    QString text;
-    bool isAmount;
-    bool operator==(const TableText&) const = default;
-    View build(Context&) const { return Text{text, {.maxLines = 1, .equalFigures = isAmount, .shrinks = isAmount}}; }
-};
-
 // Cells of one line, each as wide as its column.
 View line(const std::vector<TableFrame::Heading>& headings, double height, const std::function<View(int)>& cell) {
     Row row{.gap = gap16};
@@ -44,7 +37,17 @@ TableFrame fitted(const TableFrame& table, double width) {
 
 }  // namespace
 
-View tableText(const QString& text, bool isAmount) { return TableText{text, isAmount}; }
+View tableText(const QString& text, TextStyle look, bool isAmount, const QString& longest) {
+    look.maxLines = 1;
+    look.equalFigures = look.shrinks = isAmount;
+    look.shrinksWith = longest;
+    return Text{text, look};
+}
+
+QString longestAmount(qint64 least, qint64 most) {
+    const QString negative = formatMoney(least), positive = formatMoney(most);
+    return negative.size() > positive.size() ? negative : positive;
+}
 
 View TableFrame::build(Context& context) const {
     if (std::ranges::any_of(headings, [](const Heading& heading) { return heading.minTableWidth > 0; }))

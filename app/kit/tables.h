@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/kit/text_format.h"
 #include "engine/views/layout.h"
 
 // Records in columns, for wide windows.
@@ -8,10 +9,12 @@ template <class R>
 struct TableColumn {
     QString title;
     std::function<QString(const R&)> text = {};
-    std::function<View(const R&)> cell = {};  // instead of a text
-    double share = 1;                         // of the width that fixed columns leave
+    std::function<qint64(const R&)> amount = {};   // or francs, in one size for the whole column
+    std::function<TextStyle(const R&)> look = {};  // of either, where records differ in it
+    std::function<View(const R&)> cell = {};       // or anything else
+    double share = 1;                              // of the width that fixed columns leave
     std::optional<double> width = {};
-    bool isAmount = false;     // at the end, figures of equal width
+    bool isAmount = false;     // at the end, figures of equal width: every `amount` is one
     double minTableWidth = 0;  // left out of narrower tables
 };
 
@@ -58,18 +61,33 @@ struct TableFrame {
     std::vector<quint64> ids = {};  // keep what a row holds when rows come, go or move
     View build(Context& context) const;
 };
-View tableText(const QString& text, bool isAmount);
+View tableText(const QString& text, TextStyle look, bool isAmount, const QString& longest = {});
+QString longestAmount(qint64 least, qint64 most);
 
 template <class R>
 View DataTableView<R>::build(Context&) const {
     const auto shown = std::make_shared<const DataTableView>(*this);
-    TableFrame frame{.rowCount = int(rows.size()), .cell = [shown](int row, int column) {
+    std::vector<QString> longest;
+    for (const TableColumn<R>& column : columns) {
+        qint64 least = 0, most = 0;
+        if (column.amount)
+            for (const R& record : rows) {
+                least = std::min(least, column.amount(record));
+                most = std::max(most, column.amount(record));
+            }
+        longest.push_back(column.amount ? longestAmount(least, most) : QString{});
+    }
+    TableFrame frame{.rowCount = int(rows.size()), .cell = [shown, longest](int row, int column) {
                          const TableColumn<R>& own = shown->columns[column];
                          const R& record = shown->rows[row];
-                         return own.cell ? own.cell(record) : tableText(own.text(record), own.isAmount);
+                         if (own.cell) return own.cell(record);
+                         const TextStyle look = own.look ? own.look(record) : TextStyle{};
+                         if (!own.amount) return tableText(own.text(record), look, own.isAmount);
+                         return tableText(formatMoney(own.amount(record)), look, true, longest[column]);
                      }};
     for (const TableColumn<R>& column : columns)
-        frame.headings.push_back({column.title, column.share, column.width, column.isAmount, column.minTableWidth});
+        frame.headings.push_back(
+            {column.title, column.share, column.width, column.isAmount || column.amount, column.minTableWidth});
     if constexpr (requires(const R& record) { quint64(record.id); })
         for (const R& record : rows) frame.ids.push_back(quint64(record.id));
     if (onRowTap) frame.onRowTap = [shown](int row) { shown->onRowTap(shown->rows[row]); };

@@ -67,9 +67,12 @@ LaidOutText layOut(const QString& text, const TextStyle& style, const TextDefaul
         result.lines.push_back(shapedLine(line, face, style.equalFigures));
         result.width = std::max(result.width, result.lines.back()->width());
     }
-    if (style.shrinks && result.width > width + tolerance) {
-        result.scale = std::max(0.1, width / result.width);
-        result.width = width;
+    if (!style.shrinks) return result;
+    const double longest =
+        style.shrinksWith.isEmpty() ? 0 : shapedLine(style.shrinksWith, face, style.equalFigures)->width();
+    if (const double needed = std::max(result.width, longest); needed > width + tolerance) {
+        result.scale = std::max(0.1, width / needed);
+        result.width *= result.scale;
     }
     return result;
 }

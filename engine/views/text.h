@@ -17,6 +17,7 @@ struct TextStyle {
     double letterSpacing = 0;
     bool equalFigures = false;  // figures of equal width, so that amounts line up
     bool shrinks = false;       // one line, drawn smaller rather than cut
+    QString shrinksWith = {};   // as small as this text would have to be: the longest of a column
     bool isStruck = false;
     bool isUnderlined = false;
     bool isItalic = false;

@@ -132,29 +132,30 @@ View salesTable(const Context& page, const Sales& sales) {
     const auto number = [](const VenteModel& sale) {
         return TableName{sale.numero, formatLongDateFr(sale.saleDate())};
     };
-    const auto amount = [muted = theme.mutedText](const VenteModel& sale, qint64 francs, const QColor& color) {
-        return Text{formatMoney(francs),
-                    {.weight = 500,
-                     .color = sale.isCancelled() ? muted : color,
-                     .maxLines = 1,
-                     .equalFigures = true,
-                     .shrinks = true}};
+    // Cancelled sales step back.
+    const auto look = [muted = theme.mutedText](auto colorOf) {
+        return [=](const VenteModel& sale) {
+            return TextStyle{.weight = 500, .color = sale.isCancelled() ? muted : colorOf(sale)};
+        };
     };
-    const auto sold = [=](const VenteModel& sale) { return amount(sale, sale.totalVente, {}); };
-    const auto margin = [=, loss = theme.destructive](const VenteModel& sale) {
-        return amount(sale, sale.marge, sale.marge < 0 ? loss : QColor{});
-    };
-    const auto rest = [=, paid = theme.mutedText, owed = theme.accents.amber](const VenteModel& sale) {
-        return amount(sale, sale.resteAPayer, sale.resteAPayer < 1 ? paid : owed);
-    };
+    const auto plain = look([](const VenteModel&) { return QColor{}; });
+    const auto gain =
+        look([loss = theme.destructive](const VenteModel& sale) { return sale.marge < 0 ? loss : QColor{}; });
+    const auto owed = look([paid = theme.mutedText, owed = theme.accents.amber](const VenteModel& sale) {
+        return sale.resteAPayer < 1 ? paid : owed;
+    });
     const auto lineCount = [](const VenteModel& sale) { return formatCount(sale.articles.size()); };
     return DataTableView<VenteModel>{
         .columns = {{.title = "Numéro", .cell = number, .width = 112},
                     {.title = "Client", .text = buyerOf, .share = 3},
                     {.title = "Articles", .text = lineCount, .width = 56, .isAmount = true, .minTableWidth = 860},
-                    {.title = "Vendu", .cell = sold, .share = 2, .isAmount = true},
-                    {.title = "Marge", .cell = margin, .share = 2, .isAmount = true, .minTableWidth = 760},
-                    {.title = "Reste dû", .cell = rest, .share = 2, .isAmount = true},
+                    {.title = "Vendu", .amount = std::mem_fn(&VenteModel::totalVente), .look = plain, .share = 2},
+                    {.title = "Marge",
+                     .amount = std::mem_fn(&VenteModel::marge),
+                     .look = gain,
+                     .share = 2,
+                     .minTableWidth = 760},
+                    {.title = "Reste dû", .amount = std::mem_fn(&VenteModel::resteAPayer), .look = owed, .share = 2},
                     {.title = "Statut", .cell = [](const VenteModel& sale) { return StateCell{sale}; }, .width = 80},
                     {.cell =
                          [page](const VenteModel& sale) {

@@ -43,9 +43,7 @@ View invoicesTable(const Context& page, const Invoices& invoices) {
                     {.title = "Destinataire",
                      .text = [](const FactureModel& invoice) { return invoice.recipientName(); },
                      .share = 2},
-                    {.title = "Total",
-                     .text = [](const FactureModel& invoice) { return formatMoney(invoice.total); },
-                     .isAmount = true}},
+                    {.title = "Total", .amount = std::mem_fn(&FactureModel::total)}},
         .rows = invoices,
         .onRowTap = [page](const FactureModel& invoice) { openInvoice(page, invoice.id); }};
 }

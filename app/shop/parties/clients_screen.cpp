@@ -57,9 +57,7 @@ View clientsTable(const Context& page, const Clients& clients) {
                     {.title = "Adresse",
                      .text = [](const ClientModel& client) { return orDash(client.adresse); },
                      .share = 2},
-                    {.title = "Total acheté",
-                     .text = [](const ClientModel& client) { return formatMoney(client.totalAchete); },
-                     .isAmount = true}},
+                    {.title = "Total acheté", .amount = std::mem_fn(&ClientModel::totalAchete)}},
         .rows = clients,
         .onRowTap = [page](const ClientModel& client) { openClientDetail(page, client.id, client); }};
 }

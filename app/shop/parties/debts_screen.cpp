@@ -144,16 +144,12 @@ View debtsTable(const Context& page, const Debts& debts) {
     const auto who = [](const DetteModel& debt) {
         return TableName{debt.tiers.value_or("Non précisé"), debt.isReceivable() ? "Vous doit" : "Vous lui devez"};
     };
-    const auto beginning = [](const DetteModel& debt) { return formatMoney(debt.montant); };
-    const auto rest = [](const DetteModel& debt) {
-        return Text{formatMoney(debt.resteAPayer),
-                    {.weight = 500, .maxLines = 1, .equalFigures = true, .shrinks = true}};
-    };
+    const auto strong = [](const DetteModel&) { return TextStyle{.weight = 500}; };
     const auto actions = [page](const DetteModel& debt) { return actionsCell(page, debt); };
     return DataTableView<DetteModel>{
         .columns = {{.title = "Qui", .cell = who, .share = 3},
-                    {.title = "Montant", .text = beginning, .share = 2, .isAmount = true, .minTableWidth = 760},
-                    {.title = "Reste", .cell = rest, .share = 2, .isAmount = true},
+                    {.title = "Montant", .amount = std::mem_fn(&DetteModel::montant), .share = 2, .minTableWidth = 760},
+                    {.title = "Reste", .amount = std::mem_fn(&DetteModel::resteAPayer), .look = strong, .share = 2},
                     {.title = "Échéance", .cell = [](const DetteModel& debt) { return DueCell{debt}; }, .share = 2},
                     {.title = "Statut",
                      .cell = [](const DetteModel& debt) { return StateCell{debt}; },

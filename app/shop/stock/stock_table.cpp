@@ -59,13 +59,10 @@ View menuOf(const Context& page, Article article) {
 
 View stockTable(const Context& page, const std::vector<ArticleStockModel>& articles) {
     const Theme& theme = themeOf(page);
-    const auto reserved = [style = TextStyle{.color = theme.mutedText, .equalFigures = true}](Article article) {
-        return Text{formatCount(article.quantiteReservee), style};
-    };
-    const auto value = [](Article article) {
-        return Text{formatMoney(article.quantite * article.coutMoyen),
-                    {.weight = 500, .maxLines = 1, .equalFigures = true, .shrinks = true}};
-    };
+    const auto reserved = [](Article article) { return formatCount(article.quantiteReservee); };
+    const auto value = [](Article article) { return article.quantite * article.coutMoyen; };
+    const auto muted = [style = TextStyle{.color = theme.mutedText}](Article) { return style; };
+    const auto strong = [](Article) { return TextStyle{.weight = 500}; };
     return DataTableView<ArticleStockModel>{
         .columns =
             {{.title = "Modèle", .cell = modelName, .share = 3},
@@ -76,12 +73,9 @@ View stockTable(const Context& page, const std::vector<ArticleStockModel>& artic
                   },
               .width = 128,
               .isAmount = true},
-             {.title = "Réservé", .cell = reserved, .width = 64, .isAmount = true, .minTableWidth = 720},
-             {.title = "Coût moyen",
-              .text = [](Article article) { return formatMoney(article.coutMoyen); },
-              .share = 1,
-              .isAmount = true},
-             {.title = "Valeur", .cell = value, .share = 1, .isAmount = true},
+             {.title = "Réservé", .text = reserved, .look = muted, .width = 64, .isAmount = true, .minTableWidth = 720},
+             {.title = "Coût moyen", .amount = std::mem_fn(&ArticleStockModel::coutMoyen)},
+             {.title = "Valeur", .amount = value, .look = strong},
              {.cell = [page](Article article) { return menuOf(page, article); }, .width = 28}},
         .rows = articles,
         .onRowTap = [page](Article article) { start(openStockReference(page, article.produitId)); }};
