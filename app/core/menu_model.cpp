@@ -18,6 +18,8 @@ const std::vector<MenuSection> allSections{
       {"Dettes et créances", "/dettes", "hand-coins", Audience::Shops, "caisse"}}},
     {"Suivi",
      {{"Factures", "/factures", "receipt-text", Audience::Shops, "ventes"},
+      {"Paiements", "/paiements", "banknote", Audience::Shops, "caisse"},
+      {"Achats", "/achats", "package-plus", Audience::Shops, "stock"},
       {"Fournisseurs", "/fournisseurs", "truck", Audience::Shops, "stock"},
       {"Vérifier un IMEI", "/imei", "scan-barcode", Audience::Shops, "stock"}}},
     {"Pilotage",
@@ -37,10 +39,6 @@ const std::vector<MenuSection> allSections{
       {"Boutiques", "/boutiques", "store"},
       {"Mes annonces", "/mes-annonces", "megaphone", Audience::Shops, "publications"},
       {"Publier une annonce", "/publier", "circle-plus", Audience::Shops, "publications"}}}};
-
-// In no menu, yet not for everyone.
-const std::vector<MenuDestination> hiddenEntries{{"Paiements", "/paiements", "wallet", Audience::Shops, "caisse"},
-                                                 {"Achats", "/achats", "truck", Audience::Shops, "stock"}};
 
 const MenuDestination* entryAt(const std::vector<MenuDestination>& entries, const QString& path) {
     const auto found = std::ranges::find_if(entries, [&](const auto& entry) { return isWithin(path, entry.path); });
@@ -87,7 +85,6 @@ bool isEntryVisible(const MenuDestination& entry, const std::optional<SessionMod
 bool canAccess(const QString& path, const std::optional<SessionModel>& session) {
     if (isNetworkPath(path)) return false;
     const MenuDestination* entry = destinationAt(path);
-    if (!entry) entry = entryAt(hiddenEntries, path);
     return !entry || isEntryVisible(*entry, session);
 }
 

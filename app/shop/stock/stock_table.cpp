@@ -75,7 +75,7 @@ View stockTable(const Context& page, const std::vector<ArticleStockModel>& artic
               .isAmount = true},
              {.title = "Réservé", .text = reserved, .look = muted, .width = 64, .isAmount = true, .minTableWidth = 720},
              {.title = "Coût moyen", .amount = std::mem_fn(&ArticleStockModel::coutMoyen)},
-             {.title = "Valeur", .amount = value, .look = strong},
+             {.title = "Valeur", .amount = value, .look = strong, .share = 1.6},
              {.cell = [page](Article article) { return menuOf(page, article); }, .width = 28}},
         .rows = articles,
         .onRowTap = [page](Article article) { start(openStockReference(page, article.produitId)); }};
