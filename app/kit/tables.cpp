@@ -86,22 +86,26 @@ View TableName::build(Context& context) const {
 
 View SimpleTable::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const auto textRow = [&](const std::vector<QString>& texts, int weight) {
+    const auto textRow = [&](const std::vector<QString>& texts, int weight, const QString& note) {
         Row row{.gap = gap8};
-        for (size_t i = 0; i < texts.size(); ++i)
-            row.children.push_back(Expanded{Text{texts[i],
-                                                 {.weight = weight,
-                                                  .maxLines = 2,
-                                                  .align = i == 0 ? TextAlign::Start : TextAlign::End,
-                                                  .equalFigures = i > 0}},
-                                            shares[i]});
+        for (size_t i = 0; i < texts.size(); ++i) {
+            const View text = Text{texts[i],
+                                   {.weight = weight,
+                                    .maxLines = 2,
+                                    .align = i == 0 ? TextAlign::Start : TextAlign::End,
+                                    .equalFigures = i > 0}};
+            const View below = Text{note, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 1}};
+            row.children.push_back(
+                Expanded{i > 0 || note.isEmpty() ? text : View{Column{.children = {text, below}}}, shares[i]});
+        }
         return Box{.minHeight = headingHeight,
                    .padding = {gap8, gap4},
                    .border = {theme.hairline, 1, Qt::BottomEdge},
                    .child = row};
     };
-    Column lines{.across = Across::Stretch, .children = {textRow(headings, 500)}};
-    for (const auto& row : rows) lines.children.push_back(textRow(row, 400));
+    Column lines{.across = Across::Stretch, .children = {textRow(headings, 500, {})}};
+    for (size_t i = 0; i < rows.size(); ++i)
+        lines.children.push_back(textRow(rows[i], 400, i < notes.size() ? notes[i] : QString{}));
     if (rows.empty())
         lines.children.push_back(Box{.padding = {gap8, gap24},
                                      .child = Text{emptyText, {.color = theme.mutedText, .align = TextAlign::Center}}});

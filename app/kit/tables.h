@@ -39,6 +39,7 @@ struct SimpleTable {
     std::vector<double> shares;
     std::vector<std::vector<QString>> rows;
     QString emptyText;
+    std::vector<QString> notes = {};  // below the first cells
     bool operator==(const SimpleTable&) const = default;
     View build(Context& context) const;
 };

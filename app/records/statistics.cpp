@@ -1,5 +1,7 @@
 #include "app/records/statistics.h"
 
+#include "app/records/stock.h"
+
 namespace {
 
 std::optional<double> realNumber(const Json& value) {
@@ -7,6 +9,15 @@ std::optional<double> realNumber(const Json& value) {
     bool isNumber = false;
     const double number = jsonText(value).toDouble(&isNumber);
     return isNumber ? std::optional{number} : std::nullopt;
+}
+
+// Whatever is known of a product.
+QString labelOf(const Json& product) {
+    try {
+        return formatProductLabel(readRecord<ProduitModel>(product));
+    } catch (const JsonFailure&) {
+        return nameIn(product).value_or("Modèle");
+    }
 }
 
 }  // namespace
@@ -64,4 +75,24 @@ Fields TopClientRow::fields() const {
              {"telephone", telephone, jsonText},
              {"achats", achats, looseWholeNumber},
              {"total", total, looseWholeNumber}}};
+}
+
+Fields ModelResult::fields() const {
+    return {"ModelResult",
+            {{"produit", produit, labelOf},
+             {"vendus", vendus, looseWholeNumber},
+             {"en_stock", enStock, looseWholeNumber},
+             {"appareils_perdus", appareilsPerdus, looseWholeNumber},
+             {"gagne", gagne, looseWholeNumber},
+             {"perdu", perdu, looseWholeNumber},
+             {"net", net, looseWholeNumber}}};
+}
+
+Fields ModelReport::fields() const {
+    return {"ModelReport",
+            {{"totaux.vendus", vendus, looseWholeNumber},
+             {"totaux.gagne", gagne, looseWholeNumber},
+             {"totaux.perdu", perdu, looseWholeNumber},
+             {"meilleur", meilleur},
+             {"modeles", modeles}}};
 }

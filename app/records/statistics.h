@@ -49,6 +49,22 @@ struct TopClientRow {
     Fields fields() const;
 };
 
+// What one model earned or cost, and what is left of it.
+struct ModelResult {
+    QString produit = "Modèle";  // its label
+    qint64 vendus = 0, enStock = 0, appareilsPerdus = 0, gagne = 0, perdu = 0, net = 0;
+
+    Fields fields() const;
+};
+
+struct ModelReport {
+    qint64 vendus = 0, gagne = 0, perdu = 0;  // all models together
+    std::optional<ModelResult> meilleur;
+    std::vector<ModelResult> modeles;
+
+    Fields fields() const;
+};
+
 struct StatsDateRange {
     QDate from, to;  // the last one included
 

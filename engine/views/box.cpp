@@ -110,6 +110,13 @@ void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const
     const auto line = [&](Qt::Edge edge) { return border.edges & edge ? border.width : 0; };
     const QRectF inner =
         bounds.adjusted(line(Qt::LeftEdge), line(Qt::TopEdge), -line(Qt::RightEdge), -line(Qt::BottomEdge));
+    if (radius.areSquare()) {  // an outline would leave slivers of the missing edges between two pixels
+        painter.fillRect(QRectF{bounds.topLeft(), QPointF{bounds.right(), inner.top()}}, border.color);
+        painter.fillRect(QRectF{QPointF{bounds.left(), inner.bottom()}, bounds.bottomRight()}, border.color);
+        painter.fillRect(QRectF{QPointF{bounds.left(), inner.top()}, inner.bottomLeft()}, border.color);
+        painter.fillRect(QRectF{inner.topRight(), QPointF{bounds.right(), inner.bottom()}}, border.color);
+        return;
+    }
     QPainterPath lines = radius.path(bounds);
     lines.addPath(inset(radius, border.width).path(inner));
     lines.setFillRule(Qt::OddEvenFill);

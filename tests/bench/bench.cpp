@@ -189,5 +189,6 @@ int main(int count, char** arguments) {
     measureReceipt();
     measureCounter();
     measureStock();
+    measureStatistics();
     return isAnyOverLimit() ? 1 : 0;
 }

@@ -14,4 +14,5 @@ double timeToShow(
 void typeInto(QWidget& field, int round);  // a figure, and away with it
 
 void measureCounter();
+void measureStatistics();
 void measureStock();

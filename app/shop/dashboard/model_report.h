@@ -4,5 +4,6 @@
 
 // "/bilan-modeles": what each model earned or cost.
 struct ModelReportScreen {
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };

@@ -1,6 +1,6 @@
 #include "app/shop/services/statistics.h"
 
-#include "app/core/api_client.h"
+#include "app/core/paged_list.h"
 
 namespace {
 
@@ -49,6 +49,11 @@ const Provider<Periode> statsPeriodProvider{[](Ref& ref) {
     return Periode::ceMois;
 }};
 
+const Provider<std::optional<StatsDateRange>> statsOwnDaysProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return std::optional<StatsDateRange>{};
+}};
+
 const Loader<TableauDeBord, StatsDateRange> shopFiguresProvider{
     [](Ref ref, StatsDateRange days) -> Task<TableauDeBord> {
         const ApiClient client = watchShopData(ref);
@@ -68,6 +73,55 @@ const Loader<std::vector<TopModelRow>> topModelsProvider{
 
 const Loader<std::vector<TopClientRow>> topClientsProvider{
     [](Ref ref) { return bestOf<TopClientRow>(watchShopData(ref), "meilleurs-clients"); }};
+
+const Loader<ModelReport, QDate> modelReportProvider{[](Ref ref, QDate since) -> Task<ModelReport> {
+    const ApiClient client = watchShopData(ref);
+    const Json query = {{"du", since.isValid() ? Json(isoDate(since)) : Json()}};
+    const Json answer = co_await client.getJson("/statistiques/bilan-modeles", query);
+    const Json& report = jsonAt(answer, "data");
+    co_return report.is_null() ? ModelReport{} : readRecord<ModelReport>(report);
+}};
+
+namespace {
+
+// Older answers would be printed without a word that they are old.
+Task<PageModel<StatementSale>> fetchStatementPage(Providers providers, StatsDateRange days, qint64 page) {
+    const Json query = {{"statut", "terminee"},
+                        {"du", isoDate(days.from)},
+                        {"au", isoDate(days.to) + " 23:59:59"},
+                        {"par_page", 100},
+                        {"page", page}};
+    co_return parsePaginatedPage<StatementSale>(
+        pageEnvelope(co_await providers.read(apiClientProvider).getFresh("/ventes", query)));
+}
+
+}  // namespace
+
+Task<std::vector<StatementSale>> fetchStatementSales(Providers providers, StatsDateRange days) {
+    const PageSource<StatementSale> pages = [=](qint64 page) { return fetchStatementPage(providers, days, page); };
+    auto sales = (co_await allPages<StatementSale>(pages, std::numeric_limits<qint64>::max())).elements;
+    std::ranges::stable_sort(sales, {}, [](const StatementSale& sale) {
+        return std::pair{sale.dateVente ? sale.dateVente->microseconds() : std::numeric_limits<qint64>::min(),
+                         sale.numero};
+    });
+    // One recorded meanwhile has moved others on to the next page, where they came again.
+    const auto repeated = std::ranges::unique(sales, [](const StatementSale& one, const StatementSale& next) {
+        return !one.numero.isEmpty() && one == next;
+    });
+    sales.erase(repeated.begin(), repeated.end());
+    co_return std::vector{std::move(sales)};
+}
+
+Task<void> saveReport(Providers providers, StatsDateRange days) {
+    Json report = {{"type", "personnalise"}};
+    report.update(queryFor(days));
+    try {
+        co_await providers.read(apiClientProvider).post("/statistiques/rapports", report);
+    } catch (const ApiException& failure) {
+        if (failure.statusCode || !failure.isInDoubt()) throw;
+        throw ApiException{"La connexion a coupé : le rapport est peut-être déjà enregistré."};  // none are listed
+    }
+}
 
 const Loader<DaySalesComparison> salesOfTheDayProvider{[](Ref ref) -> Task<DaySalesComparison> {
     const ApiClient client = watchShopData(ref);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/records/enumerations.h"
+#include "app/records/sales.h"
 #include "app/records/statistics.h"
 #include "engine/providers.h"
 
@@ -10,8 +11,9 @@ QString labelOf(Periode period);  // "7 derniers jours"
 StatsDateRange rangeOf(Periode period);
 Json queryFor(const StatsDateRange& days);  // {"du": "2026-03-01", "au": "2026-03-31"}
 
-// What the statistics screen shows in a narrow window; the dashboard follows it.
+// What the statistics screen shows; the dashboard follows the period.
 extern const Provider<Periode> statsPeriodProvider;
+extern const Provider<std::optional<StatsDateRange>> statsOwnDaysProvider;  // chosen instead of it
 
 // One period is loaded once, whoever shows it.
 extern const Loader<TableauDeBord, StatsDateRange> shopFiguresProvider;
@@ -19,6 +21,15 @@ extern const Loader<std::vector<DailyStatsPoint>, StatsDateRange> salesByDayProv
 
 extern const Loader<std::vector<TopModelRow>> topModelsProvider;  // the ten that brought in most
 extern const Loader<std::vector<TopClientRow>> topClientsProvider;
+
+// What each model brought in since a day, or in all without one.
+extern const Loader<ModelReport, QDate> modelReportProvider;
+
+// Every sale of these days that stands, the oldest first. Fails with ApiException.
+Task<std::vector<StatementSale>> fetchStatementSales(Providers providers, StatsDateRange days);
+
+// The service keeps the figures of these days as they are now. Fails with ApiException.
+Task<void> saveReport(Providers providers, StatsDateRange days);
 
 extern const Loader<DaySalesComparison> salesOfTheDayProvider;  // zeros for whom the service doesn't tell them
 DaySalesComparison compareDays(const std::vector<DailyStatsPoint>& points, const QDate& today);

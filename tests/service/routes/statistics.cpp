@@ -171,6 +171,18 @@ Answer showModelReport(Call& call) {
                  {"modeles", models}});
 }
 
+// Keeps the figures of a period as they are. Nothing lists such reports yet.
+Answer saveReport(Call& call) {
+    Form form{call};
+    const QString type = form.choice("type", {"personnalise"});
+    const auto first = form.date("du"), last = form.date("au");
+    if (!first) form.refuse("du", "Ce champ est obligatoire.");
+    if (!last) form.refuse("au", "Ce champ est obligatoire.");
+    form.finish();
+    return created("Rapport enregistré.",
+                   {{"id", call.shop->newId()}, {"type", type}, {"du", isoDate(*first)}, {"au", isoDate(*last)}});
+}
+
 }  // namespace
 
 const Routes statisticsRoutes{
@@ -179,6 +191,7 @@ const Routes statisticsRoutes{
     {"GET /statistiques/meilleurs-produits", listBestProducts, Access::Manager},
     {"GET /statistiques/meilleurs-clients", listBestClients, Access::Manager},
     {"GET /statistiques/bilan-modeles", showModelReport, Access::Manager},
+    {"POST /statistiques/rapports", saveReport, Access::Manager},
 };
 
 }  // namespace server

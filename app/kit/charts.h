@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QDate>
+
+#include "engine/views/view.h"
+
+// Amounts day by day. Those of one day are shown where the pointer is, and read with the arrow keys by whoever has the
+// keyboard there; screen readers say them.
+
+struct ChartLine {
+    QString name;
+    QColor color;
+    std::vector<qint64> amounts;  // francs, one a day
+    bool operator==(const ChartLine&) const = default;
+};
+
+enum class ChartLook {
+    Curves,  // with their amounts at the side
+    Bars,    // of the first line only; pale on days when another one is below zero
+};
+
+struct DayChart {
+    QString name;  // for screen readers
+    ChartLook look = ChartLook::Curves;
+    std::vector<QDate> days;  // at least one
+    std::vector<ChartLine> lines;
+    bool operator==(const DayChart&) const = default;
+    class State;
+    static OpenedPart open();
+};
+
+// What the colours mean.
+struct ChartLegend {
+    std::vector<ChartLine> lines;
+    View build(Context& context) const;
+};
+
+// ---
+
+// Round amounts at equal steps, between which all of them lie.
+struct AmountScale {
+    double least = 0, most = 0, step = 1;
+    bool operator==(const AmountScale&) const = default;
+};
+AmountScale roundScale(qint64 least, qint64 most);

@@ -1,0 +1,106 @@
+#include "app/shop/dashboard/statement.h"
+
+#include <QDebug>
+
+#include "app/core/session.h"
+#include "app/kit/buttons.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/shop/documents/invoice_pdf.h"
+#include "app/shop/services/statistics.h"
+
+namespace {
+
+const QColor grey{97, 97, 97}, paleGrey{117, 117, 117}, headingGrey{238, 238, 238};
+
+PdfPart headOf(const Statement& statement) {
+    const PdfStyle name{.size = 16, .isBold = true};
+    const PdfStyle title{.size = 14, .isBold = true, .align = Qt::AlignRight, .isOneLine = true};
+    const QString days = "Du " + formatLongDateFr(statement.days.from) + " au " + formatLongDateFr(statement.days.to);
+    return pdfColumn({pdfRow({{.part = pdfText(statement.owner, name)},
+                              {.part = pdfText("RELEVÉ D'OPÉRATIONS", title), .width = 210}}),
+                      pdfGap(4), pdfText(days, {.size = 10, .color = grey}), pdfGap(16)});
+}
+
+PdfPart footOf(int page, int pages) {
+    const QString number = QString{"Page %1 / %2"}.arg(page).arg(pages);
+    return pdfRow({{.part = pdfText("Document généré par Tolvi.", {.size = 7, .isItalic = true, .color = paleGrey})},
+                   {.part = pdfText(number, {.size = 7, .color = paleGrey, .align = Qt::AlignRight})}});
+}
+
+QString clientOf(const StatementSale& sale) { return sale.client.value_or("Comptoir (" + sale.numero + ")"); }
+
+std::vector<QStringList> rowsOf(const std::vector<StatementSale>& sales) {
+    std::vector<QStringList> rows;
+    qint64 bought = 0, sold = 0, gained = 0;
+    for (const StatementSale& sale : sales) {
+        rows.push_back({sale.dateVente ? sale.dateVente->date().toString("dd/MM/yyyy") : "-", clientOf(sale),
+                        pdfAmountText(sale.totalAchat), pdfAmountText(sale.totalVente), pdfAmountText(sale.marge)});
+        bought += sale.totalAchat;
+        sold += sale.totalVente;
+        gained += sale.marge;
+    }
+    rows.push_back({"Total", QString::number(sales.size()) + (sales.size() < 2 ? " vente" : " ventes"),
+                    pdfAmountText(bought), pdfAmountText(sold), pdfAmountText(gained)});
+    return rows;
+}
+
+PdfTable tableOf(const std::vector<StatementSale>& sales) {
+    return {.columns = {{"Date", 2},
+                        {"Client", 3},
+                        {"Achat", 2, Qt::AlignRight},
+                        {"Vente", 2, Qt::AlignRight},
+                        {"Bénéfice net", 2, Qt::AlignRight}},
+            .rows = rowsOf(sales),
+            .headingStyle = {.size = 9, .isBold = true},
+            .style = {.size = 9},
+            .headingFill = headingGrey};
+}
+
+}  // namespace
+
+QByteArray buildStatement(const Statement& statement) {
+    PdfDocument document{.title = "Relevé d'opérations", .foot = footOf};
+    document.add(headOf(statement));
+    if (statement.sales.empty())
+        document.add(pdfText("Aucune vente terminée sur cette période.", {.size = 10, .color = grey}));
+    else
+        for (PdfStrip& row : pdfTable(tableOf(statement.sales))) document.strips.push_back(std::move(row));
+    return writePdf(document);
+}
+
+class StatementButton::State final : public ViewState<StatementButton> {
+    Task<void> print(StatementButton wanted) {
+        become(true);
+        try {
+            const auto& session = providers().read(sessionProvider).session;
+            Statement statement{session ? session->utilisateur.nom : "Tolvi", wanted.days};
+            statement.sales = co_await fetchStatementSales(providers(), wanted.days);
+            const QByteArray pdf = co_await offLoop<QByteArray>([statement] { return buildStatement(statement); });
+            co_await printDocument("Releve " + wanted.periodName, pdf);
+        } catch (const std::exception& failure) {
+            qDebug().noquote() << "Relevé non imprimé :" << failure.what();
+            const QString why = failureMessage(std::current_exception(), "Le relevé n'a pas pu être préparé.");
+            showToast(context(), {.title = why, .isFailure = true});
+        }
+        become(false);
+    }
+    void become(bool isBusy) {
+        isBusy_ = isBusy;
+        if (isShown()) rebuild();
+    }
+
+    View build(Context& context) override {
+        return AppButton{.label = "Relevé",
+                         .look = ButtonLook::Outline,
+                         .size = isWideLayout(context) ? ButtonSize::Medium : ButtonSize::Small,
+                         .icon = "printer",
+                         .isBusy = isBusy_,
+                         .onTap = [this] { start(print(view())); }};
+    }
+
+    bool isBusy_ = false;
+};
+OpenedPart StatementButton::open() { return openState<StatementButton>(); }
