@@ -130,8 +130,8 @@ View whenLoaded(Context& context, const View& shape, const auto& show, const Sou
     if (found.hasData()) return show(*found);
     const LoadState state = loadStateOf(found, "Les statistiques n'ont pas pu être chargées.");
     if (state.isLoading) return shape;
-    const auto retry = [context, &source, key...] { context.providers().invalidate(source, key...); };
-    return BorderedCard{.child = loadFailure(state.error, retry)};
+    const auto retryAll = [context] { noteShopDataChange(context); };  // the other parts have mostly failed, too
+    return BorderedCard{.child = loadFailure(state.error, retryAll)};
 }
 
 DayChart chartOf(const std::vector<DailyStatsPoint>& points, ChartLook look, const Theme& theme) {

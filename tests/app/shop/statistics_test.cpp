@@ -106,6 +106,32 @@ TEST(Statistics, AReportWhoseAnswerWasLostIsNotCalledUnsaved) {
     EXPECT_EQ(app.service.countRequests("POST /statistiques/rapports"), 1);
 }
 
+TEST(Statistics, AStatementHasEachSaleOnceByDate) {
+    StatisticsApp app;
+    // As many were recorded between the two pages as one page holds.
+    app.service.answerInstead(R"({"data": [{"numero": "V-3", "date_vente": "2026-03-05T10:00:00"},
+        {"numero": "V-2", "date_vente": "2026-03-04T10:00:00"}, {"numero": "V-1"}], "last_page": 2})",
+                              "GET /ventes", 2);
+    QStringList numbers;
+    for (const StatementSale& sale : resultOf(fetchStatementSales(app.providers(), {{2026, 3, 1}, {2026, 3, 31}})))
+        numbers << sale.numero;
+    EXPECT_EQ(numbers, (QStringList{"V-1", "V-2", "V-3"}));
+    const Json asked = app.service.lastRequest("GET /ventes").query;
+    EXPECT_EQ(asked["au"], "2026-03-31 23:59:59");
+    EXPECT_EQ(asked["page"], "2");
+}
+
+TEST(Statistics, OneRetryAsksForAllThatFailed) {
+    StatisticsApp app;
+    app.service.failWith(500, "GET /statistiques");
+    app.tap("3 derniers mois");
+    EXPECT_TRUE(app.shows("Réessayer"));
+    app.service.behave();
+    app.tap("Réessayer");
+    EXPECT_TRUE(app.hides("Réessayer"));
+    EXPECT_TRUE(app.shows("Courbe du chiffre d’affaires et du bénéfice"));
+}
+
 TEST(Statistics, AStatementThatCantBeReadWholeIsNotPrinted) {
     StatisticsApp app;
     app.tap("3 derniers mois");
