@@ -54,10 +54,7 @@ std::vector<double> stepsOf(const AmountScale& scale) {
     return steps;
 }
 
-template <class Line>
-qint64 highest(const Line& line) {
-    return std::max<qint64>(0, *std::ranges::max_element(line.amounts));
-}
+qint64 highest(const ChartLine& line) { return std::max<qint64>(0, *std::ranges::max_element(line.amounts)); }
 
 Plot curvesPlot(const DayChart& chart, QSizeF size, const FontFace& face) {
     qint64 least = 0, most = 0;

@@ -134,10 +134,16 @@ View whenLoaded(Context& context, const View& shape, const auto& show, const Sou
     return BorderedCard{.child = loadFailure(state.error, retryAll)};
 }
 
+// Blue, unless the shop's own colour is close to it.
+QColor profitColor(const Theme& theme) {
+    const int apart = std::abs(theme.accent.hslHue() - theme.accents.sky.hslHue());
+    return std::min(apart, 360 - apart) < 35 ? theme.accents.orange : theme.accents.sky;
+}
+
 DayChart chartOf(const std::vector<DailyStatsPoint>& points, ChartLook look, const Theme& theme) {
     DayChart chart{.name = "Courbe du chiffre d’affaires et du bénéfice",
                    .look = look,
-                   .lines = {{"Chiffre d'affaires", theme.accent}, {"Bénéfice", theme.accents.sky}}};
+                   .lines = {{"Chiffre d'affaires", theme.accent}, {"Bénéfice", profitColor(theme)}}};
     for (const DailyStatsPoint& point : points) {
         chart.days.push_back(point.jour.date());
         chart.lines[0].amounts.push_back(point.chiffreAffaires);
