@@ -161,12 +161,11 @@ void paintCurve(QPainter& painter, const Plot& plot, const ChartLine& line) {
 }
 
 void paintBars(QPainter& painter, const Plot& plot, const DayChart& chart) {
-    const double gap = std::min(1.5, plot.columnWidth() / 4);
+    const double width = plot.columnWidth(), gap = std::max(std::min(1.5, width / 4), (width - 48) / 2);
     for (int day = 0; day < plot.days; ++day) {
         const bool isLoss = std::ranges::any_of(chart.lines, [day](auto& line) { return line.amounts[day] < 0; });
         const double top = std::min(plot.y(double(chart.lines.front().amounts[day])), plot.area.bottom());
-        const QRectF bar{plot.x(day) - plot.columnWidth() / 2 + gap, top, plot.columnWidth() - 2 * gap,
-                         plot.area.bottom() - top};
+        const QRectF bar{plot.x(day) - width / 2 + gap, top, width - 2 * gap, plot.area.bottom() - top};
         paintBox(painter, bar, faded(chart.lines.front().color, isLoss ? 0.35 : 1), {}, 3);
     }
 }
