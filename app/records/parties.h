@@ -76,5 +76,7 @@ struct PaiementModel {
     std::optional<qint64> venteId, achatId, detteId, commandeId;
 
     bool isCancelled() const { return statut == u"annule"; }
+    bool isIncoming() const { return sens == u"entrant"; }
+    std::optional<DateTime> date() const { return dateIn(datePaiement); }
     Fields fields() const;
 };

@@ -118,6 +118,7 @@ void LocalService::Listener::answer(const ReceivedRequest& request, QTcpSocket* 
 
 HttpReply LocalService::Listener::usualReply(const ReceivedRequest& request) {
     const server::Answer answer = server::answer(world, request);
+    if (answer.body.is_binary()) return {answer.status, answer.body.get<QByteArray>(), "application/pdf"};
     return {answer.status, writeJson(answer.body)};
 }
 

@@ -12,6 +12,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/documents/document_screen.h"
+#include "app/shop/documents/template_preview.h"
 #include "app/shop/services/documents.h"
 
 namespace {
@@ -72,14 +73,25 @@ View totalsBand(const Invoices& invoices) {
                           .note = "Totaux calculés sur les documents chargés."};
 }
 
+std::function<void()> previewing(const Context& page) {
+    return [page] { start(openInvoiceTemplatePreview(page)); };
+}
+
+View previewButton(const Context& page, bool isWide) {
+    if (!isWide) return IconOnlyButton{.icon = "eye", .label = "Aperçu de ma facture", .onTap = previewing(page)};
+    return AppButton{.label = "Aperçu", .look = ButtonLook::Outline, .icon = "eye", .onTap = previewing(page)};
+}
+
 MessageState nothingYet(const Context& page) {
-    return {.icon = "receipt-text",
-            .title = "Aucun document",
-            .message = "Ouvrez une vente et touchez « Reçu ou facture » : c'est le document que votre client emporte.",
-            .actions = {AppButton{
-                .label = "Voir mes ventes", .look = ButtonLook::Outline, .icon = "shopping-bag", .onTap = [page] {
-                    goOrPush(page, "/ventes");
-                }}}};
+    return {
+        .icon = "receipt-text",
+        .title = "Aucun document",
+        .message = "Ouvrez une vente et touchez « Reçu ou facture » : c'est le document que votre client emporte.",
+        .actions = {
+            AppButton{.label = "Voir ma facture", .icon = "eye", .onTap = previewing(page)},
+            AppButton{.label = "Voir mes ventes", .look = ButtonLook::Outline, .icon = "shopping-bag", .onTap = [page] {
+                          goOrPush(page, "/ventes");
+                      }}}};
 }
 
 }  // namespace
@@ -100,6 +112,7 @@ View InvoiceListScreen::build(Context& context) const {
     const ListPage page{
         .title = "Factures",
         .subtitle = "Des documents numérotés : c’est ce qui vous distingue d’un vendeur de groupe WhatsApp.",
+        .actions = {previewButton(context, isWide)},
         .search = search,
         .filters = typeChips(context, filters, isWide),
         .summary = totalsBand(invoices),

@@ -6,6 +6,8 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/documents/amount_in_words.h"
+#include "app/shop/documents/banner_invoice.h"
+#include "app/shop/documents/double_frame_invoice.h"
 #include "app/shop/documents/plain_invoice.h"
 #include "app/shop/services/documents.h"
 #include "engine/views/picture_source.h"
@@ -29,17 +31,18 @@ Task<QImage> loadInvoiceImage(Providers providers, FactureModel invoice) {
     co_return co_await picture;
 }
 
-Task<QByteArray> pdfOfService(Providers providers, qint64 id) {
-    const QByteArray bytes = co_await fetchInvoicePdf(providers, id);
-    if (!bytes.left(1024).contains("%PDF-")) throw std::runtime_error{"the answer is no PDF"};
-    co_return bytes;
+using Layout = PdfDocument (*)(const FactureModel& invoice, const QImage& picture);
+
+Layout layoutOf(const std::optional<BoutiqueModel>& shop) {
+    if (!shop || !shop->modeleFacture.is_object()) return plainInvoice;
+    return jsonText(jsonAt(shop->modeleFacture, "disposition")) == u"double_cadre" ? doubleFrameInvoice : bannerInvoice;
 }
 
 }  // namespace
 
 Task<QByteArray> loadInvoicePdf(Providers providers, FactureModel invoice) {
     try {
-        co_return co_await pdfOfService(providers, invoice.id);
+        co_return co_await fetchInvoicePdf(providers, invoice.id);
     } catch (const std::exception& failure) {
         qDebug().noquote() << "Facture du serveur indisponible, faite ici :" << failure.what();
     }
@@ -48,10 +51,18 @@ Task<QByteArray> loadInvoicePdf(Providers providers, FactureModel invoice) {
 }
 
 QByteArray buildInvoicePdf(const FactureModel& invoice, const QImage& picture) {
-    return writePdf(plainInvoice(invoice, picture));
+    return writePdf(layoutOf(invoice.boutique)(invoice, picture));
 }
 
-QString invoiceTitle(const FactureModel& invoice) { return documentTypeLabel(invoice.type).toUpper(); }
+QString invoiceTitle(const FactureModel& invoice) {
+    return (documentTypeLabel(invoice.type) + (invoice.isCancelled() ? " annulée" : "")).toUpper();
+}
+
+QString documentTitle(const FactureModel& invoice) { return invoiceTitle(invoice) + " " + invoice.numero; }
+
+QString pagePlace(const QString& numero, int page, int pages) {
+    return pages > 1 ? QString{"%1 - page %2 / %3"}.arg(numero).arg(page).arg(pages) : QString{};
+}
 
 QString invoiceShopName(const FactureModel& invoice) {
     if (invoice.boutique) return invoice.boutique->nom;

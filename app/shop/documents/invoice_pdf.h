@@ -12,7 +12,9 @@ QByteArray buildInvoicePdf(const FactureModel& invoice, const QImage& picture);
 
 // --- What the layouts share. A text that isn't there is empty.
 
-QString invoiceTitle(const FactureModel& invoice);  // REÇU
+QString invoiceTitle(const FactureModel& invoice);              // REÇU
+QString documentTitle(const FactureModel& invoice);             // REÇU R-00012
+QString pagePlace(const QString& numero, int page, int pages);  // R-00012 - page 2 / 3, unless there is only one
 QString invoiceShopName(const FactureModel& invoice);
 QString invoiceShopPhone(const FactureModel& invoice);
 QString shopAddressLine(const FactureModel& invoice);  // Rue 10 - Médina, Dakar

@@ -85,22 +85,39 @@ PdfBlock together(std::vector<PlacedBlock> blocks, double height) {
             }};
 }
 
+PdfBlock scaled(PdfBlock block, double scale) {
+    return {block.height * scale, [draw = std::move(block.draw), scale](QPainter& painter, QPointF topLeft) {
+                painter.save();
+                painter.translate(topLeft);
+                painter.scale(scale, scale);
+                draw(painter, {});
+                painter.restore();
+            }};
+}
+
 }  // namespace
 
 PdfPart pdfText(const QString& text, const PdfStyle& style) { return pdfParagraph({{text, style}}); }
 
 PdfPart pdfParagraph(std::vector<PdfRun> runs) {
     return [runs = std::move(runs)](double width) -> PdfBlock {
+        constexpr double step = 0.95, smallest = 0.7 / textScale;  // below that nobody reads it
         const std::shared_ptr<QTextLayout> layout = textOf(runs);
-        const double height = breakLines(*layout, width * textScale, runs.front().style.align) / textScale;
-        return {height, [layout](QPainter& painter, QPointF topLeft) {
-                    painter.save();
-                    painter.translate(topLeft);
-                    painter.scale(1.0 / textScale, 1.0 / textScale);
-                    layout->draw(&painter, {});
-                    painter.restore();
-                }};
+        const PdfStyle& style = runs.front().style;
+        double scale = 1.0 / textScale, height = breakLines(*layout, width / scale, style.align);
+        while (style.maxLines > 0 && layout->lineCount() > style.maxLines && scale > smallest) {
+            scale *= step;
+            height = breakLines(*layout, width / scale, style.align);
+        }
+        return scaled({height, [layout](QPainter& painter, QPointF) { layout->draw(&painter, {}); }}, scale);
     };
+}
+
+double pdfTextWidth(const QString& text, const PdfStyle& style) {
+    constexpr double rounding = 0.5;  // or its last word would go to a second line
+    const auto layout = textOf({{text, style}});
+    breakLines(*layout, 1e6, Qt::AlignLeft);
+    return layout->lineAt(0).naturalTextWidth() / textScale + rounding;
 }
 
 PdfPart pdfGap(double height) {
@@ -120,13 +137,19 @@ PdfPart pdfImage(const QImage& image, QSizeF box) {
 
 PdfPart pdfBox(const PdfFrame& frame, PdfPart child) {
     return [frame, child = std::move(child)](double width) -> PdfBlock {
-        const PdfBlock inner = child(width - 2 * frame.padding);
-        const QSizeF size{width, inner.height + 2 * frame.padding};
-        return {size.height(), [frame, inner, size](QPainter& painter, QPointF topLeft) {
-                    painter.setPen(Qt::NoPen);
-                    painter.setBrush(frame.fill.isValid() ? QBrush{frame.fill} : QBrush{});
-                    painter.drawRoundedRect({topLeft, size}, frame.radius, frame.radius);
-                    inner.draw(painter, topLeft + QPointF{frame.padding, frame.padding});
+        const Insets& padding = frame.padding;
+        const PdfBlock inner = child(width - padding.left - padding.right);
+        const double needed = inner.height + padding.top + padding.bottom;
+        const QSizeF size{width, frame.height > 0 ? frame.height : needed};
+        const QPointF place{padding.left, padding.top + (size.height() - needed) / 2};
+        return {size.height(), [frame, inner, size, place](QPainter& painter, QPointF topLeft) {
+                    const QRectF bounds{topLeft, size};
+                    paintBox(painter, bounds, frame.fill.isValid() ? QBrush{frame.fill} : QBrush{}, {}, frame.radius);
+                    painter.save();
+                    if (frame.radius > 0) painter.setClipPath(Corners{frame.radius}.path(bounds), Qt::IntersectClip);
+                    inner.draw(painter, topLeft + place);
+                    painter.restore();
+                    paintBox(painter, bounds, {}, frame.border, frame.radius);
                 }};
     };
 }
@@ -201,6 +224,13 @@ namespace {
 
 const QSizeF paper = QPageSize::size(QPageSize::A4, QPageSize::Point);
 
+PdfBlock fitted(const PdfPart& part, QSizeF room) {
+    const PdfBlock block = part(room.width());
+    if (block.height <= room.height()) return block;
+    const double scale = room.height() / block.height;
+    return scaled(part(room.width() / scale), scale);
+}
+
 std::vector<PdfBlock> pagesOf(const PdfDocument& document, QSizeF room) {
     std::vector<PdfBlock> pages;
     std::vector<PlacedBlock> page;
@@ -214,7 +244,7 @@ std::vector<PdfBlock> pagesOf(const PdfDocument& document, QSizeF room) {
         height = 0;
     };
     for (const PdfStrip& strip : document.strips) {
-        PdfBlock block = strip.part(room.width());
+        PdfBlock block = fitted(strip.part, room);
         if (height + block.height > room.height() && !page.empty()) {
             turn();
             if (strip.heading) place(strip.heading(room.width()));
@@ -237,14 +267,15 @@ QByteArray writePdf(const PdfDocument& document) {
     writer.setResolution(72);
     writer.setPageLayout({QPageSize{QPageSize::A4}, QPageLayout::Portrait, {}});
 
-    const double width = paper.width() - 2 * document.margin, bottom = paper.height() - document.margin;
+    const Insets& margin = document.margin;
+    const double width = paper.width() - margin.left - margin.right, bottom = paper.height() - margin.bottom;
     const double footHeight = document.foot(1, 1)(width).height;
-    const auto pages = pagesOf(document, {width, bottom - footHeight - document.margin});
+    const auto pages = pagesOf(document, {width, bottom - footHeight - margin.top});
     QPainter painter{&writer};
     for (size_t i = 0; i < pages.size(); ++i) {
         if (i > 0) writer.newPage();
-        pages[i].draw(painter, {document.margin, document.margin});
-        document.foot(int(i) + 1, int(pages.size()))(width).draw(painter, {document.margin, bottom - footHeight});
+        pages[i].draw(painter, {margin.left, margin.top});
+        document.foot(int(i) + 1, int(pages.size()))(width).draw(painter, {margin.left, bottom - footHeight});
     }
     painter.end();
     return bytes;

@@ -3,9 +3,9 @@
 #include <functional>
 #include <QColor>
 #include <QImage>
-#include <QMarginsF>
 
 #include "engine/tasks.h"
+#include "engine/views/box.h"
 
 class QPainter;
 
@@ -24,6 +24,7 @@ struct PdfStyle {
     QColor color = Qt::black;
     Qt::Alignment align = Qt::AlignLeft;
     bool isOneLine = false;  // never broken, as amounts are
+    int maxLines = 0;        // where there is room for no more, its letters get smaller
 };
 struct PdfRun {
     QString text;
@@ -31,14 +32,18 @@ struct PdfRun {
 };
 PdfPart pdfText(const QString& text, const PdfStyle& style);
 PdfPart pdfParagraph(std::vector<PdfRun> runs);
+double pdfTextWidth(const QString& text, const PdfStyle& style);  // on one line
 
 PdfPart pdfGap(double height);
 PdfPart pdfRule(double thickness, const QColor& color);
 PdfPart pdfImage(const QImage& image, QSizeF box);  // whole within the box
 
 struct PdfFrame {
-    double padding = 0, radius = 0;
+    Insets padding = {};
+    double radius = 0;  // what it holds is cut at round corners
     QColor fill = {};
+    Border border = {};  // within the padding
+    double height = 0;   // when it is fixed: what it holds stands in the middle
 };
 PdfPart pdfBox(const PdfFrame& frame, PdfPart child);
 
@@ -52,7 +57,7 @@ PdfPart pdfColumn(std::vector<PdfPart> parts);
 
 // --- A whole document
 
-// What is never cut by a page's end.
+// What is never cut by a page's end. Were it higher than a page, it is drawn smaller.
 struct PdfStrip {
     PdfPart part;
     PdfPart heading = {};  // stands above it once more when it begins a page
@@ -74,7 +79,7 @@ std::vector<PdfStrip> pdfTable(const PdfTable& table);
 
 struct PdfDocument {
     QString title;
-    double margin = 36;
+    Insets margin = 36;
     std::vector<PdfStrip> strips = {};
     std::function<PdfPart(int page, int pages)> foot;  // of each page, counted from 1; as high on all of them
 

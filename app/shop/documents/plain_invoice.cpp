@@ -98,17 +98,17 @@ PdfPart foot(const QString& numero, int page, int pages) {
     const PdfStyle style{.size = 7, .isItalic = true, .color = captionGrey};
     PdfStyle atEnd = style;
     atEnd.align = Qt::AlignRight;
-    const QString place = pages > 1 ? QString{"%1 - page %2 / %3"}.arg(numero).arg(page).arg(pages) : QString{};
     const PdfPart credit = pdfText("Document genere par Tolvi, le reseau des professionnels de la telephonie.", style);
-    return pdfColumn({pdfGap(12), pdfRule(0.5, lineGrey), pdfGap(6),
-                      pdfRow({{.part = credit, .share = 2}, {.part = pdfText(place, atEnd), .share = 1}})});
+    return pdfColumn(
+        {pdfGap(12), pdfRule(0.5, lineGrey), pdfGap(6),
+         pdfRow({{.part = credit, .share = 2}, {.part = pdfText(pagePlace(numero, page, pages), atEnd), .share = 1}})});
 }
 
 }  // namespace
 
 PdfDocument plainInvoice(const FactureModel& invoice, const QImage& picture) {
     const std::optional<QColor> brand = invoiceBrandColor(invoice);
-    PdfDocument document{.title = invoiceTitle(invoice) + " " + invoice.numero,
+    PdfDocument document{.title = documentTitle(invoice),
                          .foot = [numero = invoice.numero](int page, int pages) { return foot(numero, page, pages); }};
     document.add(
         pdfColumn({plainHeader(invoice, picture), ruleBelowHeader(brand), plainClientBox(invoice), pdfGap(20)}));

@@ -1,5 +1,108 @@
 #include "app/shop/documents/template_preview.h"
 
-#include "engine/views/view.h"
+#include <QPageSize>
+#include <QPainter>
 
-Task<void> openInvoiceTemplatePreview(Context) { co_return; }
+#include "app/core/navigation.h"
+#include "app/kit/chips.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/theme.h"
+#include "app/shop/services/documents.h"
+#include "engine/channels/channel_names.h"
+
+namespace {
+
+constexpr double widestPage = 720;
+
+// A page on paper of some format: as a printer puts it there, whole and from the upper left corner.
+struct Sheet {
+    QImage page;
+    QPageSize::PageSizeId format = QPageSize::A4;
+    double width = 0;  // of the page: the paper is as large as that needs
+
+    View build(Context& context) const {
+        const QSizeF size = QSizeF{page.size()} * (width / page.width());
+        const QSizeF paper = QPageSize::size(format, QPageSize::Point);
+        const QSizeF sheet = paper * std::max(size.width() / paper.width(), size.height() / paper.height());
+        const auto paint = [page = page, size](QPainter& painter, const QRectF& bounds) {
+            painter.setRenderHint(QPainter::SmoothPixmapTransform);
+            painter.drawImage(QRectF{bounds.topLeft(), size}, page);
+        };
+        return Box{
+            .fill = Qt::white, .border = {themeOf(context).border}, .child = Painted{.size = sheet, .paint = paint}};
+    }
+};
+
+struct TemplatePreview {
+    class State;
+};
+
+class TemplatePreview::State : public ViewState<TemplatePreview> {
+    void opened() override { start(load()); }
+
+    Task<void> load() {
+        pages_.clear();
+        become({.isLoading = true});
+        LoadState outcome;
+        try {
+            const QByteArray document = co_await fetchSamplePdf(providers());
+            for (int page = 0, count = 1; page < count && isShown(); ++page) count = co_await draw(document, page);
+        } catch (...) {
+            outcome.error = failureMessage(std::current_exception(), "L'aperçu n'a pas pu être chargé.");
+        }
+        become(outcome);
+    }
+
+    // Gives how many pages there are.
+    Task<int> draw(QByteArray document, int page) {
+        constexpr int pixels = int(2 * widestPage);  // small letters stay sharp
+        const Json drawn =
+            co_await ask(printingChannel, "draw", {{"document", document}, {"page", page}, {"width", pixels}});
+        const auto bytes = drawn.at("pixels").get<QByteArray>();
+        const QImage picture{reinterpret_cast<const uchar*>(bytes.constData()), drawn.at("width").get<int>(),
+                             drawn.at("height").get<int>(), QImage::Format_RGB32};
+        pages_.push_back(picture.copy());
+        if (isShown()) rebuild();
+        co_return drawn.at("pages").get<int>();
+    }
+
+    void become(LoadState state) {
+        state_ = std::move(state);
+        if (isShown()) rebuild();
+    }
+
+    View build(Context&) override {
+        const View rest = state_ == LoadState{} ? View{} : whileLoading(state_, [this] { start(load()); });
+        const View content = Column{.gap = gap16, .across = Across::Stretch, .children = {formats(), sheets(), rest}};
+        return TitledSection{.title = "Aperçu de ma facture", .body = pages_.empty() ? rest : PageBody{content}};
+    }
+
+    View formats() {
+        return Row{.children = {SegmentTabs{.labels = {"A4", "Letter"},
+                                            .selected = format_ == QPageSize::A4 ? 0 : 1,
+                                            .onChanged = [this](int chosen) {
+                                                format_ = chosen == 0 ? QPageSize::A4 : QPageSize::Letter;
+                                                rebuild();
+                                            }}}};
+    }
+
+    View sheets() const {
+        return Measured{[pages = pages_, format = format_](Context&, QSizeF room) {
+            constexpr double widestSheet = 1.1;  // there is room for either paper, so that the page keeps its size
+            const double width = std::min(room.width() / widestSheet, widestPage);
+            Column sheets{.gap = gap16, .across = Across::Center};
+            for (const QImage& page : pages) sheets.children.push_back(Sheet{page, format, width});
+            return sheets;
+        }};
+    }
+
+    std::vector<QImage> pages_;
+    LoadState state_;
+    QPageSize::PageSizeId format_ = QPageSize::A4;
+};
+
+}  // namespace
+
+Task<void> openInvoiceTemplatePreview(Context from) { co_await pushPage(from, TemplatePreview{}); }

@@ -1,6 +1,244 @@
 #include "app/shop/money/cash_journal.h"
 
-#include "app/frame/page_to_come.h"
 #include "app/frame/shell.h"
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/chips.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/figures.h"
+#include "app/kit/list_page.h"
+#include "app/kit/search_field.h"
+#include "app/kit/tables.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/shop/money/free_payment_form.h"
+#include "app/shop/services/payments.h"
 
-View CashJournalScreen::build(Context&) const { return PageFrame{PageToCome{"/paiements"}}; }
+namespace {
+
+using Payments = std::vector<PaiementModel>;
+
+std::function<void()> newPayment(const Context& page) {
+    return [page] { start(openFreePaymentForm(page)); };
+}
+View newPaymentButton(const Context& page, const QString& label) {
+    return AppButton{.label = label, .icon = "plus", .onTap = newPayment(page)};
+}
+
+QString methodOf(const PaiementModel& payment) { return labelOf(paymentMethodOf(payment.mode)); }
+
+// --- cancelling, one payment at a time
+
+const Provider<qint64> cancelledNowProvider{[](Ref&) { return 0LL; }};
+
+Task<void> cancelMarked(Providers providers, PaiementModel payment) {
+    const auto mark = [&providers](qint64 id) { providers.set(cancelledNowProvider, id); };
+    mark(payment.id);
+    const auto unmark = qScopeGuard([&mark] { mark(0); });
+    co_await cancelPayment(providers, payment);
+}
+
+Task<void> confirmCancelPayment(Context page, PaiementModel payment) {
+    const bool isSure = co_await showConfirmDialog(
+        page, {.title = "Annuler ce paiement ?",
+               .message = formatMoney(payment.montant) +
+                          " sortiront de votre journal de caisse. L'opération ne se défait pas depuis l'application.",
+               .confirmLabel = "Annuler le paiement",
+               .isDestructive = true,
+               .refusalLabel = "Revenir"});
+    if (isSure) co_await tellOutcome(page, cancelMarked(page, payment), "Paiement annulé.");
+}
+
+std::function<void()> cancelling(const Context& page, const PaiementModel& payment) {
+    return actionIf(!payment.isCancelled() && page.read(cancelledNowProvider) == 0,
+                    [page, payment] { start(confirmCancelPayment(page, payment)); });
+}
+bool isBeingCancelled(const Context& page, const PaiementModel& payment) {
+    return page.read(cancelledNowProvider) == payment.id;
+}
+
+// --- what is shown
+
+// A wide window also finds what stands in its column of origins.
+Payments paymentsMatching(const QString& search, const Payments& payments, bool isWide) {
+    const QString wanted = searchForm(search.trimmed());
+    if (wanted.isEmpty()) return payments;
+    Payments found;
+    std::ranges::copy_if(payments, std::back_inserter(found), [&](const PaiementModel& payment) {
+        QStringList texts{payment.client ? payment.client->nom : QString{}, payment.reference.value_or(QString{}),
+                          methodOf(payment)};
+        if (isWide) texts += paymentOriginReference(payment);
+        return std::ranges::any_of(texts, [&](const QString& text) { return searchForm(text).contains(wanted); });
+    });
+    return found;
+}
+
+ChipRow directionChips(const Context& page, const QString& now, bool isWide) {
+    const auto chip = [&](const char* label, const QString& direction) -> View {
+        return ChoicePill{.label = label,
+                          .isSelected = now == direction,
+                          .look = isWide ? ChipLook::Filter : ChipLook::Pill,
+                          .onTap = [page, direction] { page.providers().set(journalDirectionProvider, direction); }};
+    };
+    return {{chip("Tout", ""), chip(isWide ? "Encaissements" : "Entrées", "entrant"),
+             chip(isWide ? "Décaissements" : "Sorties", "sortant")}};
+}
+
+// What isn't known yet reads "—".
+View totals(const std::optional<JournalTotals>& known, bool isWide) {
+    const auto [incoming, outgoing] = known.value_or(JournalTotals{});
+    const qint64 balance = incoming - outgoing;
+    const char* note = "Totaux calculés sur les paiements chargés, annulés exclus.";
+    const auto text = [&](auto format, qint64 amount) {
+        return format(known ? std::optional{double(amount)} : std::nullopt);
+    };
+    const FigureTone spent = outgoing > 0 ? FigureTone::Alerte : FigureTone::Neutre;
+    if (isWide)
+        return FigureStrip{
+            {{"Encaissé", text(formatMoney, incoming), {}, known ? FigureTone::Positif : FigureTone::Neutre},
+             {"Décaissé", text(formatMoney, outgoing), {}, spent},
+             {"Solde", text(formatMoney, balance), {}, balance < 0 ? FigureTone::Negatif : FigureTone::Neutre}},
+            note};
+    return FigureTilesRow{
+        .tiles = {{.label = "Entrées", .value = text(formatMoneyCompact, incoming), .tone = FigureTone::Accent},
+                  {.label = "Sorties", .value = text(formatMoneyCompact, outgoing), .tone = spent},
+                  {.label = "Solde",
+                   .value = text(formatMoneyCompact, balance),
+                   .tone = balance < 0 ? FigureTone::Alerte : FigureTone::Neutre}},
+        .note = note};
+}
+
+// --- the table of a wide window
+
+struct DirectionCell {
+    PaiementModel payment;
+    View build(Context& context) const {
+        const AccentPalette& accents = themeOf(context).accents;
+        if (payment.isCancelled()) return AppBadge{"Annulé"};
+        if (payment.isIncoming())
+            return AppBadge{.label = "Encaissé", .color = accents.emerald, .icon = "arrow-down-left"};
+        return AppBadge{.label = "Décaissé", .color = accents.orange, .icon = "arrow-up-right"};
+    }
+};
+
+View cancelCell(const Context& page, const PaiementModel& payment) {
+    if (payment.isCancelled()) return {};
+    return Placed{.x = 1,
+                  .child = AppButton{.label = "Annuler",
+                                     .look = ButtonLook::Ghost,
+                                     .size = ButtonSize::Small,
+                                     .icon = "ban",
+                                     .isBusy = isBeingCancelled(page, payment),
+                                     .onTap = cancelling(page, payment)}};
+}
+
+View paymentsTable(const Context& page, const Payments& payments) {
+    const auto amountLook = [muted = themeOf(page).mutedText](const PaiementModel& payment) {
+        return TextStyle{
+            .weight = 500, .color = payment.isCancelled() ? muted : QColor{}, .isStruck = payment.isCancelled()};
+    };
+    const auto origin = [](const PaiementModel& payment) {
+        return TableName{paymentOriginReference(payment), payment.client ? payment.client->nom : QString{}};
+    };
+    return DataTableView<PaiementModel>{
+        .columns = {{.title = "Date",
+                     .text = [](const PaiementModel& payment) { return formatDateDayMonthYear(payment.date()); },
+                     .width = 92},
+                    {.title = "Sens",
+                     .cell = [](const PaiementModel& payment) { return DirectionCell{payment}; },
+                     .width = 96},
+                    {.title = "Montant", .amount = std::mem_fn(&PaiementModel::montant), .look = amountLook},
+                    {.title = "Mode", .text = methodOf, .minTableWidth = 660},
+                    {.title = "Origine", .cell = origin, .share = 1.5},
+                    {.title = "Référence",
+                     .text = [](const PaiementModel& payment) { return payment.reference.value_or("—"); },
+                     .look = [muted =
+                                  themeOf(page).mutedText](const PaiementModel&) { return TextStyle{.color = muted}; }},
+                    {.cell = [page](const PaiementModel& payment) { return cancelCell(page, payment); }, .width = 104}},
+        .rows = payments};
+}
+
+// --- the rows of a narrow one
+
+View paymentRow(const Context& page, const PaiementModel& payment) {
+    const Theme& theme = themeOf(page);
+    const ModePaiement method = paymentMethodOf(payment.mode);
+    const bool isMobile =
+        method == ModePaiement::wave || method == ModePaiement::orangeMoney || method == ModePaiement::freeMoney;
+    const QString origin = paymentOriginLabel(payment), reference = payment.reference.value_or(QString{});
+    QStringList facts{payment.client ? origin : QString{}, formatRelativeTime(payment.date()),
+                      reference.isEmpty() ? reference : "réf. " + reference};
+    facts.removeAll(QString{});
+    return RecordListRow{.title = payment.client ? payment.client->nom : origin,
+                         .subtitle = facts.join(" - "),
+                         .amount = (payment.isIncoming() ? "+ " : "- ") + formatMoney(payment.montant),
+                         .amountColor = payment.isCancelled()  ? theme.mutedText
+                                        : payment.isIncoming() ? theme.accent
+                                                               : theme.destructive,
+                         .isCancelled = payment.isCancelled(),
+                         .badge = payment.isCancelled()             ? "Annulé"
+                                  : isBeingCancelled(page, payment) ? "Annulation..."
+                                                                    : labelOf(method),
+                         .badgeColor = payment.isCancelled() ? QColor{}
+                                       : isMobile            ? theme.accents.sky
+                                                             : theme.accents.violet,
+                         .onTap = cancelling(page, payment)};
+}
+
+// ---
+
+MessageState nothingYet(const Context& page, bool isWide) {
+    if (isWide)
+        return {.title = "Aucun paiement",
+                .message =
+                    "Chaque argent qui entre ou sort, avec sa référence : la preuve quand on vous dit « j’ai "
+                    "déjà payé ».",
+                .actions = {newPaymentButton(page, "Enregistrer un paiement")}};
+    return {.icon = "wallet",
+            .title = "Aucun paiement",
+            .message = "Les encaissements de vos ventes et les règlements de vos achats et dettes apparaissent ici.",
+            .actions = {newPaymentButton(page, "Nouveau paiement")}};
+}
+
+}  // namespace
+
+View CashJournalScreen::build(Context& context) const {
+    const bool isWide = isWideLayout(context);
+    const QString direction = context.watch(journalDirectionProvider), search = context.watch(journalSearchProvider);
+    const auto list = context.watch(paymentsListProvider, direction);
+    context.watch(cancelledNowProvider);  // for all rows
+    const bool isSearching = !search.trimmed().isEmpty();
+    const Payments found = list.hasData() ? paymentsMatching(search, list->page.elements, isWide) : Payments{};
+
+    // The service doesn't search payments.
+    ListSource source =
+        sourceOf(context, paymentsListProvider, direction, "Le journal de caisse n'a pas pu être chargé.");
+    if (isSearching && list.hasData()) {
+        source.paging.total = qint64(found.size());
+        source.paging.isPartial = list->hasMore();
+    }
+    const View searchField = SearchField{
+        .hint = isWide ? "Référence ou origine…" : "Client, référence, Wave...",
+        .text = search,
+        .takesFocus = isWide,
+        .onChanged = [context](const QString& text) { context.providers().set(journalSearchProvider, text); }};
+    const ListPage page{.title = "Paiements",
+                        .subtitle = "Chaque règlement garde son origine et sa référence : c’est votre preuve.",
+                        .search = searchField,
+                        .addButton = newPaymentButton(context, "Nouveau paiement"),
+                        .filters = directionChips(context, direction, isWide),
+                        .summary = totals(list.hasData() ? std::optional{journalTotals(found)} : std::nullopt, isWide),
+                        .source = source,
+                        .rows = rowsOf(context, found, paymentsTable, paymentRow),
+                        .empty = nothingYet(context, isWide),
+                        .isFiltered = isSearching || !direction.isEmpty(),
+                        .onClearFilters = [context] {
+                            context.providers().set(journalDirectionProvider, {});
+                            context.providers().set(journalSearchProvider, {});
+                        }};
+    PageFrame frame{.child = page, .isBarOverlaid = true};
+    if (!isWide) frame.actions = {{"Nouveau paiement", "wallet", newPayment(context)}};
+    return frame;
+}

@@ -101,6 +101,16 @@ Task<void> deleteInvoice(Providers providers, qint64 id) {
     }
 }
 
-Task<QByteArray> fetchInvoicePdf(Providers providers, qint64 id) {
-    return client(providers).getBytes(pathOf(id) + "/pdf", pdfPatience);
+namespace {
+
+Task<QByteArray> fetchPdf(Providers providers, QString path) {
+    QByteArray bytes = co_await client(providers).getBytes(path, pdfPatience);
+    if (!bytes.left(1024).contains("%PDF-")) throw std::runtime_error{"the answer is no PDF"};
+    co_return bytes;
 }
+
+}  // namespace
+
+Task<QByteArray> fetchInvoicePdf(Providers providers, qint64 id) { return fetchPdf(providers, pathOf(id) + "/pdf"); }
+
+Task<QByteArray> fetchSamplePdf(Providers providers) { return fetchPdf(providers, "/factures/apercu"); }

@@ -25,3 +25,4 @@ InvoiceTotals invoiceTotals(const std::vector<FactureModel>& invoices);
 Task<FactureModel> documentFromSale(Providers providers, VenteModel sale, QString type);
 Task<void> deleteInvoice(Providers providers, qint64 id);
 Task<QByteArray> fetchInvoicePdf(Providers providers, qint64 id);
+Task<QByteArray> fetchSamplePdf(Providers providers);  // a sample in the shop's template

@@ -25,6 +25,91 @@ Task<Payments> fetchPaymentsPage(Providers providers, QString direction, qint64 
 const PagedList<Payments, QString> paymentsListProvider =
     pagedList<fetchPaymentsPage>("La suite du journal n'a pas pu être chargée.");
 
+namespace {
+
+QString shownAtFirst(Ref& ref) {
+    ref.watch(apiClientProvider);
+    return {};
+}
+
+Task<Payments> freshPayments(Providers providers, QString direction, qint64 page) {
+    co_return pageIn(co_await client(providers).getFresh("/paiements", queryFor(direction, page)));
+}
+
+}  // namespace
+
+const Provider<QString> journalDirectionProvider{shownAtFirst}, journalSearchProvider{shownAtFirst};
+
+JournalTotals journalTotals(const std::vector<PaiementModel>& payments) {
+    JournalTotals totals;
+    for (const PaiementModel& payment : payments)
+        if (!payment.isCancelled()) (payment.isIncoming() ? totals.incoming : totals.outgoing) += payment.montant;
+    return totals;
+}
+
+QString paymentOriginLabel(const PaiementModel& payment) {
+    if (payment.detteId) return payment.isIncoming() ? "Créance" : "Dette";
+    if (payment.venteId) return "Vente";
+    if (payment.achatId) return "Achat";
+    if (payment.commandeId) return "Commande";
+    return payment.isIncoming() ? "Encaissement" : "Décaissement";
+}
+
+QString paymentOriginReference(const PaiementModel& payment) {
+    const std::pair<const char*, std::optional<qint64>> origins[]{{"Vente", payment.venteId},
+                                                                  {"Achat", payment.achatId},
+                                                                  {"Dette", payment.detteId},
+                                                                  {"Commande", payment.commandeId}};
+    for (const auto& [name, id] : origins)
+        if (id) return QString{"%1 #%2"}.arg(name).arg(*id);
+    return "Libre";
+}
+
+// --- A free payment
+
+namespace {
+
+Task<PaiementModel> postPayment(Providers providers, Json body) {
+    const Json answer = co_await client(providers).post("/paiements", std::move(body));
+    co_return readRecord<PaiementModel>(jsonAt(answer, "data"));
+}
+
+Task<std::vector<PaiementModel>> latestPayments(Providers providers, QString direction) {
+    co_return (co_await freshPayments(providers, direction, 1)).elements;
+}
+
+Likeness likeness(const FreePayment& typed, const PaiementModel& found) {
+    const bool isFree = !found.venteId && !found.achatId && !found.detteId && !found.commandeId;
+    const auto client = found.client ? std::optional{found.client->id} : std::nullopt;
+    if (!isFree || found.isIncoming() != typed.isIncoming || found.montant != typed.amount || client != typed.clientId)
+        return Likeness::None;
+    const bool isSame = found.mode == codeOf(typed.method) &&
+                        found.reference.value_or(QString{}) == typed.reference.trimmed() &&
+                        found.notes.value_or(QString{}) == typed.notes.trimmed();
+    return isSame ? Likeness::Full : Likeness::Some;
+}
+
+QString described(const PaiementModel& payment) {
+    return (payment.client ? payment.client->nom : paymentOriginLabel(payment)) + " · " + formatMoney(payment.montant);
+}
+
+}  // namespace
+
+Task<PaiementModel> recordFreePayment(Providers providers, FreePayment payment) {
+    const QString direction = payment.isIncoming ? "entrant" : "sortant";
+    Json body = {{"sens", direction}, {"montant", payment.amount}, {"mode", codeOf(payment.method)}};
+    if (payment.clientId) body["client_id"] = *payment.clientId;
+    if (const QString text = payment.reference.trimmed(); !text.isEmpty()) body["reference"] = text;
+    if (const QString text = payment.notes.trimmed(); !text.isEmpty()) body["notes"] = text;
+    return recordOnce<PaiementModel>(providers,
+                                     {.place = "/paiements",
+                                      .send = [=] { return postPayment(providers, body); },
+                                      .latest = [=] { return latestPayments(providers, direction); },
+                                      .likeness = [=](const PaiementModel& found) { return likeness(payment, found); },
+                                      .text = described,
+                                      .begun = payment.begun});
+}
+
 // --- Collecting on a sale
 
 namespace {
@@ -83,10 +168,6 @@ Task<PaiementModel> postCancellation(Providers providers, QString path) {
     co_return readRecord<PaiementModel>(jsonAt(co_await client(providers).post(path), "data"));
 }
 
-Task<Payments> freshPayments(Providers providers, QString direction, qint64 page) {
-    co_return pageIn(co_await client(providers).getFresh("/paiements", queryFor(direction, page)));
-}
-
 Task<std::optional<PaiementModel>> cancelledPayment(Providers providers, PaiementModel payment) {
     const PageSource<PaiementModel> journal = [=](qint64 page) { return freshPayments(providers, payment.sens, page); };
     const auto isMeant = [id = payment.id](const PaiementModel& each) { return each.id == id; };
@@ -98,7 +179,9 @@ Task<std::optional<PaiementModel>> cancelledPayment(Providers providers, Paiemen
 
 Task<void> cancelPayment(Providers providers, PaiementModel payment) {
     const QString path = QString{"/paiements/%1/annuler"}.arg(payment.id);
-    co_await changeOnce<PaiementModel>(providers, {.place = path,
-                                                   .send = [=] { return postCancellation(providers, path); },
-                                                   .changed = [=] { return cancelledPayment(providers, payment); }});
+    const PaiementModel cancelled = co_await changeOnce<PaiementModel>(
+        providers, {.place = path,
+                    .send = [=] { return postCancellation(providers, path); },
+                    .changed = [=] { return cancelledPayment(providers, payment); }});
+    showChanged(providers, paymentsListProvider, providers.read(journalDirectionProvider), cancelled);
 }

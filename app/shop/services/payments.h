@@ -8,6 +8,30 @@
 
 extern const PagedList<PageModel<PaiementModel>, QString> paymentsListProvider;  // "entrant", "sortant", or both
 
+// --- what the journal shows; it is found again as it was left
+extern const Provider<QString> journalDirectionProvider, journalSearchProvider;
+
+struct JournalTotals {
+    qint64 incoming = 0, outgoing = 0;
+};
+JournalTotals journalTotals(const std::vector<PaiementModel>& payments);  // without those cancelled
+
+QString paymentOriginLabel(const PaiementModel& payment);      // Créance
+QString paymentOriginReference(const PaiementModel& payment);  // Vente #12
+
+// --- changes; whatever shows payments, debts, sales or purchases then reloads by itself
+
+// Money that belongs to no sale, purchase or debt.
+struct FreePayment {
+    bool isIncoming = true;
+    qint64 amount = 0;
+    ModePaiement method = ModePaiement::especes;
+    std::optional<qint64> clientId;
+    QString reference, notes;
+    std::optional<DateTime> begun;  // when the form was opened
+};
+Task<PaiementModel> recordFreePayment(Providers providers, FreePayment payment);
+
 // Collects what a client still owes on a sale. Refused when the sale is no longer as it is shown.
 Task<void> collectOnSale(Providers providers, VenteModel shown, SettlementRequest payment);
 

@@ -47,12 +47,25 @@ struct DocumentsApp : ShopApp {
         for (const char* channel : {printingChannel, sharingChannel})
             answerChannel(channel, [this](const QString& method, const Json& arguments, const Reply& reply) {
                 if (isBroken) return reply.failure(notPossible, "no paper");
+                if (method == u"draw") return drawRed(arguments, reply);
                 asked.push_back({method, arguments});
                 reply.success(true);
             });
     }
     ~DocumentsApp() {
         for (const char* channel : {printingChannel, sharingChannel}) answerChannel(channel, {});
+    }
+
+    // Two pages, as high as they are wide.
+    void drawRed(const Json& arguments, const Reply& reply) {
+        EXPECT_TRUE(textIn(arguments["document"].get<QByteArray>()).contains("FACTURE D'EXEMPLE"));
+        QImage page{20, 20, QImage::Format_RGB32};
+        page.fill(Qt::red);
+        ++drawn;
+        reply.success({{"pages", 2},
+                       {"width", 20},
+                       {"height", 20},
+                       {"pixels", QByteArray{reinterpret_cast<const char*>(page.constBits()), page.sizeInBytes()}}});
     }
 
     const server::Document& newest() { return service.world().shops.front().documents.back(); }
@@ -63,6 +76,7 @@ struct DocumentsApp : ShopApp {
 
     std::vector<std::pair<QString, Json>> asked;
     bool isBroken = false;
+    int drawn = 0;
 };
 
 }  // namespace
@@ -118,6 +132,35 @@ TEST(Documents, ALongInvoiceGoesOnOverThePagesAndLosesNothing) {
     for (const QString& font : fonts) EXPECT_TRUE(font.contains("Inter") && font.contains(" yes ")) << qPrintable(font);
 }
 
+TEST(Documents, AShopsOwnFormGoesOnUntilAllArticlesAreWritten) {
+    FactureModel invoice = invoiceOf(20);
+    const Json settings =
+        parseJson(R"({"sous_titre": "Vente et réparation", "specialites": [" ", "Réparation : écrans"],
+        "modes_paiement": ["Wave"], "reseaux": [{"type": "instagram", "texte": "@jamm"}], "telephones": "  ",
+        "whatsapp": "70 000 00 00", "remarques": "NB: Ni repris ni échangé.", "mention_pied": "Merci."})");
+    const std::pair<const char*, QStringList> layouts[]{
+        {"bandeau",
+         {"JAMM MOBILE", "MÉTHODE DE PAIEMENT", "@jamm", "05 / 03 / 2025", "PRÉNOMS Aïssatou", "NOM N'Diaye-Sène",
+          "70 000 00 00", "Merci.", "Adresse : Rue 10 - Médina, Dakar"}},
+        {"double_cadre", {"JAMM", "05/03/2025", "Aïssatou N'Diaye-Sène · 77 123 45 67", "Tél. : 77 000 11 22"}}};
+    for (const auto& [disposition, own] : layouts) {
+        invoice.boutique->telephone = "77 000 11 22";
+        invoice.boutique->modeleFacture = settings;
+        invoice.boutique->modeleFacture["disposition"] = disposition;
+        const QString text = textIn(buildInvoicePdf(invoice, {}));
+        for (int i = 0; i < 20; ++i) EXPECT_TRUE(text.contains(QString::number(356938035600000 + i))) << i;
+        for (const QString& part :
+             own + QStringList{"FACTURE", "N° F-2026-0042", "Vente et réparation", "Réparation : écrans",
+                               "Écran n°0 (Noir) · IMEI 356938035600000", "en page 2", "1 250 000 F",
+                               "Remise 15 000 F · Taxe 7 500 F · Payé 1 000 000 F · Reste 250 000 F",
+                               "Un million deux cent cinquante mille francs CFA", "NB: Ni repris ni échangé.",
+                               "Garantie : 3 mois.", "F-2026-0042 - page 2 / 2"})
+            EXPECT_TRUE(text.contains(part)) << disposition << ": " << qPrintable(part) << " in\n" << qPrintable(text);
+        invoice.boutique->modeleFacture["specialites"] = "Réparation";
+        EXPECT_ANY_THROW(buildInvoicePdf(invoice, {}));
+    }
+}
+
 TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {
     const QString text = textIn(buildInvoicePdf({.id = 1, .numero = "D-1"}, {}));
     for (const char* part :
@@ -151,6 +194,33 @@ TEST(Documents, AreFoundPrintedAndShared) {
     EXPECT_TRUE(app.shows("Le document n'a pas pu être préparé."));
     app.tap("Partager");
     EXPECT_TRUE(app.shows("Le document n'a pas pu être partagé."));
+}
+
+TEST(Documents, TheShopSeesWhatItsClientsGet) {
+    DocumentsApp app;
+    app.open("/factures");
+    app.service.failWith(500, "GET /factures/apercu", 1);
+    app.tap("Aperçu");
+    EXPECT_TRUE(app.shows("Aperçu de ma facture"));
+    app.isBroken = true;
+    app.tap("Réessayer");
+    EXPECT_TRUE(app.shows("L'aperçu n'a pas pu être chargé."));
+    app.isBroken = false;
+    app.tap("Réessayer");
+
+    EXPECT_TRUE(app.waitUntil([&] { return app.drawn == 2; }));
+    const auto redPixels = [&app] {
+        const QImage picture = app.picture().convertToFormat(QImage::Format_RGB32);
+        const auto* first = reinterpret_cast<const QRgb*>(picture.constBits());
+        return std::count(first, first + picture.width() * picture.height(), qRgb(255, 0, 0));
+    };
+    app.tap("Letter");
+    EXPECT_TRUE(app.isSelected("Letter"));
+    const auto onLetter = redPixels();
+    EXPECT_GT(onLetter, 100'000);
+    app.tap("A4");
+    EXPECT_EQ(redPixels(), onLetter) << "the page itself stays as it is";
+    EXPECT_EQ(app.drawn, 2);
 }
 
 TEST(Documents, ADeletedOneIsGoneAlsoWhenTheAnswerWasLost) {

@@ -99,10 +99,33 @@ Answer refusePdf(Call& call) {
     throw Refusal{404, "Ce document n'a pas de PDF."};
 }
 
+// One page in the shop's name, written by hand: the service has no fonts.
+Answer sampleDocument(Call& call) {
+    const Shop& shop = *call.shop;
+    QByteArray text = "BT /F1 24 Tf 56 760 Td 30 TL";
+    for (const QString& line : {shop.name, QString("FACTURE D'EXEMPLE"), QString("TOTAL 275 000 F")})
+        text += " (" + line.toLatin1() + ") Tj T*";
+    text += " ET";
+    const QByteArray objects[]{
+        "<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>",
+        "<</Length " + QByteArray::number(text.size()) + ">>stream\n" + text + "\nendstream",
+        "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"};
+    QByteArray pdf = "%PDF-1.4\n", places = "xref\n0 6\n0000000000 65535 f \n";
+    int number = 0;
+    for (const QByteArray& object : objects) {
+        places += QByteArray::number(pdf.size()).rightJustified(10, '0') + " 00000 n \n";
+        pdf += QByteArray::number(++number) + " 0 obj" + object + "endobj\n";
+    }
+    const QByteArray start = QByteArray::number(pdf.size());
+    return {pdf + places + "trailer<</Size 6/Root 1 0 R>>\nstartxref\n" + start + "\n%%EOF"};
+}
+
 }  // namespace
 
 const Routes documentRoutes{
     {"GET /factures", listDocuments, Access::Member, "ventes"},
+    {"GET /factures/apercu", sampleDocument, Access::Member, "ventes"},
     {"GET /factures/:id", showDocument, Access::Member, "ventes"},
     {"GET /factures/:id/pdf", refusePdf, Access::Member, "ventes"},
     {"POST /factures/depuis-vente/:id", makeDocument, Access::Member, "ventes"},

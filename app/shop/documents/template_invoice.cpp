@@ -1,0 +1,175 @@
+#include "app/shop/documents/template_invoice.h"
+
+#include <QPainter>
+
+#include "app/shop/documents/invoice_pdf.h"
+
+namespace {
+
+constexpr size_t linesOfPage = 16;
+const QColor usualBrand{"#1F4E9C"};
+
+const Json& listIn(const Json& settings, const char* key) {
+    static const Json none = Json::array();
+    const Json& list = jsonAt(settings, key);
+    if (list.is_null()) return none;
+    if (!list.is_array()) throw std::runtime_error{std::string{"no list in the template: "} + key};
+    return list;
+}
+
+QStringList linesIn(const Json& settings, const char* key) {
+    QStringList lines;
+    for (const Json& line : listIn(settings, key)) lines += templateText(line);
+    lines.removeAll(QString{});
+    return lines;
+}
+
+std::vector<SocialNetwork> networksIn(const Json& settings) {
+    std::vector<SocialNetwork> networks;
+    for (const Json& each : listIn(settings, "reseaux")) {
+        if (!each.is_object()) throw std::runtime_error{"no social network in the template"};
+        networks.push_back({jsonText(jsonAt(each, "type")), jsonText(jsonAt(each, "texte"))});
+    }
+    return networks;
+}
+
+QStringList lineOf(const ArticleFacture& article) {
+    const QString imei = article.imei.value_or(QString{});
+    return {QString::number(article.quantite), articleText(article) + (imei.isEmpty() ? imei : " · IMEI " + imei),
+            pdfAmountText(article.prixUnitaire), pdfAmountText(article.total)};
+}
+
+std::vector<TemplatePage> pagesOf(const FactureModel& invoice) {
+    std::vector<TemplatePage> pages(std::max<size_t>(1, (invoice.articles.size() + linesOfPage - 1) / linesOfPage));
+    for (size_t i = 0; i < pages.size() * linesOfPage; ++i)
+        pages[i / linesOfPage].lines.push_back(i < invoice.articles.size() ? lineOf(invoice.articles[i])
+                                                                           : QStringList{"", "", "", ""});
+    for (size_t i = 0; i < pages.size(); ++i) pages[i].number = int(i) + 1, pages[i].count = int(pages.size());
+    return pages;
+}
+
+}  // namespace
+
+TemplateInvoice readTemplate(const FactureModel& invoice, const QImage& picture) {
+    const Json& settings = invoice.boutique->modeleFacture;
+    const auto text = [&settings](const char* key, const QString& otherwise = {}) {
+        const QString own = templateText(jsonAt(settings, key));
+        return own.isEmpty() ? otherwise : own;
+    };
+    const QString phone = invoiceShopPhone(invoice);
+    QStringList remarks{text("remarques"), invoice.notes.value_or(QString{}).trimmed()};
+    remarks.removeAll(QString{});
+    return {.invoice = invoice,
+            .picture = picture,
+            .brand = invoiceBrandColor(invoice).value_or(usualBrand),
+            .subtitle = text("sous_titre"),
+            .remarks = remarks.join('\n'),
+            .footNote = text("mention_pied"),
+            .whatsApp = text("whatsapp", phone),
+            .phones = text("telephones", phone),
+            .specialities = linesIn(settings, "specialites"),
+            .paymentModes = linesIn(settings, "modes_paiement"),
+            .networks = networksIn(settings),
+            .hasHeadPicture = !picture.isNull() && !text("image_entete").isEmpty()};
+}
+
+PdfDocument templateDocument(const TemplateInvoice& form, const Insets& margin, TemplateLayout layout,
+                             const PdfPart& foot) {
+    PdfDocument document{.title = documentTitle(form.invoice),
+                         .margin = margin,
+                         .foot = [foot, numero = form.invoice.numero](int page, int pages) {
+                             const PdfStyle style{.size = 7, .align = Qt::AlignRight};
+                             return pdfColumn({foot, pdfText(pagePlace(numero, page, pages), style)});
+                         }};
+    for (const TemplatePage& page : pagesOf(form.invoice)) document.add(layout(form, page));
+    return document;
+}
+
+QString totalText(const TemplateInvoice& form, const TemplatePage& page) {
+    return page.isLast() ? pdfAmountText(form.invoice.total) : QString{"en page %1"}.arg(page.count);
+}
+
+PdfPart settlementLine(const FactureModel& invoice) {
+    QStringList texts;
+    if (invoice.remise > 0) texts += "Remise " + pdfAmountText(invoice.remise);
+    if (invoice.taxe > 0) texts += "Taxe " + pdfAmountText(invoice.taxe);
+    if (const qint64 rest = invoice.total - invoice.montantPaye; rest > 0)
+        texts += {"Payé " + pdfAmountText(invoice.montantPaye), "Reste " + pdfAmountText(rest)};
+    return texts.isEmpty() ? pdfGap(0) : pdfText(texts.join(" · "), {.size = 8.5, .align = Qt::AlignRight});
+}
+
+PdfPart ruledLine(const RuledLine& line, const QStringList& texts) {
+    std::vector<PdfCell> cells;
+    for (size_t i = 0; i < line.shares.size(); ++i) {
+        PdfStyle style = line.style;
+        style.align = line.aligns[i];
+        PdfPart cell =
+            pdfBox({.padding = {5, 0}, .fill = line.fill, .height = line.height}, pdfText(texts[qsizetype(i)], style));
+        if (i + 1 < line.shares.size()) cell = ruledOff(cell, line.rule);
+        cells.push_back({.part = cell, .share = line.shares[i]});
+    }
+    return pdfRow(cells);
+}
+
+const QPen dots = [] {
+    QPen pen{QColor{"#616161"}, 0.6, Qt::CustomDashLine, Qt::FlatCap};
+    pen.setDashPattern({1 / 0.6, 1 / 0.6});
+    return pen;
+}();
+
+namespace {
+
+// A line along one edge of a part, given by its ends: 0 is the left or top edge, 1 the right or bottom.
+PdfPart edged(PdfPart part, const QPen& pen, QPointF from, QPointF to) {
+    return [=, part = std::move(part)](double width) -> PdfBlock {
+        const PdfBlock block = part(width);
+        return {block.height, [=](QPainter& painter, QPointF topLeft) {
+                    block.draw(painter, topLeft);
+                    const double half = pen.widthF() / 2;
+                    const auto at = [&](QPointF end) {
+                        return topLeft + QPointF{end.x() * (width - half), end.y() * (block.height - half)};
+                    };
+                    painter.setPen(pen);
+                    painter.drawLine(at(from), at(to));
+                }};
+    };
+}
+
+}  // namespace
+
+PdfPart underlined(PdfPart part, const QPen& pen) { return edged(std::move(part), pen, {0, 1}, {1, 1}); }
+PdfPart ruledOff(PdfPart part, const QPen& pen) { return edged(std::move(part), pen, {1, 0}, {1, 1}); }
+
+PdfCell gapCell(double width) { return {pdfGap(0), width}; }
+
+PdfCell labelCell(const QString& text, const PdfStyle& style) {
+    return {.part = pdfText(text, style), .width = pdfTextWidth(text, style)};
+}
+
+PdfPart labelledText(const QString& text, const PdfStyle& style) {
+    const qsizetype end = text.indexOf(':') + 1;
+    PdfStyle label = style;
+    label.isBold = true;
+    return end == 0 ? pdfText(text, style) : pdfParagraph({{text.left(end), label}, {text.mid(end), style}});
+}
+
+PdfPart amountInWordsRow(const QString& lead, const PdfStyle& leadStyle, const FactureModel& invoice) {
+    const PdfPart words = pdfText(sumInWords(invoice), {.size = 9, .isBold = true});
+    return pdfColumn(
+        {pdfRow({labelCell(lead, leadStyle), {underlined(words)}}, Qt::AlignBottom), underlined(pdfGap(14))});
+}
+
+PdfPart watermarked(PdfPart part, const Watermark& mark) {
+    return [part = std::move(part), mark](double width) -> PdfBlock {
+        const PdfBlock block = part(width), over = mark.part(mark.width);
+        return {block.height, [=](QPainter& painter, QPointF topLeft) {
+                    block.draw(painter, topLeft);
+                    painter.save();
+                    painter.translate(topLeft + QPointF{width / 2, block.height / 2});
+                    painter.rotate(mark.degrees);
+                    painter.setOpacity(mark.opacity);
+                    over.draw(painter, {-mark.width / 2, -over.height / 2});
+                    painter.restore();
+                }};
+    };
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <QPen>
+
+#include "app/records/documents.h"
+#include "app/shop/documents/pdf_document.h"
+
+// What the layouts of shops with a template of their own share. Both look like a page of an invoice book, with as many
+// ruled lines on each page, written on or not.
+
+struct SocialNetwork {
+    QString type, text;
+};
+
+struct TemplateInvoice {
+    FactureModel invoice;
+    QImage picture;
+    QColor brand;
+    QString subtitle, remarks, footNote, whatsApp, phones;
+    QStringList specialities, paymentModes;
+    std::vector<SocialNetwork> networks;
+    bool hasHeadPicture = false;  // the picture is the whole head, not a logo
+};
+TemplateInvoice readTemplate(const FactureModel& invoice, const QImage& picture);  // fails when a list in it is none
+
+// More articles than lines go on to further pages, the last of which tells the total.
+struct TemplatePage {
+    std::vector<QStringList> lines;  // quantity, article, price, total
+    int number = 1, count = 1;
+
+    bool isLast() const { return number == count; }
+};
+using TemplateLayout = PdfPart (*)(const TemplateInvoice& form, const TemplatePage& page);
+PdfDocument templateDocument(const TemplateInvoice& form, const Insets& margin, TemplateLayout layout,
+                             const PdfPart& foot);
+QString totalText(const TemplateInvoice& form, const TemplatePage& page);
+PdfPart settlementLine(const FactureModel& invoice);  // what the total was worked out of, and what is left to pay
+
+// --- its pieces
+
+struct RuledLine {
+    double height;
+    std::vector<double> shares;
+    std::vector<Qt::Alignment> aligns;
+    PdfStyle style;
+    QColor fill = {};
+    QPen rule = Qt::NoPen;  // between its cells
+};
+PdfPart ruledLine(const RuledLine& line, const QStringList& texts);
+
+extern const QPen dots;
+PdfPart underlined(PdfPart part, const QPen& pen = dots);
+PdfPart ruledOff(PdfPart part, const QPen& pen);  // from what stands at its right
+PdfCell gapCell(double width);
+PdfCell labelCell(const QString& text, const PdfStyle& style);     // as wide as its text
+PdfPart labelledText(const QString& text, const PdfStyle& style);  // "Réparation : écrans", bold up to the colon
+PdfPart amountInWordsRow(const QString& lead, const PdfStyle& leadStyle, const FactureModel& invoice);
+
+struct Watermark {
+    PdfPart part;
+    double width, opacity, degrees = 0;
+};
+PdfPart watermarked(PdfPart part, const Watermark& mark);  // in the middle, above the part

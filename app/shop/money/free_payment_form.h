@@ -1,0 +1,8 @@
+#pragma once
+
+#include "engine/tasks.h"
+
+class Context;
+
+// Money that came in or went out by itself: what belongs to a sale or a debt is settled there.
+Task<void> openFreePaymentForm(Context from);
