@@ -135,28 +135,21 @@ PdfPart information(const TemplateInvoice& form) {
 
 PdfPart articles(const TemplateInvoice& form, const TemplatePage& page) {
     constexpr auto left = Qt::AlignLeft, middle = Qt::AlignHCenter, right = Qt::AlignRight;
-    constexpr double markSide = 160;
     const std::vector<double> shares{2, 9, 3, 3};
     const RuledLine heading{.height = 20,
                             .shares = shares,
                             .aligns = {left, middle, middle, middle},
                             .style = {.size = 9.5, .isBold = true, .color = Qt::white, .maxLines = 1},
                             .fill = form.brand};
-    RuledLine line{.height = 22,
-                   .shares = shares,
-                   .aligns = {middle, left, right, right},
-                   .style = {.size = 8.5, .maxLines = 2},
-                   .rule = {Qt::black, 0.9}};
+    RuledLine line{
+        .height = 22, .shares = shares, .aligns = {middle, left, right, right}, .style = {.size = 8.5, .maxLines = 2}};
     std::vector<PdfPart> lines;
     for (const QStringList& texts : page.lines) {
         line.fill = lines.size() % 2 == 0 ? shade : QColor{};
         lines.push_back(ruledLine(line, texts));
     }
-    PdfPart body = pdfColumn(lines);
-    if (!form.picture.isNull()) {
-        const QSizeF size = QSizeF{form.picture.size()}.scaled(markSide, markSide, Qt::KeepAspectRatio);
-        body = watermarked(body, {pdfImage(form.picture, size), size.width(), 0.1});
-    }
+    PdfPart body = columnsRuled(pdfColumn(lines), shares, QPen{Qt::black, 0.9});
+    if (!form.picture.isNull()) body = watermarked(body, pictureMark(form.picture, {160, 160}));
     return pdfColumn({ruledLine(heading, {"Q T E", "D E S I G N A T I O N", "P. UNIT.", "P. TOTAL"}), body});
 }
 

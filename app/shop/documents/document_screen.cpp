@@ -36,9 +36,8 @@ struct IdentityCard {
     }
 
     View badge(const Theme& theme) const {
-        const QString type = documentTypeLabel(invoice.type);
-        if (invoice.isCancelled()) return AppBadge{type + " annulée"};
-        return AppBadge{type, invoice.isFullyPaid() ? theme.accents.emerald : theme.accents.amber};
+        if (invoice.isCancelled()) return AppBadge{invoiceLabel(invoice)};
+        return AppBadge{invoiceLabel(invoice), invoice.isFullyPaid() ? theme.accents.emerald : theme.accents.amber};
     }
 };
 

@@ -73,42 +73,38 @@ PdfPart customer(const FactureModel& invoice) {
 
 // --- the frame
 
-PdfPart totalRow(const TemplateInvoice& form, const TemplatePage& page, const QPen& rule) {
+PdfPart totalRow(const TemplateInvoice& form, const TemplatePage& page) {
     const PdfStyle label{.size = 13, .isBold = true, .color = form.brand, .align = Qt::AlignHCenter},
         amount{.size = 12, .isBold = true, .align = Qt::AlignRight, .isOneLine = true};
     return pdfRow(
-        {{.part = ruledOff(pdfBox({.height = 30}, pdfText("T O T A L", label)), rule), .share = 11},
+        {{.part = pdfBox({.height = 30}, pdfText("T O T A L", label)), .share = 11},
          {.part = pdfBox({.padding = {6, 0}, .height = 30}, pdfText(totalText(form, page), amount)), .share = 6}});
 }
 
 PdfPart articles(const TemplateInvoice& form, const TemplatePage& page) {
     constexpr auto left = Qt::AlignLeft, middle = Qt::AlignHCenter, right = Qt::AlignRight;
-    constexpr double lineWidth = 1.2;
-    const QPen brandLine{form.brand, lineWidth};
+    const QPen brandLine{form.brand, 1.2};
     const std::vector<double> shares{3, 8, 3, 3};
     const RuledLine heading{.height = 22,
                             .shares = shares,
                             .aligns = {middle, middle, middle, middle},
-                            .style = {.size = 10, .isBold = true, .color = form.brand, .maxLines = 1},
-                            .rule = brandLine};
-    const RuledLine line{.height = 25,
-                         .shares = shares,
-                         .aligns = {middle, left, right, right},
-                         .style = {.size = 8.5, .maxLines = 2},
-                         .rule = brandLine};
+                            .style = {.size = 10, .isBold = true, .color = form.brand, .maxLines = 1}};
+    const RuledLine line{
+        .height = 25, .shares = shares, .aligns = {middle, left, right, right}, .style = {.size = 8.5, .maxLines = 2}};
     std::vector<PdfPart> lines{
         underlined(ruledLine(heading, {"Quantité", "D e s i g n a t i o n", "P. Unitaire", "P. Total"}), brandLine)};
     for (const QStringList& texts : page.lines)
         lines.push_back(underlined(ruledLine(line, texts), lines.size() == page.lines.size() ? brandLine : dots));
-    lines.push_back(totalRow(form, page, brandLine));
-    return pdfColumn(lines);
+    return pdfColumn(
+        {columnsRuled(pdfColumn(lines), shares, brandLine), columnsRuled(totalRow(form, page), {11, 6}, brandLine)});
 }
 
 PdfPart framed(const TemplateInvoice& form, PdfPart part) {
     constexpr double outer = 1.5, space = 2, inner = 1.2;
-    constexpr QSizeF headPlace{280, 140};
-    const Watermark mark{form.hasHeadPicture ? pdfImage(form.picture, headPlace) : sign(form, {60, 40, 18}),
-                         headPlace.width(), 0.18, 18};
+    Watermark mark =
+        form.hasHeadPicture ? pictureMark(form.picture, {280, 140}) : Watermark{sign(form, {60, 40, 18}), 280};
+    mark.opacity = 0.18;
+    mark.degrees = 18;
     const PdfPart within = pdfBox({.padding = inner, .border = {form.brand, inner}}, std::move(part));
     return pdfBox({.padding = outer + space, .border = {form.brand, outer}}, watermarked(within, mark));
 }

@@ -54,9 +54,13 @@ QByteArray buildInvoicePdf(const FactureModel& invoice, const QImage& picture) {
     return writePdf(layoutOf(invoice.boutique)(invoice, picture));
 }
 
-QString invoiceTitle(const FactureModel& invoice) {
-    return (documentTypeLabel(invoice.type) + (invoice.isCancelled() ? " annulée" : "")).toUpper();
+QString invoiceLabel(const FactureModel& invoice) {
+    const QString type = documentTypeLabel(invoice.type);
+    if (!invoice.isCancelled()) return type;
+    return type + (!invoice.type || invoice.type == u"recu" ? " annulé" : " annulée");
 }
+
+QString invoiceTitle(const FactureModel& invoice) { return invoiceLabel(invoice).toUpper(); }
 
 QString documentTitle(const FactureModel& invoice) { return invoiceTitle(invoice) + " " + invoice.numero; }
 

@@ -12,6 +12,7 @@ QByteArray buildInvoicePdf(const FactureModel& invoice, const QImage& picture);
 
 // --- What the layouts share. A text that isn't there is empty.
 
+QString invoiceLabel(const FactureModel& invoice);              // Reçu, or Reçu annulé
 QString invoiceTitle(const FactureModel& invoice);              // REÇU
 QString documentTitle(const FactureModel& invoice);             // REÇU R-00012
 QString pagePlace(const QString& numero, int page, int pages);  // R-00012 - page 2 / 3, unless there is only one

@@ -1,5 +1,6 @@
 #include "app/shop/documents/template_invoice.h"
 
+#include <numeric>
 #include <QPainter>
 
 #include "app/shop/documents/invoice_pdf.h"
@@ -103,12 +104,26 @@ PdfPart ruledLine(const RuledLine& line, const QStringList& texts) {
     for (size_t i = 0; i < line.shares.size(); ++i) {
         PdfStyle style = line.style;
         style.align = line.aligns[i];
-        PdfPart cell =
-            pdfBox({.padding = {5, 0}, .fill = line.fill, .height = line.height}, pdfText(texts[qsizetype(i)], style));
-        if (i + 1 < line.shares.size()) cell = ruledOff(cell, line.rule);
-        cells.push_back({.part = cell, .share = line.shares[i]});
+        const PdfFrame frame{.padding = {5, 0}, .fill = line.fill, .height = line.height};
+        cells.push_back({.part = pdfBox(frame, pdfText(texts[qsizetype(i)], style)), .share = line.shares[i]});
     }
     return pdfRow(cells);
+}
+
+PdfPart columnsRuled(PdfPart lines, const std::vector<double>& shares, const QPen& pen) {
+    return [=, lines = std::move(lines)](double width) -> PdfBlock {
+        const PdfBlock block = lines(width);
+        const double share = width / std::accumulate(shares.begin(), shares.end(), 0.0);
+        return {block.height, [=](QPainter& painter, QPointF topLeft) {
+                    block.draw(painter, topLeft);
+                    painter.setPen(pen);
+                    QLineF line{topLeft, topLeft + QPointF{0, block.height}};
+                    for (size_t i = 0; i + 1 < shares.size(); ++i) {
+                        line.translate(shares[i] * share, 0);
+                        painter.drawLine(line);
+                    }
+                }};
+    };
 }
 
 const QPen dots = [] {
@@ -117,28 +132,17 @@ const QPen dots = [] {
     return pen;
 }();
 
-namespace {
-
-// A line along one edge of a part, given by its ends: 0 is the left or top edge, 1 the right or bottom.
-PdfPart edged(PdfPart part, const QPen& pen, QPointF from, QPointF to) {
-    return [=, part = std::move(part)](double width) -> PdfBlock {
+PdfPart underlined(PdfPart part, const QPen& pen) {
+    return [part = std::move(part), pen](double width) -> PdfBlock {
         const PdfBlock block = part(width);
         return {block.height, [=](QPainter& painter, QPointF topLeft) {
                     block.draw(painter, topLeft);
-                    const double half = pen.widthF() / 2;
-                    const auto at = [&](QPointF end) {
-                        return topLeft + QPointF{end.x() * (width - half), end.y() * (block.height - half)};
-                    };
+                    const QPointF start = topLeft + QPointF{0, block.height - pen.widthF() / 2};
                     painter.setPen(pen);
-                    painter.drawLine(at(from), at(to));
+                    painter.drawLine(start, start + QPointF{width, 0});
                 }};
     };
 }
-
-}  // namespace
-
-PdfPart underlined(PdfPart part, const QPen& pen) { return edged(std::move(part), pen, {0, 1}, {1, 1}); }
-PdfPart ruledOff(PdfPart part, const QPen& pen) { return edged(std::move(part), pen, {1, 0}, {1, 1}); }
 
 PdfCell gapCell(double width) { return {pdfGap(0), width}; }
 
@@ -157,6 +161,11 @@ PdfPart amountInWordsRow(const QString& lead, const PdfStyle& leadStyle, const F
     const PdfPart words = pdfText(sumInWords(invoice), {.size = 9, .isBold = true});
     return pdfColumn(
         {pdfRow({labelCell(lead, leadStyle), {underlined(words)}}, Qt::AlignBottom), underlined(pdfGap(14))});
+}
+
+Watermark pictureMark(const QImage& picture, QSizeF box) {
+    const QSizeF size = QSizeF{picture.size()}.scaled(box, Qt::KeepAspectRatio);
+    return {pdfImage(picture, size), size.width()};
 }
 
 PdfPart watermarked(PdfPart part, const Watermark& mark) {

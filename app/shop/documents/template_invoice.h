@@ -21,7 +21,7 @@ struct TemplateInvoice {
     std::vector<SocialNetwork> networks;
     bool hasHeadPicture = false;  // the picture is the whole head, not a logo
 };
-TemplateInvoice readTemplate(const FactureModel& invoice, const QImage& picture);  // fails when a list in it is none
+TemplateInvoice readTemplate(const FactureModel& invoice, const QImage& picture);  // fails when it can't be read
 
 // More articles than lines go on to further pages, the last of which tells the total.
 struct TemplatePage {
@@ -44,13 +44,12 @@ struct RuledLine {
     std::vector<Qt::Alignment> aligns;
     PdfStyle style;
     QColor fill = {};
-    QPen rule = Qt::NoPen;  // between its cells
 };
 PdfPart ruledLine(const RuledLine& line, const QStringList& texts);
+PdfPart columnsRuled(PdfPart lines, const std::vector<double>& shares, const QPen& pen);  // from top to bottom
 
 extern const QPen dots;
 PdfPart underlined(PdfPart part, const QPen& pen = dots);
-PdfPart ruledOff(PdfPart part, const QPen& pen);  // from what stands at its right
 PdfCell gapCell(double width);
 PdfCell labelCell(const QString& text, const PdfStyle& style);     // as wide as its text
 PdfPart labelledText(const QString& text, const PdfStyle& style);  // "Réparation : écrans", bold up to the colon
@@ -58,6 +57,7 @@ PdfPart amountInWordsRow(const QString& lead, const PdfStyle& leadStyle, const F
 
 struct Watermark {
     PdfPart part;
-    double width, opacity, degrees = 0;
+    double width, opacity = 0.1, degrees = 0;
 };
+Watermark pictureMark(const QImage& picture, QSizeF box);
 PdfPart watermarked(PdfPart part, const Watermark& mark);  // in the middle, above the part

@@ -30,8 +30,10 @@ struct Sheet {
             painter.setRenderHint(QPainter::SmoothPixmapTransform);
             painter.drawImage(QRectF{bounds.topLeft(), size}, page);
         };
-        return Box{
-            .fill = Qt::white, .border = {themeOf(context).border}, .child = Painted{.size = sheet, .paint = paint}};
+        return Box{.padding = 1,
+                   .fill = Qt::white,
+                   .border = {themeOf(context).border},
+                   .child = Painted{.size = sheet, .paint = paint}};
     }
 };
 

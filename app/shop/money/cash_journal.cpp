@@ -129,7 +129,6 @@ View cancelCell(const Context& page, const PaiementModel& payment) {
                   .child = AppButton{.label = "Annuler",
                                      .look = ButtonLook::Ghost,
                                      .size = ButtonSize::Small,
-                                     .icon = "ban",
                                      .isBusy = isBeingCancelled(page, payment),
                                      .onTap = cancelling(page, payment)}};
 }
@@ -143,20 +142,20 @@ View paymentsTable(const Context& page, const Payments& payments) {
         return TableName{paymentOriginReference(payment), payment.client ? payment.client->nom : QString{}};
     };
     return DataTableView<PaiementModel>{
-        .columns = {{.title = "Date",
-                     .text = [](const PaiementModel& payment) { return formatDateDayMonthYear(payment.date()); },
-                     .width = 92},
-                    {.title = "Sens",
-                     .cell = [](const PaiementModel& payment) { return DirectionCell{payment}; },
-                     .width = 96},
-                    {.title = "Montant", .amount = std::mem_fn(&PaiementModel::montant), .look = amountLook},
-                    {.title = "Mode", .text = methodOf, .minTableWidth = 660},
-                    {.title = "Origine", .cell = origin, .share = 1.5},
-                    {.title = "Référence",
-                     .text = [](const PaiementModel& payment) { return payment.reference.value_or("—"); },
-                     .look = [muted =
-                                  themeOf(page).mutedText](const PaiementModel&) { return TextStyle{.color = muted}; }},
-                    {.cell = [page](const PaiementModel& payment) { return cancelCell(page, payment); }, .width = 104}},
+        .columns =
+            {{.title = "Date",
+              .text = [](const PaiementModel& payment) { return formatDateDayMonthYear(payment.date()); },
+              .width = 84},
+             {.title = "Sens",
+              .cell = [](const PaiementModel& payment) { return DirectionCell{payment}; },
+              .width = 88},
+             {.title = "Montant", .amount = std::mem_fn(&PaiementModel::montant), .look = amountLook, .width = 96},
+             {.title = "Mode", .text = methodOf, .minTableWidth = 660},
+             {.title = "Origine", .cell = origin, .share = 1.1},
+             {.title = "Référence",
+              .text = [](const PaiementModel& payment) { return payment.reference.value_or("—"); },
+              .look = [muted = themeOf(page).mutedText](const PaiementModel&) { return TextStyle{.color = muted}; }},
+             {.cell = [page](const PaiementModel& payment) { return cancelCell(page, payment); }, .width = 72}},
         .rows = payments};
 }
 

@@ -103,14 +103,16 @@ Task<void> deleteInvoice(Providers providers, qint64 id) {
 
 namespace {
 
-Task<QByteArray> fetchPdf(Providers providers, QString path) {
-    QByteArray bytes = co_await client(providers).getBytes(path, pdfPatience);
+Task<QByteArray> pdfIn(Task<QByteArray> answer) {
+    QByteArray bytes = co_await answer;
     if (!bytes.left(1024).contains("%PDF-")) throw std::runtime_error{"the answer is no PDF"};
     co_return bytes;
 }
 
 }  // namespace
 
-Task<QByteArray> fetchInvoicePdf(Providers providers, qint64 id) { return fetchPdf(providers, pathOf(id) + "/pdf"); }
+Task<QByteArray> fetchInvoicePdf(Providers providers, qint64 id) {
+    return pdfIn(client(providers).getBytes(pathOf(id) + "/pdf", pdfPatience));
+}
 
-Task<QByteArray> fetchSamplePdf(Providers providers) { return fetchPdf(providers, "/factures/apercu"); }
+Task<QByteArray> fetchSamplePdf(Providers providers) { return pdfIn(client(providers).getBytes("/factures/apercu")); }

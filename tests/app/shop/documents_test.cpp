@@ -161,6 +161,14 @@ TEST(Documents, AShopsOwnFormGoesOnUntilAllArticlesAreWritten) {
     }
 }
 
+TEST(Documents, ACancelledOneSaysSo) {
+    FactureModel invoice = invoiceOf(1);
+    invoice.statut = "annulee";
+    EXPECT_TRUE(textIn(buildInvoicePdf(invoice, {})).contains("FACTURE ANNULÉE"));
+    invoice.type = "recu";
+    EXPECT_TRUE(textIn(buildInvoicePdf(invoice, {})).contains("REÇU ANNULÉ "));
+}
+
 TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {
     const QString text = textIn(buildInvoicePdf({.id = 1, .numero = "D-1"}, {}));
     for (const char* part :

@@ -88,7 +88,8 @@ TEST(Journal, AFreePaymentIsRecordedOnceWithAllThatWasTyped) {
     app.tap("Awa Diop…");
     app.tap("Plus de détails");
     app.type("Référence", "  W-99 ");
-    app.type("Notes", "Transport");
+    app.press("Tab");
+    app.type("Transport");
     app.service.cutAnswer("POST", 1);
     app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Paiement enregistré."));
@@ -105,6 +106,8 @@ TEST(Journal, ANarrowWindowShowsItsLinesAndCancelsThem) {
     EXPECT_TRUE(app.shows("- 5 000 F"));
     app.tap("Sorties");
     app.tap("Décaissement");
+    app.service.dropConnection("GET");
     app.tap("Annuler le paiement");
-    EXPECT_TRUE(app.shows("Annulé"));
+    EXPECT_TRUE(app.shows("Paiement annulé."));
+    EXPECT_TRUE(app.shows("Annulé")) << "though the list can't be loaded again";
 }
