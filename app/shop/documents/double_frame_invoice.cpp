@@ -94,7 +94,7 @@ PdfPart articles(const TemplateInvoice& form, const TemplatePage& page) {
     std::vector<PdfPart> lines{
         underlined(ruledLine(heading, {"Quantité", "D e s i g n a t i o n", "P. Unitaire", "P. Total"}), brandLine)};
     for (const QStringList& texts : page.lines)
-        lines.push_back(underlined(ruledLine(line, texts), lines.size() == page.lines.size() ? brandLine : dots));
+        lines.push_back(underlined(ruledLine(line, texts), lines.size() == page.lines.size() ? brandLine : dottedLine));
     return pdfColumn(
         {columnsRuled(pdfColumn(lines), shares, brandLine), columnsRuled(totalRow(form, page), {11, 6}, brandLine)});
 }

@@ -45,7 +45,11 @@ std::vector<TemplatePage> pagesOf(const FactureModel& invoice) {
     for (size_t i = 0; i < pages.size() * linesOfPage; ++i)
         pages[i / linesOfPage].lines.push_back(i < invoice.articles.size() ? lineOf(invoice.articles[i])
                                                                            : QStringList{"", "", "", ""});
-    for (size_t i = 0; i < pages.size(); ++i) pages[i].number = int(i) + 1, pages[i].count = int(pages.size());
+    int number = 0;
+    for (TemplatePage& page : pages) {
+        page.number = ++number;
+        page.count = int(pages.size());
+    }
     return pages;
 }
 
@@ -82,6 +86,7 @@ PdfDocument templateDocument(const TemplateInvoice& form, const Insets& margin, 
                              const PdfStyle style{.size = 7, .align = Qt::AlignRight};
                              return pdfColumn({foot, pdfText(pagePlace(numero, page, pages), style)});
                          }};
+    // Two of them never fit on one sheet.
     for (const TemplatePage& page : pagesOf(form.invoice)) document.add(layout(form, page));
     return document;
 }
@@ -126,7 +131,7 @@ PdfPart columnsRuled(PdfPart lines, const std::vector<double>& shares, const QPe
     };
 }
 
-const QPen dots = [] {
+const QPen dottedLine = [] {
     QPen pen{QColor{"#616161"}, 0.6, Qt::CustomDashLine, Qt::FlatCap};
     pen.setDashPattern({1 / 0.6, 1 / 0.6});
     return pen;

@@ -48,8 +48,8 @@ struct RuledLine {
 PdfPart ruledLine(const RuledLine& line, const QStringList& texts);
 PdfPart columnsRuled(PdfPart lines, const std::vector<double>& shares, const QPen& pen);  // from top to bottom
 
-extern const QPen dots;
-PdfPart underlined(PdfPart part, const QPen& pen = dots);
+extern const QPen dottedLine;
+PdfPart underlined(PdfPart part, const QPen& pen = dottedLine);
 PdfCell gapCell(double width);
 PdfCell labelCell(const QString& text, const PdfStyle& style);     // as wide as its text
 PdfPart labelledText(const QString& text, const PdfStyle& style);  // "Réparation : écrans", bold up to the colon

@@ -149,7 +149,7 @@ View paymentsTable(const Context& page, const Payments& payments) {
              {.title = "Sens",
               .cell = [](const PaiementModel& payment) { return DirectionCell{payment}; },
               .width = 88},
-             {.title = "Montant", .amount = std::mem_fn(&PaiementModel::montant), .look = amountLook, .width = 96},
+             {.title = "Montant", .amount = std::mem_fn(&PaiementModel::montant), .look = amountLook, .share = 1.4},
              {.title = "Mode", .text = methodOf, .minTableWidth = 660},
              {.title = "Origine", .cell = origin, .share = 1.1},
              {.title = "Référence",
