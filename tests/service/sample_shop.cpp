@@ -325,7 +325,7 @@ void SampleShop::addMoney() {
         shop_.expenses.push_back(
             {id, reason == "Loyer" ? 75'000 : 1'500 * (1 + below(8)), reason, "especes", daysAgo(days, 17)});
     }
-    shop_.budget = {3'500'000 + shop_.stockValue(), shop_.stockValue(), daysAgo(30, 8)};
+    shop_.budget = {3'500'000 + shop_.stockValue(), shop_.stockValue(), daysAgo(30, 8), daysAgo(30, 8)};
     shop_.boxes = {{1, "Téléphones", "telephones"},
                    {2, "Bénéfices", "benefices"},
                    {3, "Coffre Wave", "libre"},

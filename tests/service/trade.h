@@ -110,9 +110,10 @@ struct CashBox {
     Id id;
     QString name;
     QString type;  // "telephones" and "benefices" fill by themselves, "libre" doesn't
+    bool isClosed = false;
 };
 
-// Money put into a box by hand, or taken out; a transfer is one of each.
+// Money put into a box by hand, or taken out. A transfer is one of each: out first, in under the next identifier.
 struct CashMove {
     Id id, box;
     Francs amount;
@@ -123,8 +124,8 @@ struct CashMove {
 
 // What the owner said to have, in money and phones together.
 struct Budget {
-    Francs declared, stockValue;
-    DateTime since;
+    Francs declared, elsewhere;  // of it in stock and in other boxes, then
+    DateTime since, first;       // profits are kept since the first time it was said
 };
 
 }  // namespace server

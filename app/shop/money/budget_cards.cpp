@@ -1,3 +1,375 @@
 #include "app/shop/money/budget_cards.h"
 
-View BudgetStockTiles::build(Context&) const { return nullptr; }
+#include "app/core/navigation.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/figures.h"
+#include "app/kit/loading_effects.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/kit/toast.h"
+#include "app/shop/money/cash_box_screen.h"
+#include "app/shop/money/cash_forms.h"
+#include "app/shop/money/money_feed.h"
+#include "app/shop/services/cash.h"
+#include "app/shop/services/statistics.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+QString kindOf(const CashBoxModel& box) {
+    if (box.isForPhones()) return "Votre budget : argent et stock";
+    return box.isForProfits() ? "Marges et à-côtés" : "Votre caisse";
+}
+
+namespace {
+
+std::function<void()> leadingTo(const Context& context, const QString& location) {
+    return [context, location] { goOrPush(context, location); };
+}
+
+std::function<void()> declaringBudget(const Context& context) {
+    return [context] { start(showBudgetForm(context)); };
+}
+
+}  // namespace
+
+// --- for the dashboard
+
+namespace {
+
+// The budget counts phones only; the shop's figures count everything there is in stock.
+std::optional<qint64> phonesInStock(Context& context, const Loaded<TableauDeBord>& figures) {
+    const auto& budget = context.watch(budgetProvider);
+    if (budget.hasData() && budget->telephonesEnStock) return budget->telephonesEnStock;
+    return figures.hasData() ? std::optional{figures->unitesEnStock} : std::nullopt;
+}
+
+// All there is, as soon as the service tells it; otherwise the money that is left of the budget.
+FigureTile budgetTile(Context& context) {
+    const auto& boxes = context.watch(cashBoxesProvider);
+    const auto& budget = context.watch(budgetProvider);
+    const bool isHidden = context.watch(hideAmountsProvider);
+    FigureTile tile{.label = "Mon budget", .value = "À saisir", .icon = "wallet"};
+    const auto tell = [&tile](qint64 amount, const QString& text, const QString& caption) {
+        tile.value = text;
+        tile.caption = caption;
+        tile.tone = amount < 0 ? FigureTone::Negatif : FigureTone::Neutre;
+    };
+    tile.onTap = leadingTo(context, "/budget");
+    if (boxes.hasData() && boxes->coffre) {
+        if (!boxes->budgetDefini && *boxes->coffre == 0)
+            tile.caption = "Ajouter un budget ?";
+        else
+            tell(*boxes->coffre, maskedMoney(*boxes->coffre, isHidden), "Argent et stock réunis");
+    } else if (budget.hasData() && budget->defini) {
+        tell(budget->disponible, formatMoney(budget->disponible), "Argent disponible");
+    } else if (budget.hasData()) {
+        tile.caption = "Combien avez-vous ?";
+        tile.onTap = declaringBudget(context);
+    } else if (budget.hasFailed() && !budget.isLoading) {
+        tell(0, "—", "Toucher pour réessayer");
+        tile.onTap = [context] { context.providers().invalidate(budgetProvider); };
+    } else {
+        tell(0, "…", "Chargement");
+        tile.onTap = nullptr;
+    }
+    return tile;
+}
+
+FigureTile stockTile(Context& context) {
+    const auto& figures = context.watch(shopFiguresProvider, rangeOf(context.watch(statsPeriodProvider)));
+    const std::optional<qint64> count = phonesInStock(context, figures);
+    return {.label = "En stock",
+            .value = formatCount(count),
+            .caption = count == 1 ? "téléphone" : "téléphones",
+            .icon = "smartphone",
+            .onTap = leadingTo(context, "/stock")};
+}
+
+}  // namespace
+
+View BudgetStockTiles::build(Context& context) const {
+    return FigureTilesRow{.tiles = {budgetTile(context), stockTile(context)}};
+}
+
+// --- all there is
+
+namespace {
+
+// On the accent, as everything in this card.
+struct HideSwitch {
+    bool isHidden;
+    bool operator==(const HideSwitch&) const = default;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        constexpr double side = 48;
+        const QString label = isHidden ? "Afficher les montants" : "Masquer les montants";
+        const View eye =
+            Tap{.onTap = [context, isHidden = isHidden] { context.providers().set(hideAmountsProvider, !isHidden); },
+                .spokenLabel = label,
+                .tooltip = label,
+                .radius = side / 2,
+                .child = Box{.width = side,
+                             .height = side,
+                             .child = Placed{.child = Icon{isHidden ? "eye" : "eye-off", 20, theme.onAccent}}}};
+        return Box{.padding = {0, 0, -(side - 20) / 2, 0}, .child = eye};  // in line with what is below
+    }
+};
+
+struct GestureButton {
+    QString icon, label;
+    CashGesture gesture;
+    bool operator==(const GestureButton&) const = default;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const View circle = Box{.width = 48,
+                                .height = 48,
+                                .fill = faded(theme.onAccent, 0.18),
+                                .radius = 24,
+                                .child = Placed{.child = Icon{icon, 22, theme.onAccent}}};
+        const TextStyle style{.weight = 600, .color = theme.onAccent, .maxLines = 1};
+        return Tap{.onTap = [context, gesture = gesture] { start(showCashMoveForm(context, gesture)); },
+                   .radius = theme.controlRadius,
+                   .child = Box{.padding = {gap16, gap8},
+                                .child = Column{
+                                    .gap = gap4, .across = Across::Center, .children = {circle, Text{label, style}}}}};
+    }
+};
+
+struct BudgetBreakdown {
+    std::shared_ptr<const CashBoxesModel> boxes;  // none while they are loading: their place is kept
+    bool isHidden;
+    bool operator==(const BudgetBreakdown&) const = default;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const CashBoxesModel known = boxes ? *boxes : CashBoxesModel{};
+        const auto textOf = [&](qint64 amount) { return boxes ? maskedMoney(amount, isHidden) : QString{"…"}; };
+        const QString money = textOf(known.money()), stock = textOf(known.valeurStock), profit = textOf(known.profit());
+        const QString longest = std::ranges::max({money, stock, profit}, {}, &QString::size);
+        const TextStyle secondary{.size = theme.text.small, .color = faded(theme.onAccent, 0.85), .maxLines = 1};
+        const TextStyle value{
+            .size = theme.text.large, .weight = 700, .color = theme.onAccent, .shrinks = true, .shrinksWith = longest};
+        const auto figure = [&](const QString& label, const QString& amount, const QString& below = " ") -> View {
+            return Expanded{Column{.across = Across::Stretch,
+                                   .children = {Text{label, secondary}, Text{amount, value}, Text{below, secondary}}}};
+        };
+        const qint64 count = known.telephonesEnStock;
+        const QString phones = boxes ? formatCount(count) + (count < 2 ? " téléphone" : " téléphones") : QString{" "};
+        return Box{.padding = gap12,
+                   .fill = faded(theme.onAccent, 0.12),
+                   .radius = theme.controlRadius,
+                   .child = Row{.gap = gap12,
+                                .across = Across::Start,
+                                .children = {figure("Argent liquide", money), figure("Valeur du stock", stock, phones),
+                                             figure("Bénéfice", profit)}}};
+    }
+};
+
+}  // namespace
+
+View BudgetTotalCard::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const auto& boxes = context.watch(cashBoxesProvider);
+    const bool isHidden = context.watch(hideAmountsProvider);
+    const LoadState state = loadStateOf(boxes, "Le coffre n'a pas pu être chargé.");
+    const QString total = boxes.hasData()   ? maskedMoney(boxes->coffre.value_or(0), isHidden)
+                          : state.isLoading ? "…"
+                                            : "—";
+    const TextStyle totalStyle{
+        .size = theme.text.gigantic, .weight = 700, .color = theme.onAccent, .lineHeight = 1.2, .shrinks = true};
+    const View title = Expanded{Text{"Budget total", {.weight = 600, .color = theme.onAccent, .maxLines = 1}}};
+    const View retry =
+        AppButton{.label = "Réessayer", .look = ButtonLook::Secondary, .icon = "refresh-cw", .onTap = [context] {
+                      context.providers().invalidate(cashBoxesProvider);
+                  }};
+    const Column content{
+        .across = Across::Stretch,
+        .children = {Row{.gap = gap8, .children = {Icon{"coins", 20, theme.onAccent}, title, HideSwitch{isHidden}}},
+                     Text{total, totalStyle},
+                     Text{state.error.isEmpty() ? "Argent et stock réunis" : state.error,
+                          {.color = faded(theme.onAccent, 0.85), .maxLines = 4}},
+                     Box{.padding = {0, gap12, 0, gap16},
+                         .child = state.error.isEmpty() ? View{BudgetBreakdown{boxes.data, isHidden}} : retry},
+                     Row{.along = Along::Spread,
+                         .children = {GestureButton{"circle-plus", "Ajouter", CashGesture::ajouter},
+                                      GestureButton{"circle-minus", "Retirer", CashGesture::retirer},
+                                      GestureButton{"arrow-left-right", "Transférer", CashGesture::transferer}}}}};
+    return Provide<FocusLine>{{theme.onAccent},
+                              Provide<TapTints>{strongTints(theme.onAccent), Box{.padding = {20, gap12, 20, gap12},
+                                                                                 .fill = theme.accent,
+                                                                                 .radius = theme.cardRadius,
+                                                                                 .child = content}}};
+}
+
+// --- no budget yet
+
+namespace {
+
+const Provider<bool> isSuggestionPutOffProvider{[](Ref&) { return false; }};
+
+}  // namespace
+
+View BudgetSuggestionCard::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const auto& boxes = context.watch(cashBoxesProvider);
+    if (context.watch(isSuggestionPutOffProvider) || !boxes.hasData() || boxes->budgetDefini) return {};
+    const char* text =
+        "Dites combien vous avez pour vos téléphones : Tolvi suit ensuite votre argent à chaque vente et chaque achat. "
+        "C’est facultatif.";
+    const auto putOff = [context] { context.providers().set(isSuggestionPutOffProvider, true); };
+    const BorderedCard card{
+        .borderColor = faded(theme.accent, 0.3),
+        .isHighlighted = true,
+        .child = Column{
+            .gap = gap4,
+            .across = Across::Stretch,
+            .children = {Text{"Ajouter un budget ?", {.weight = 600}}, Text{text, {.color = theme.mutedText}},
+                         Box{.padding = {0, gap8, 0, 0},
+                             .child = buttonRow({{.label = "Plus tard", .look = ButtonLook::Outline, .onTap = putOff},
+                                                 {.label = "Ajouter", .onTap = declaringBudget(context)}})}}}};
+    return Box{.padding = {0, gap16, 0, 0}, .child = card};  // without it there is no gap either
+}
+
+// --- the boxes
+
+namespace {
+
+struct CashBoxMark {
+    QString icon;
+    bool operator==(const CashBoxMark&) const = default;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        return Box{.width = 40,
+                   .height = 40,
+                   .fill = faded(theme.accent, 0.1),
+                   .radius = 20,
+                   .child = Placed{.child = Icon{icon, 20, theme.accent}}};
+    }
+};
+
+View boxRow(const Context& card, const CashBoxModel& box, bool isUndeclared, bool isHidden) {
+    const View declare = AppButton{.label = "Saisir", .size = ButtonSize::Small, .onTap = declaringBudget(card)};
+    return keyed(quint64(box.id),
+                 RecordListRow{.title = box.nom,
+                               .subtitle = isUndeclared ? "Touchez « Saisir » : combien aviez-vous ?" : kindOf(box),
+                               .amount = isUndeclared ? QString{} : maskedMoney(box.solde, isHidden),
+                               .amountColor = box.solde < 0 ? themeOf(card).destructive : QColor{},
+                               .leading = CashBoxMark{iconOf(box)},
+                               .trailing = isUndeclared ? declare : View{},
+                               .onTap = [card, id = box.id] { start(openCashBox(card, id)); }});
+}
+
+}  // namespace
+
+View CashBoxesCard::build(Context& context) const {
+    const auto& boxes = context.watch(cashBoxesProvider);
+    const bool isHidden = context.watch(hideAmountsProvider);
+    if (!boxes.hasData()) return boxes.isLoading ? View{ListSkeleton{4}} : View{};
+    TileGroup rows;
+    for (const CashBoxModel& box : boxes->caisses)
+        rows.tiles.push_back(boxRow(context, box, box.isForPhones() && !boxes->budgetDefini, isHidden));
+    const View create = AppButton{
+        .label = "Nouvelle caisse", .look = ButtonLook::Outline, .icon = "plus", .isWide = true, .onTap = [context] {
+            start(showNewCashBoxForm(context));
+        }};
+    return PageSection{{.title = "Mes caisses"},
+                       Column{.gap = gap8, .across = Across::Stretch, .children = {rows, create}}};
+}
+
+// --- expenses
+
+namespace {
+
+Task<void> confirmCancelExpense(Context from, ExpenseModel expense) {
+    const bool isSure = co_await showConfirmDialog(
+        from,
+        {.title = "Annuler cette dépense ?",
+         .message = expense.motif + " · " + formatMoney(expense.montant) + " : le montant revient dans votre budget.",
+         .confirmLabel = "Annuler la dépense",
+         .isDestructive = true,
+         .refusalLabel = "Revenir"});
+    if (isSure) co_await tellOutcome(from, cancelExpense(from.providers(), expense.id), "Dépense annulée.");
+}
+
+}  // namespace
+
+View ExpensesCard::build(Context& context) const {
+    const auto& budget = context.watch(budgetProvider);
+    const SectionTitleRow heading{
+        .title = "Dépenses", .linkLabel = "Ajouter", .onLink = [context] { start(showExpenseForm(context)); }};
+    if (!budget.hasData() && budget.isLoading) return PageSection{heading, ListSkeleton{4}};
+    TileGroup rows;
+    if (budget.hasData())
+        for (const ExpenseModel& expense : budget->depenses)
+            rows.tiles.push_back(
+                keyed(quint64(expense.id),
+                      MoneyRow{.way = MoneyRow::Way::Out,
+                               .title = expense.motif,
+                               .facts = {formatDateDayMonthYear(expense.date), labelOf(paymentMethodOf(expense.mode))},
+                               .amount = "−" + formatMoney(expense.montant),
+                               .onCancel = [context, expense] { start(confirmCancelExpense(context, expense)); }}));
+    if (!rows.tiles.empty()) return PageSection{heading, rows};
+    const char* nothing = "Loyer, transport, repas : notez ce qui sort, votre budget le retire tout seul.";
+    return PageSection{heading, Text{nothing, {.color = themeOf(context).mutedText}}};
+}
+
+// --- figures
+
+namespace {
+
+struct FigureRow {
+    QString title, amount, subtitle, location;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const View note = subtitle.isEmpty()
+                              ? View{}
+                              : Text{subtitle, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 2}};
+        const View arrow = location.isEmpty() ? View{} : Icon{"chevron-right", 16, theme.mutedText};
+        const View row =
+            Box{.minHeight = theme.controlHeight + gap8,
+                .padding = {gap16, gap8},
+                .child = Row{
+                    .gap = gap12,
+                    .children = {Expanded{Column{.children = {Text{title, {.weight = 500, .maxLines = 1}}, note}}},
+                                 Text{amount, {.weight = 600, .maxLines = 1, .equalFigures = true}},
+                                 Box{.width = 16, .child = arrow}}}};  // the place is kept: amounts stand in one column
+        if (location.isEmpty()) return row;
+        return Tap{.onTap = leadingTo(context, location), .radius = context.find<RowPlace>().radius, .child = row};
+    }
+};
+
+}  // namespace
+
+View ShopFiguresCard::build(Context& context) const {
+    const Periode period = context.watch(statsPeriodProvider);
+    const StatsDateRange days = rangeOf(period);
+    const auto& figures = context.watch(shopFiguresProvider, days);
+    const SectionTitleRow heading{.title = "En chiffres"};
+    if (!figures.hasData())
+        return PageSection{
+            heading, whileLoading(loadStateOf(figures, "Les chiffres n’ont pas pu être chargés."),
+                                  [context, days] { context.providers().invalidate(shopFiguresProvider, days); })};
+    const TableauDeBord& now = *figures;
+    const QString sales =
+        labelOf(period) + " · " + formatCount(now.nombreVentes) + " vente(s) · bénéfice " + formatMoney(now.benefice);
+    return PageSection{
+        heading,
+        TileGroup{
+            .tiles = {FigureRow{"Valeur du stock", formatMoney(now.valeurStock), "Au prix d’achat", "/stock"},
+                      FigureRow{"Téléphones en stock", formatCount(phonesInStock(context, figures)), {}, "/stock"},
+                      FigureRow{"Ventes", formatMoney(now.chiffreAffaires), sales, "/ventes"},
+                      FigureRow{"On vous doit", formatMoney(now.creances), {}, "/dettes"},
+                      FigureRow{"Vous devez", formatMoney(now.dettes), {}, "/dettes"},
+                      FigureRow{"Valeur totale",
+                                formatMoney(now.valeurStock + now.creances - now.dettes),
+                                "Stock + on vous doit − vous devez",
+                                {}}}}};
+}

@@ -1,6 +1,102 @@
 #include "app/shop/money/budget_screen.h"
 
-#include "app/frame/page_to_come.h"
+#include "app/core/navigation.h"
 #include "app/frame/shell.h"
+#include "app/kit/list_page.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/theme.h"
+#include "app/shop/money/budget_cards.h"
+#include "app/shop/money/cash_forms.h"
+#include "app/shop/money/money_feed.h"
+#include "engine/views/box.h"
+#include "engine/views/layout.h"
 
-View BudgetScreen::build(Context&) const { return PageFrame{PageToCome{"/budget"}}; }
+namespace {
+
+std::vector<Action> actionsOn(const Context& page, const Loaded<BudgetModel>& budget) {
+    const bool isDefined = budget.hasData() && budget->defini;
+    const std::optional<qint64> declared = isDefined ? budget->montantDepart : std::nullopt;
+    const auto moving = [page](CashGesture gesture) {
+        return [page, gesture] { start(showCashMoveForm(page, gesture)); };
+    };
+    return {{.label = "Nouvelle dépense",
+             .icon = "receipt-text",
+             .onTap = [page] { start(showExpenseForm(page)); },
+             .subtitle = "Loyer, transport, repas : l’argent qui sort.",
+             .isMain = true},
+            {.label = "Ajouter de l’argent",
+             .icon = "circle-plus",
+             .onTap = moving(CashGesture::ajouter),
+             .subtitle = "Une réparation, des accessoires, un apport."},
+            {.label = "Retirer de l’argent",
+             .icon = "circle-minus",
+             .onTap = moving(CashGesture::retirer),
+             .subtitle = "Pour la maison, un paiement hors stock."},
+            {.label = "Transférer",
+             .icon = "arrow-left-right",
+             .onTap = moving(CashGesture::transferer),
+             .subtitle = "D’une caisse à une autre."},
+            {.label = isDefined ? "Modifier le budget" : "Ajouter un budget",
+             .icon = "pencil",
+             .onTap = [page, declared] { start(showBudgetForm(page, declared)); },
+             .subtitle = "Tout ce que vous avez : argent et stock."},
+            {.label = "Nouvelle caisse",
+             .icon = "wallet",
+             .onTap = [page] { start(showNewCashBoxForm(page)); },
+             .subtitle = "Espèces, épargne, achat de comptes..."}};
+}
+
+View stacked(std::vector<View> parts) {
+    return Column{.gap = gap24, .across = Across::Stretch, .children = std::move(parts)};
+}
+
+// What grows stands last.
+struct BudgetCards {
+    bool operator==(const BudgetCards&) const = default;
+    View build(Context&) const {
+        return Measured{[](Context&, QSizeF room) -> View {
+            constexpr double twoColumns = 640;
+            const View total =
+                Column{.across = Across::Stretch, .children = {BudgetTotalCard{}, BudgetSuggestionCard{}}};
+            if (room.width() < twoColumns)
+                return stacked({total, CashBoxesCard{}, ExpensesCard{}, ShopFiguresCard{}, MoneyFeed{}});
+            return Row{.gap = gap24,
+                       .across = Across::Start,
+                       .children = {Expanded{stacked({total, CashBoxesCard{}, MoneyFeed{}}), 3},
+                                    Expanded{stacked({ShopFiguresCard{}, ExpensesCard{}}), 2}}};
+        }};
+    }
+};
+
+struct NarrowBudget {
+    bool operator==(const NarrowBudget&) const = default;
+    View build(Context& context) const {
+        const double covered = context.find<ShellInsets>().bottom;
+        const View cards = Box{.padding = {gap16, gap4, gap16, gap24 + covered}, .child = BudgetCards{}};
+        const auto leave = [context] { popOrGoDashboard(context); };
+        return Column{
+            .across = Across::Stretch,
+            .children = {ScreenTopBar{.title = "Mon budget", .onBack = leave}, Expanded{Scroll{.child = cards}}}};
+    }
+};
+
+}  // namespace
+
+class BudgetScreen::State : public ViewState<BudgetScreen> {
+    void opened() override {  // what is known may be old
+        providers().invalidate(budgetProvider);
+        providers().invalidate(cashBoxesProvider);
+        providers().invalidate(moneyHistoryProvider, Nothing{});
+    }
+
+    // In a wide window every other action stands beside what it changes.
+    View build(Context& context) override {
+        const std::vector<Action> actions = actionsOn(context, context.watch(budgetProvider));
+        if (!isWideLayout(context)) return PageFrame{.child = NarrowBudget{}, .actions = actions};
+        const std::vector<AppButton> buttons = buttonsFor({actions[4], actions[0]});
+        return PageFrame{
+            ScrollPage{.header = PageHeader{.title = "Mon budget", .actions = {buttons.begin(), buttons.end()}},
+                       .sections = {BudgetCards{}}}};
+    }
+};
+OpenedPart BudgetScreen::open() { return openState<BudgetScreen>(); }

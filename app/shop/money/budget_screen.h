@@ -4,5 +4,6 @@
 
 // "/budget": where the shop's money is.
 struct BudgetScreen {
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };

@@ -74,7 +74,8 @@ Answer settleDebt(Call& call) {
                     .client = debt.client,
                     .sale = debt.sale,
                     .purchase = debt.purchase,
-                    .debt = debt.id};
+                    .debt = debt.id,
+                    .isInBudget = form.truth("dans_le_budget").value_or(true)};
     if (payment.amount > call.shop->rest(debt))
         form.refuse("montant", QString("Le reste à payer est de %1 F.").arg(call.shop->rest(debt)));
     const bool asksForBudget = !debt.sale && !debt.purchase;  // the money of a sale or purchase is counted already

@@ -1,0 +1,149 @@
+#include "app/shop/money/cash_box_screen.h"
+
+#include "app/core/navigation.h"
+#include "app/kit/actions.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/shop/money/budget_cards.h"
+#include "app/shop/money/cash_forms.h"
+#include "app/shop/money/money_feed.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+// --- what can be done
+
+Task<void> confirmCancelMovement(Context from, qint64 box, CashMovementModel movement) {
+    const bool isSure = co_await showConfirmDialog(
+        from, {.title = "Annuler ce mouvement ?",
+               .message = movement.isTransfer() ? "Le transfert est annulé dans les deux caisses."
+                                                : movement.libelle + " : le montant est remis comme avant.",
+               .confirmLabel = "Annuler le mouvement",
+               .isDestructive = true,
+               .refusalLabel = "Revenir"});
+    if (isSure)
+        co_await tellOutcome(from, cancelCashMovement(from.providers(), box, *movement.id), "Mouvement annulé.");
+}
+
+// The page closes with true: whoever opened it tells that the box is gone.
+Task<void> confirmClose(Context page, CashBoxModel box) {
+    const bool isSure = co_await showConfirmDialog(
+        page, {.title = "Fermer « " + box.nom + " » ?",
+               .message = "Elle doit être vide : transférez d’abord son argent vers une autre caisse.",
+               .confirmLabel = "Fermer",
+               .isDestructive = true});
+    if (!isSure) co_return;
+    try {
+        co_await closeCashBox(page.providers(), box.id);
+    } catch (const ApiException& refusal) {
+        showToast(page, {.title = refusal.message, .isFailure = true});
+        co_return;
+    }
+    popPage(page, true);
+}
+
+std::vector<Action> settingsOf(const Context& page, const CashBoxModel& box) {
+    if (box.isForPhones())
+        return {{.label = "Montant de départ",
+                 .icon = "pencil",
+                 .onTap = [page] { start(showBudgetForm(page)); },
+                 .subtitle = "Ce que vous aviez pour les téléphones"}};
+    return {{.label = "Renommer", .icon = "pencil", .onTap = [page, box] { start(showRenameForm(page, box)); }},
+            {.label = "Fermer la caisse",
+             .icon = "archive",
+             .onTap = [page, box] { start(confirmClose(page, box)); },
+             .subtitle = "Seulement vide",
+             .isDestructive = true}};
+}
+
+Task<void> chooseSetting(Context page, CashBoxModel box) {
+    co_await openActionSheet(page, box.nom, settingsOf(page, box));
+}
+
+// --- what it shows
+
+View balanceCard(const Context& page, const CashBoxModel& box, bool isHidden) {
+    const Theme& theme = themeOf(page);
+    const View settings = box.isForProfits() ? View{}
+                                             : AppButton{.label = "Réglages",
+                                                         .look = ButtonLook::Outline,
+                                                         .size = ButtonSize::Small,
+                                                         .icon = "settings",
+                                                         .onTap = [page, box] { start(chooseSetting(page, box)); }};
+    const char* howFed = box.isForProfits()
+                             ? "Tolvi y met la marge de chaque vente encaissée."
+                             : "Tolvi y remet le prix d’achat de chaque vente, et en retire vos achats et dépenses.";
+    const TextStyle balance{.size = theme.text.gigantic,
+                            .weight = 700,
+                            .color = box.solde < 0 ? theme.destructive : theme.foreground,
+                            .lineHeight = 1.3,
+                            .shrinks = true};
+    const auto gesture = [&](const char* label, const char* icon, ButtonLook look, CashGesture gesture) {
+        // In a narrow window the labels need the room.
+        return AppButton{
+            .label = label, .look = look, .icon = theme.isTouch ? "" : icon, .onTap = [page, gesture, id = box.id] {
+                start(showCashMoveForm(page, gesture, id));
+            }};
+    };
+    const View kind = Expanded{Text{kindOf(box), {.color = theme.mutedText, .maxLines = 2}}};
+    return BorderedCard{
+        .child = Column{
+            .gap = gap8,
+            .across = Across::Stretch,
+            .children = {
+                Row{.gap = gap8, .children = {Icon{iconOf(box), 20, theme.accent}, kind, settings}},
+                Text{maskedMoney(box.solde, isHidden), balance},
+                box.automatique ? View{Text{howFed, {.size = theme.text.small, .color = theme.mutedText}}} : View{},
+                Box{.padding = {0, gap8, 0, 0},
+                    .child = buttonRow(
+                        {gesture("Ajouter", "plus", ButtonLook::Primary, CashGesture::ajouter),
+                         gesture("Retirer", "minus", ButtonLook::Outline, CashGesture::retirer),
+                         gesture("Transférer", "arrow-left-right", ButtonLook::Outline, CashGesture::transferer)})}}}};
+}
+
+MoneyByDay::Line lineOf(const Context& page, qint64 box, const CashMovementModel& movement, bool isHidden) {
+    const QString author = movement.isAutomatic() ? "Tolvi" : movement.isTransfer() ? "Transfert" : "Vous";
+    const bool canCancel = movement.annulable && movement.id;
+    return {movement.date,
+            {.way = movement.montant < 0 ? MoneyRow::Way::Out : MoneyRow::Way::In,
+             .title = movement.libelle,
+             .facts = {author},
+             .amount = movedMoney(movement.montant, isHidden),
+             .onCancel = actionIf(canCancel, [=] { start(confirmCancelMovement(page, box, movement)); })}};
+}
+
+struct CashBoxScreen {
+    qint64 id;
+
+    View build(Context& context) const {
+        const auto& file = context.watch(cashBoxProvider, id);
+        if (!file.hasData())
+            return TitledSection{
+                .title = "Caisse",
+                .body = whileLoading(loadStateOf(file, "La caisse n'a pas pu être chargée."),
+                                     [context, id = id] { context.providers().invalidate(cashBoxProvider, id); })};
+        const bool isHidden = context.watch(hideAmountsProvider);
+        MoneyByDay days;
+        for (const CashMovementModel& movement : file->lignes)
+            days.lines.push_back(lineOf(context, id, movement, isHidden));
+        const View movements =
+            days.lines.empty() ? View{Text{"Aucun mouvement pour l’instant.", {.color = themeOf(context).mutedText}}}
+                               : days;
+        return RecordPage{.title = file->caisse.nom,
+                          .sections = {balanceCard(context, file->caisse, isHidden), movements}};
+    }
+};
+
+}  // namespace
+
+Task<void> openCashBox(Context from, qint64 id) {
+    from.providers().invalidate(cashBoxProvider, id);  // what is known may be old
+    if (co_await pushPage<bool>(from, CashBoxScreen{id})) showToast(from, {"Caisse fermée."});
+}

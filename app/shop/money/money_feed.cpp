@@ -1,0 +1,128 @@
+#include "app/shop/money/money_feed.h"
+
+#include <QLocale>
+
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/kit/toast.h"
+#include "app/shop/services/cash.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+QString maskedMoney(std::optional<double> amount, bool isHidden) { return isHidden ? "•••••• F" : formatMoney(amount); }
+
+QString movedMoney(qint64 amount, bool isHidden) {
+    if (isHidden) return "••••";
+    return (amount < 0 ? "−" : "+") + formatMoney(std::abs(amount));
+}
+
+QString relativeDayLabel(const std::optional<DateTime>& date) {
+    if (!date) return "Sans date";
+    switch (daysFromToday(*date)) {
+        case 0: return "Aujourd’hui";
+        case 1: return "Hier";
+        default: return QLocale{QLocale::French}.toString(date->toLocal().date(), "dddd d MMMM");
+    }
+}
+
+View MoneyRow::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const RowPlace& place = context.find<RowPlace>();
+    const char* icon = way == Way::In ? "arrow-down-left" : way == Way::Out ? "arrow-up-right" : "arrow-left-right";
+    const bool isGain = way == Way::In && !isAside;
+    const QColor ink = isGain ? theme.accent : isAside || way == Way::Between ? theme.mutedText : theme.foreground;
+    QStringList known = facts;
+    known.removeAll({});
+    const View secondary =
+        known.isEmpty() ? View{}
+                        : Text{known.join(" · "), {.size = theme.text.small, .color = theme.mutedText, .maxLines = 2}};
+    const View line =
+        Row{.gap = gap12,
+            .children = {Icon{icon, 18, isGain ? theme.accent : theme.mutedText},
+                         Expanded{Column{.children = {Text{title, {.weight = 500, .maxLines = 2}}, secondary}}},
+                         Text{amount, {.weight = 600, .color = ink, .maxLines = 1, .equalFigures = true}}}};
+    const View row = Box{.minHeight = theme.controlHeight + gap12, .padding = {gap16, gap8}, .child = line};
+    const QString spoken = (QStringList{title} + known + QStringList{amount}).join(", ");
+    if (!onCancel) return Spoken{.label = spoken, .hidesChildText = true, .child = row};
+    return Tap{.onTap = onCancel,
+               .spokenLabel = spoken + ", toucher pour annuler",
+               .hidesChildText = true,
+               .tooltip = "Annuler",
+               .radius = place.radius,
+               .child = row};
+}
+
+View MoneyByDay::build(Context& context) const {
+    std::vector<std::pair<QString, TileGroup>> days;
+    for (const auto& [date, row] : lines) {
+        const QString day = relativeDayLabel(date);
+        auto known = std::ranges::find(days, day, &std::pair<QString, TileGroup>::first);
+        if (known == days.end()) known = days.insert(days.end(), {day, {}});
+        MoneyRow timed = row;
+        if (date) timed.facts.prepend(formatClockTime(*date));
+        known->second.tiles.push_back(timed);
+    }
+    const TextStyle style{.size = themeOf(context).text.small, .weight = 600, .color = themeOf(context).mutedText};
+    Column column{.gap = gap12, .across = Across::Stretch};
+    for (const auto& [day, rows] : days)
+        column.children.push_back(
+            keyed(day, Column{.gap = gap4, .across = Across::Stretch, .children = {Text{day, style}, rows}}));
+    return column;
+}
+
+// --- the history
+
+namespace {
+
+MoneyByDay::Line lineOf(const MoneyLineModel& line, bool isHidden) {
+    const bool isNeutral = line.isNeutral();
+    return {
+        line.date,
+        {.way = isNeutral          ? MoneyRow::Way::Between
+                : line.montant < 0 ? MoneyRow::Way::Out
+                                   : MoneyRow::Way::In,
+         .title = line.libelle,
+         .facts = {line.detail, line.horsBudget ? "déjà dans le budget" : ""},
+         .amount = isNeutral && !isHidden ? formatMoney(std::abs(line.montant)) : movedMoney(line.montant, isHidden),
+         .isAside = line.horsBudget}};
+}
+
+Task<void> showMore(Context from) {
+    co_await loadMore(from, moneyHistoryProvider, {});
+    const auto& history = from.read(moneyHistoryProvider, Nothing{});
+    if (history.hasData() && !history->loadMoreError.isEmpty())
+        showToast(from, {.title = history->loadMoreError, .isFailure = true});
+}
+
+}  // namespace
+
+View MoneyFeed::build(Context& context) const {
+    const auto& history = context.watch(moneyHistoryProvider, Nothing{});
+    const bool isHidden = context.watch(hideAmountsProvider);
+    const SectionTitleRow heading{"Historique"};
+    if (!history.hasData())
+        return PageSection{
+            heading, whileLoading(loadStateOf(history, "L’historique n’a pas pu être chargé."),
+                                  [context] { context.providers().invalidate(moneyHistoryProvider, Nothing{}); })};
+    if (history->page.isEmpty()) {
+        const char* nothing =
+            "Rien pour l’instant. Vos ventes, dépenses, dettes encaissées et ajouts d’argent s’afficheront ici.";
+        return PageSection{heading, Text{nothing, {.color = themeOf(context).mutedText}}};
+    }
+    MoneyByDay days;
+    for (const MoneyLineModel& line : history->page.elements) days.lines.push_back(lineOf(line, isHidden));
+    const bool isGrowing = history->isLoadingMore;
+    const View more = !history->hasMore() ? View{}
+                                          : AppButton{.label = isGrowing ? "Chargement…" : "Voir plus",
+                                                      .look = ButtonLook::Outline,
+                                                      .isBusy = isGrowing,
+                                                      .isWide = true,
+                                                      .onTap = [context] { start(showMore(context)); }};
+    return PageSection{heading, Column{.gap = gap12, .across = Across::Stretch, .children = {days, more}}};
+}

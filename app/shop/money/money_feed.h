@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/date_time.h"
+#include "engine/views/view.h"
+
+// Money that moved, line by line.
+
+QString maskedMoney(std::optional<double> amount, bool isHidden);  // •••••• F
+QString movedMoney(qint64 amount, bool isHidden);                  // +5 000 F, −5 000 F, or ••••
+
+// One move, within the frame of a list. The amounts of all rows stand in one column.
+struct MoneyRow {
+    enum class Way { In, Out, Between };
+    Way way = Way::In;
+    QString title;
+    QStringList facts = {};  // below it; empty ones are left out
+    QString amount;
+    bool isAside = false;  // it doesn't count here
+    std::function<void()> onCancel = {};
+    View build(Context& context) const;
+};
+
+// Under the days on which they moved, in the order they come.
+struct MoneyByDay {
+    struct Line {
+        std::optional<DateTime> date;
+        MoneyRow row;  // its time is told there, too
+    };
+    std::vector<Line> lines;
+    View build(Context& context) const;
+};
+QString relativeDayLabel(const std::optional<DateTime>& date);  // Aujourd’hui, Hier, lundi 3 mars
+
+// "Historique": all that the budget follows.
+struct MoneyFeed {
+    bool operator==(const MoneyFeed&) const = default;
+    View build(Context& context) const;
+};

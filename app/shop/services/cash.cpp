@@ -1,0 +1,331 @@
+#include "app/shop/services/cash.h"
+
+#include "app/core/lost_writes.h"
+#include "app/kit/text_format.h"
+#include "app/records/value.h"
+
+Fields CashBoxModel::fields() const {
+    return {"CashBoxModel",
+            {{"id", id, looseWholeNumber},
+             {"nom", nom, jsonText},
+             {"type", type, jsonText},
+             {"solde", solde, looseWholeNumber},
+             {"automatique", automatique, isTrue}}};
+}
+
+Fields CashBoxesModel::fields() const {
+    return {"CashBoxesModel",
+            {{"budget_defini", budgetDefini, isTrue},
+             {"coffre", coffre, looseWholeNumber},
+             {"valeur_stock", valeurStock, looseWholeNumber},
+             {"telephones_en_stock", telephonesEnStock, looseWholeNumber},
+             {"caisses", caisses}}};
+}
+
+// Without a budget the stock is no part of what there is.
+qint64 CashBoxesModel::money() const { return coffre.value_or(0) - (budgetDefini ? valeurStock : 0); }
+
+qint64 CashBoxesModel::profit() const {
+    qint64 profit = 0;
+    for (const CashBoxModel& box : caisses)
+        if (box.isForProfits()) profit = box.solde;
+    return profit;
+}
+
+Fields CashMovementModel::fields() const {
+    return {"CashMovementModel",
+            {{"id", id, looseWholeNumber},
+             {"montant", montant, looseWholeNumber},
+             {"date", date, looseLocalDate},
+             {"libelle", libelle, jsonText},
+             {"origine", origine, jsonText},
+             {"annulable", annulable, isTrue}}};
+}
+
+Fields CashBoxFile::fields() const { return {"CashBoxFile", {{"caisse", caisse}, {"lignes", lignes}}}; }
+
+Fields ExpenseModel::fields() const {
+    return {"ExpenseModel",
+            {{"id", id, looseWholeNumber},
+             {"motif", motif, jsonText},
+             {"montant", montant, looseWholeNumber},
+             {"date", date, looseLocalDate},
+             {"mode", mode, jsonText}}};
+}
+
+Fields BudgetModel::fields() const {
+    return {"BudgetModel",
+            {{"defini", defini, isTrue},
+             {"montant_depart", montantDepart, looseWholeNumber},
+             {"disponible", disponible, looseWholeNumber},
+             {"telephones_en_stock", telephonesEnStock, looseWholeNumber},
+             {"depenses", depenses}}};
+}
+
+Fields MoneyLineModel::fields() const {
+    return {"MoneyLineModel",
+            {{"libelle", libelle, jsonText},
+             {"montant", montant, looseWholeNumber},
+             {"date", date, looseLocalDate},
+             {"type", type, jsonText},
+             {"neutre", neutre, isTrue},
+             {"hors_budget", horsBudget, isTrue},
+             {"detail", detail, jsonText}}};
+}
+
+// --- Reading
+
+namespace {
+
+ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
+
+QString pathOf(qint64 box) { return QString{"/caisses/%1"}.arg(box); }
+
+template <class T>
+T dataIn(const Json& answer) {
+    const Json& data = jsonAt(answer, "data");
+    return data.is_null() ? T{} : readRecord<T>(data);
+}
+
+template <class T>
+Task<T> load(ApiClient client, QString path) {
+    co_return dataIn<T>(co_await client.getJson(path));
+}
+
+template <class T>
+Task<T> loadFresh(Providers providers, QString path) {
+    co_return dataIn<T>(co_await client(providers).getFresh(path));
+}
+
+Task<PageModel<MoneyLineModel>> fetchHistoryPage(Providers providers, Nothing, qint64 number) {
+    const Json answer = co_await client(providers).getJson("/budget/historique", {{"page", number}});
+    const Json& data = jsonAt(answer, "data");
+    const std::optional<qint64> next = wholeNumber(jsonAt(data, "page_suivante"));
+    PageModel<MoneyLineModel> page{.pageCourante = next ? *next - 1 : number, .dernierePage = next.value_or(number)};
+    for (const Json& line : objectsIn(jsonAt(data, "lignes")))
+        page.elements.push_back(readRecord<MoneyLineModel>(line));
+    co_return page;
+}
+
+}  // namespace
+
+const Loader<BudgetModel> budgetProvider{[](Ref ref) { return load<BudgetModel>(watchShopData(ref), "/budget"); }};
+
+const Loader<CashBoxesModel> cashBoxesProvider{
+    [](Ref ref) { return load<CashBoxesModel>(watchShopData(ref), "/caisses"); }};
+
+const Loader<CashBoxFile, qint64> cashBoxProvider{
+    [](Ref ref, qint64 id) { return load<CashBoxFile>(watchShopData(ref), pathOf(id)); }};
+
+const PagedList<PageModel<MoneyLineModel>, Nothing> moneyHistoryProvider =
+    pagedList<fetchHistoryPage>("La suite n’a pas pu être chargée.");
+
+const Provider<bool> hideAmountsProvider{[](Ref&) { return false; }};
+
+// --- Changes that a look at the record tells
+
+namespace {
+
+struct Seen {
+    qint64 id = 1;
+};
+
+Task<Seen> sent(Task<Json> write) {
+    co_await std::move(write);
+    co_return Seen{};
+}
+
+template <class T>
+Task<std::optional<Seen>> seenIn(Providers providers, QString path, std::function<bool(const T& now)> isDone) {
+    const T now = co_await loadFresh<T>(providers, path);
+    co_return isDone(now) ? std::optional{Seen{}} : std::nullopt;
+}
+
+// `place` names the change with what it sets: whoever wants something else meanwhile is not held up by it.
+template <class T>
+Task<void> change(Providers providers, QString place, std::function<Task<Json>()> send, QString path,
+                  std::function<bool(const T& now)> isDone) {
+    co_await changeOnce<Seen>(providers, {.place = place,
+                                          .send = [=] { return sent(send()); },
+                                          .changed = [=] { return seenIn<T>(providers, path, isDone); }});
+}
+
+}  // namespace
+
+// The same amount once more starts the count anew, and nothing would tell whether that has arrived. Sent again it does
+// no harm.
+Task<void> setBudget(Providers providers, qint64 amount) {
+    const auto* shown = providers.known(budgetProvider);
+    const bool isTold = shown && shown->hasData() && (*shown)->montantDepart != amount;
+    const auto isDone = [=](const BudgetModel& now) { return isTold && now.defini && now.montantDepart == amount; };
+    const auto send = [=] { return client(providers).put("/budget", {{"montant", amount}}); };
+    co_await change<BudgetModel>(providers, QString{"/budget?montant=%1"}.arg(amount), send, "/budget", isDone);
+}
+
+Task<void> cancelExpense(Providers providers, qint64 id) {
+    const QString path = QString{"/budget/depenses/%1/annuler"}.arg(id);
+    const auto isDone = [=](const BudgetModel& now) {
+        return std::ranges::find(now.depenses, id, &ExpenseModel::id) == now.depenses.end();
+    };
+    const auto send = [=] { return client(providers).post(path); };
+    co_await change<BudgetModel>(providers, path, send, "/budget", isDone);
+}
+
+Task<void> cancelCashMovement(Providers providers, qint64 box, qint64 movement) {
+    const QString path = QString{"/caisses/mouvements/%1/annuler"}.arg(movement);
+    const auto isDone = [=](const CashBoxFile& now) {
+        return std::ranges::none_of(now.lignes, [=](const CashMovementModel& line) {
+            return line.id == movement && line.annulable && !line.isAutomatic();
+        });
+    };
+    const auto send = [=] { return client(providers).post(path); };
+    co_await change<CashBoxFile>(providers, path, send, pathOf(box), isDone);
+}
+
+Task<void> renameCashBox(Providers providers, qint64 id, QString name) {
+    const auto isDone = [=](const CashBoxFile& now) { return now.caisse.nom == name; };
+    const auto send = [=] { return client(providers).put(pathOf(id), {{"nom", name}}); };
+    co_await change<CashBoxFile>(providers, pathOf(id) + "?nom=" + name, send, pathOf(id), isDone);
+}
+
+Task<void> closeCashBox(Providers providers, qint64 id) {
+    const auto isDone = [=](const CashBoxesModel& now) {
+        return std::ranges::find(now.caisses, id, &CashBoxModel::id) == now.caisses.end();
+    };
+    const auto send = [=] { return client(providers).deleteJson(pathOf(id)); };
+    co_await change<CashBoxesModel>(providers, pathOf(id) + "/fermer", send, "/caisses", isDone);
+}
+
+// --- New records
+
+namespace {
+
+Task<ExpenseModel> postExpense(Providers providers, Json body) {
+    co_await client(providers).post("/budget/depenses", std::move(body));
+    co_return {};
+}
+
+Task<std::vector<ExpenseModel>> latestExpenses(Providers providers) {
+    const BudgetModel budget = co_await loadFresh<BudgetModel>(providers, "/budget");
+    co_return std::vector{budget.depenses};
+}
+
+Likeness likeness(const NewExpense& typed, const ExpenseModel& found) {
+    if (found.montant != typed.amount || found.motif != typed.reason) return Likeness::None;
+    return found.mode == codeOf(typed.method) ? Likeness::Full : Likeness::Some;
+}
+
+Task<CashBoxModel> postBox(Providers providers, Json body) {
+    co_await client(providers).post("/caisses", std::move(body));
+    co_return {};
+}
+
+Task<std::vector<CashBoxModel>> latestBoxes(Providers providers) {
+    const CashBoxesModel boxes = co_await loadFresh<CashBoxesModel>(providers, "/caisses");
+    co_return std::vector{boxes.caisses};
+}
+
+QString described(const QString& name, std::optional<qint64> amount) { return name + " · " + formatMoney(amount); }
+
+}  // namespace
+
+Task<void> recordExpense(Providers providers, NewExpense expense) {
+    const Json body = {{"montant", expense.amount}, {"motif", expense.reason}, {"mode", codeOf(expense.method)}};
+    co_await recordOnce<ExpenseModel>(
+        providers, {.place = "/budget/depenses",
+                    .send = [=] { return postExpense(providers, body); },
+                    .latest = [=] { return latestExpenses(providers); },
+                    .likeness = [=](const ExpenseModel& found) { return likeness(expense, found); },
+                    .text = [](const ExpenseModel& found) { return described(found.motif, found.montant); },
+                    .begun = expense.begun});
+}
+
+Task<void> createCashBox(Providers providers, QString name, qint64 amount, std::optional<DateTime> begun) {
+    const Json body = {{"nom", name}, {"montant", amount}};
+    const auto likeness = [=](const CashBoxModel& found) {
+        if (found.nom != name) return Likeness::None;
+        return found.solde == amount ? Likeness::Full : Likeness::Some;
+    };
+    co_await recordOnce<CashBoxModel>(
+        providers, {.place = "/caisses",
+                    .send = [=] { return postBox(providers, body); },
+                    .latest = [=] { return latestBoxes(providers); },
+                    .likeness = likeness,
+                    .text = [](const CashBoxModel& found) { return described(found.nom, found.solde); },
+                    .begun = begun});
+}
+
+// --- Money in and out of boxes
+
+namespace {
+
+struct Moved {
+    qint64 id = 0;
+    CashMovementModel line = {};
+    bool hasArrived = false;  // a transfer, in the box it was meant for
+    QString answer = "C’est fait.";
+};
+
+bool isMeant(const CashMove& typed, const CashMovementModel& line) {
+    const bool isIn = typed.gesture == CashGesture::ajouter;
+    return line.montant == (isIn ? typed.amount : -typed.amount) &&
+           line.isTransfer() == (typed.gesture == CashGesture::transferer);
+}
+
+// Without a reason of the owner's the service writes one of its own, so that another device's move may look the same.
+Likeness likeness(const CashMove& typed, const Moved& found) {
+    if (!isMeant(typed, found.line)) return Likeness::None;
+    const bool isSameReason = found.line.libelle == typed.reason;
+    if (typed.gesture != CashGesture::transferer) return isSameReason ? Likeness::Full : Likeness::Some;
+    return found.hasArrived && (isSameReason || typed.reason.isEmpty()) ? Likeness::Full : Likeness::Some;
+}
+
+bool areOneTransfer(const CashMovementModel& out, const CashMovementModel& in) {
+    constexpr qint64 second = 1'000'000;
+    const bool areTogether =
+        !out.date || !in.date || std::abs(out.date->microseconds() - in.date->microseconds()) <= second;
+    return in.isTransfer() && in.montant == -out.montant && areTogether;
+}
+
+// The owner's own, which have identifiers of one kind.
+Task<std::vector<Moved>> latestMoves(Providers providers, CashMove typed) {
+    const CashBoxFile box = co_await loadFresh<CashBoxFile>(providers, pathOf(typed.box));
+    std::vector<Moved> moves;
+    for (const CashMovementModel& line : box.lignes)
+        if (line.id && !line.isAutomatic()) moves.push_back({*line.id, line});
+    const auto isAlike = [&](const Moved& move) { return isMeant(typed, move.line); };
+    if (typed.gesture != CashGesture::transferer || std::ranges::none_of(moves, isAlike)) co_return moves;
+
+    const CashBoxFile target = co_await loadFresh<CashBoxFile>(providers, pathOf(typed.target));
+    for (Moved& move : moves)
+        move.hasArrived = std::ranges::any_of(
+            target.lignes, [&](const CashMovementModel& line) { return areOneTransfer(move.line, line); });
+    co_return moves;
+}
+
+Task<Moved> postMove(Providers providers, QString path, Json body) {
+    const Json answer = co_await client(providers).post(path, std::move(body));
+    Moved moved;
+    if (const QString message = jsonText(jsonAt(answer, "message")); !message.isEmpty()) moved.answer = message;
+    co_return moved;
+}
+
+}  // namespace
+
+Task<QString> moveCash(Providers providers, CashMove move) {
+    const bool isTransfer = move.gesture == CashGesture::transferer;
+    const QString direction = move.gesture == CashGesture::ajouter ? "entree" : "sortie";
+    const QString path = isTransfer ? "/caisses/transfert" : pathOf(move.box) + "/mouvements";
+    Json body = isTransfer ? Json{{"de", move.box}, {"vers", move.target}} : Json{{"sens", direction}};
+    body["montant"] = move.amount;
+    if (!move.reason.isEmpty()) body["motif"] = move.reason;
+    const QString place = isTransfer ? path + QString{"/%1/%2"}.arg(move.box).arg(move.target) : path + "/" + direction;
+    const Moved moved = co_await recordOnce<Moved>(
+        providers, {.place = place,
+                    .send = [=] { return postMove(providers, path, body); },
+                    .latest = [=] { return latestMoves(providers, move); },
+                    .likeness = [=](const Moved& found) { return likeness(move, found); },
+                    .text = [](const Moved& found) { return described(found.line.libelle, found.line.montant); },
+                    .begun = move.begun});
+    co_return QString{moved.answer};
+}
