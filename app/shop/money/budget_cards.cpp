@@ -271,7 +271,8 @@ View boxRow(const Context& card, const CashBoxModel& box, bool isUndeclared, boo
 View CashBoxesCard::build(Context& context) const {
     const auto& boxes = context.watch(cashBoxesProvider);
     const bool isHidden = context.watch(hideAmountsProvider);
-    if (!boxes.hasData()) return boxes.isLoading ? View{ListSkeleton{4}} : View{};
+    const SectionTitleRow heading{"Mes caisses"};
+    if (!boxes.hasData()) return boxes.isLoading ? View{PageSection{heading, ListSkeleton{4}}} : View{};
     TileGroup rows;
     for (const CashBoxModel& box : boxes->caisses)
         rows.tiles.push_back(boxRow(context, box, box.isForPhones() && !boxes->budgetDefini, isHidden));
@@ -279,8 +280,7 @@ View CashBoxesCard::build(Context& context) const {
         .label = "Nouvelle caisse", .look = ButtonLook::Outline, .icon = "plus", .isWide = true, .onTap = [context] {
             start(showNewCashBoxForm(context));
         }};
-    return PageSection{{.title = "Mes caisses"},
-                       Column{.gap = gap8, .across = Across::Stretch, .children = {rows, create}}};
+    return PageSection{heading, Column{.gap = gap8, .across = Across::Stretch, .children = {rows, create}}};
 }
 
 // --- expenses
@@ -298,23 +298,29 @@ Task<void> confirmCancelExpense(Context from, ExpenseModel expense) {
     if (isSure) co_await tellOutcome(from, cancelExpense(from.providers(), expense.id), "Dépense annulée.");
 }
 
+View expenseRow(const Context& card, const ExpenseModel& expense) {
+    const bool isRecorded = expense.id != 0;  // else it is just on its way
+    return keyed(quint64(expense.id),
+                 MoneyRow{.way = MoneyRow::Way::Out,
+                          .title = expense.motif,
+                          .facts = {formatDateDayMonthYear(expense.date), labelOf(paymentMethodOf(expense.mode))},
+                          .amount = "−" + formatMoney(expense.montant),
+                          .onCancel = actionIf(isRecorded, [=] { start(confirmCancelExpense(card, expense)); })});
+}
+
 }  // namespace
 
 View ExpensesCard::build(Context& context) const {
     const auto& budget = context.watch(budgetProvider);
     const SectionTitleRow heading{
         .title = "Dépenses", .linkLabel = "Ajouter", .onLink = [context] { start(showExpenseForm(context)); }};
-    if (!budget.hasData() && budget.isLoading) return PageSection{heading, ListSkeleton{4}};
+    const LoadState state = loadStateOf(budget, "Les dépenses n’ont pas pu être chargées.");
+    if (state.isLoading) return PageSection{heading, ListSkeleton{4}};
+    if (!budget.hasData())
+        return PageSection{heading,
+                           loadFailure(state.error, [context] { context.providers().invalidate(budgetProvider); })};
     TileGroup rows;
-    if (budget.hasData())
-        for (const ExpenseModel& expense : budget->depenses)
-            rows.tiles.push_back(
-                keyed(quint64(expense.id),
-                      MoneyRow{.way = MoneyRow::Way::Out,
-                               .title = expense.motif,
-                               .facts = {formatDateDayMonthYear(expense.date), labelOf(paymentMethodOf(expense.mode))},
-                               .amount = "−" + formatMoney(expense.montant),
-                               .onCancel = [context, expense] { start(confirmCancelExpense(context, expense)); }}));
+    for (const ExpenseModel& expense : budget->depenses) rows.tiles.push_back(expenseRow(context, expense));
     if (!rows.tiles.empty()) return PageSection{heading, rows};
     const char* nothing = "Loyer, transport, repas : notez ce qui sort, votre budget le retire tout seul.";
     return PageSection{heading, Text{nothing, {.color = themeOf(context).mutedText}}};

@@ -14,8 +14,8 @@
 namespace {
 
 std::vector<Action> actionsOn(const Context& page, const Loaded<BudgetModel>& budget) {
-    const bool isDefined = budget.hasData() && budget->defini;
-    const std::optional<qint64> declared = isDefined ? budget->montantDepart : std::nullopt;
+    const bool isDefined = budget.hasData() ? budget->defini : budget.isLoading;  // it mostly is
+    const std::optional<qint64> declared = budget.hasData() && isDefined ? budget->montantDepart : std::nullopt;
     const auto moving = [page](CashGesture gesture) {
         return [page, gesture] { start(showCashMoveForm(page, gesture)); };
     };

@@ -46,7 +46,7 @@ Task<void> confirmClose(Context page, CashBoxModel box) {
         showToast(page, {.title = refusal.message, .isFailure = true});
         co_return;
     }
-    popPage(page, true);
+    if (page.isShown()) popPage(page, true);
 }
 
 std::vector<Action> settingsOf(const Context& page, const CashBoxModel& box) {

@@ -13,6 +13,7 @@
 #include "app/shop/services/cash.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/scroll.h"
 #include "engine/views/tap.h"
 
 QString maskedMoney(std::optional<double> amount, bool isHidden) { return isHidden ? "•••••• F" : formatMoney(amount); }
@@ -69,11 +70,12 @@ View MoneyByDay::build(Context& context) const {
         known->second.tiles.push_back(timed);
     }
     const TextStyle style{.size = themeOf(context).text.small, .weight = 600, .color = themeOf(context).mutedText};
-    Column column{.gap = gap12, .across = Across::Stretch};
-    for (const auto& [day, rows] : days)
-        column.children.push_back(
-            keyed(day, Column{.gap = gap4, .across = Across::Stretch, .children = {Text{day, style}, rows}}));
-    return column;
+    const int count = int(days.size());
+    const auto dayView = [days = std::move(days), style](int i) {
+        const auto& [day, rows] = days[i];
+        return keyed(day, Column{.gap = gap4, .across = Across::Stretch, .children = {Text{day, style}, rows}});
+    };
+    return Rows{.count = count, .gap = gap12, .usualHeight = 240, .row = dayView};
 }
 
 // --- the history

@@ -200,9 +200,33 @@ Task<void> closeCashBox(Providers providers, qint64 id) {
 
 namespace {
 
-Task<ExpenseModel> postExpense(Providers providers, Json body) {
-    co_await client(providers).post("/budget/depenses", std::move(body));
-    co_return {};
+// What is on the screen tells it before it is loaded again, whether or not it can be.
+void showMoved(const Providers& providers, qint64 box, qint64 amount) {
+    showChange(providers, cashBoxesProvider, {}, [&](CashBoxesModel& boxes) {
+        const auto shown = std::ranges::find(boxes.caisses, box, &CashBoxModel::id);
+        if (shown != boxes.caisses.end()) shown->solde += amount;
+        if (boxes.coffre) *boxes.coffre += amount;
+    });
+    showChange(providers, cashBoxProvider, box, [&](CashBoxFile& file) { file.caisse.solde += amount; });
+}
+
+void showSpent(const Providers& providers, const ExpenseModel& expense) {
+    showChange(providers, budgetProvider, {}, [&](BudgetModel& budget) {
+        budget.disponible -= expense.montant.value_or(0);
+        budget.depenses.insert(budget.depenses.begin(), expense);
+    });
+    const auto* known = providers.known(cashBoxesProvider);
+    const auto boxes = known ? known->data : nullptr;
+    for (const CashBoxModel& box : boxes ? boxes->caisses : std::vector<CashBoxModel>{})
+        if (box.isForPhones()) showMoved(providers, box.id, -expense.montant.value_or(0));
+}
+
+Task<ExpenseModel> postExpense(Providers providers, NewExpense typed) {
+    ExpenseModel expense{.motif = typed.reason, .mode = codeOf(typed.method), .montant = typed.amount, .date = now()};
+    co_await client(providers).post("/budget/depenses",
+                                    {{"montant", typed.amount}, {"motif", expense.motif}, {"mode", expense.mode}});
+    showSpent(providers, expense);
+    co_return expense;
 }
 
 Task<std::vector<ExpenseModel>> latestExpenses(Providers providers) {
@@ -230,10 +254,9 @@ QString described(const QString& name, std::optional<qint64> amount) { return na
 }  // namespace
 
 Task<void> recordExpense(Providers providers, NewExpense expense) {
-    const Json body = {{"montant", expense.amount}, {"motif", expense.reason}, {"mode", codeOf(expense.method)}};
     co_await recordOnce<ExpenseModel>(
         providers, {.place = "/budget/depenses",
-                    .send = [=] { return postExpense(providers, body); },
+                    .send = [=] { return postExpense(providers, expense); },
                     .latest = [=] { return latestExpenses(providers); },
                     .likeness = [=](const ExpenseModel& found) { return likeness(expense, found); },
                     .text = [](const ExpenseModel& found) { return described(found.motif, found.montant); },
@@ -272,7 +295,8 @@ bool isMeant(const CashMove& typed, const CashMovementModel& line) {
            line.isTransfer() == (typed.gesture == CashGesture::transferer);
 }
 
-// Without a reason of the owner's the service writes one of its own, so that another device's move may look the same.
+// Where the owner gave no reason the service writes something, which another device's reason may look like. A transfer
+// is known by both its boxes all the same.
 Likeness likeness(const CashMove& typed, const Moved& found) {
     if (!isMeant(typed, found.line)) return Likeness::None;
     const bool isSameReason = found.line.libelle == typed.reason;
@@ -303,8 +327,10 @@ Task<std::vector<Moved>> latestMoves(Providers providers, CashMove typed) {
     co_return moves;
 }
 
-Task<Moved> postMove(Providers providers, QString path, Json body) {
+Task<Moved> postMove(Providers providers, CashMove move, QString path, Json body) {
     const Json answer = co_await client(providers).post(path, std::move(body));
+    showMoved(providers, move.box, move.gesture == CashGesture::ajouter ? move.amount : -move.amount);
+    if (move.gesture == CashGesture::transferer) showMoved(providers, move.target, move.amount);
     Moved moved;
     if (const QString message = jsonText(jsonAt(answer, "message")); !message.isEmpty()) moved.answer = message;
     co_return moved;
@@ -322,7 +348,7 @@ Task<QString> moveCash(Providers providers, CashMove move) {
     const QString place = isTransfer ? path + QString{"/%1/%2"}.arg(move.box).arg(move.target) : path + "/" + direction;
     const Moved moved = co_await recordOnce<Moved>(
         providers, {.place = place,
-                    .send = [=] { return postMove(providers, path, body); },
+                    .send = [=] { return postMove(providers, move, path, body); },
                     .latest = [=] { return latestMoves(providers, move); },
                     .likeness = [=](const Moved& found) { return likeness(move, found); },
                     .text = [](const Moved& found) { return described(found.line.libelle, found.line.montant); },

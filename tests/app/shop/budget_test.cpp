@@ -48,7 +48,7 @@ TEST(Budget, MoneyIsPutAsideInABoxOfOnesOwn) {
     app.tap("Épargne");
     app.tap("Réglages");
     app.tap("Fermer la caisse");
-    app.tap("Fermer");
+    app.tapNth(2, "Fermer");  // the first one closes the question
     EXPECT_TRUE(app.shows("Il reste de l'argent dans cette caisse."));
     app.tap("Transfert…");
     app.tap("Annuler le mouvement");
@@ -61,7 +61,7 @@ TEST(Budget, MoneyIsPutAsideInABoxOfOnesOwn) {
     EXPECT_TRUE(app.shows("Caisse renommée."));
     app.tap("Réglages");
     app.tap("Fermer la caisse");
-    app.tap("Fermer");
+    app.tapNth(2, "Fermer");
     EXPECT_TRUE(app.shows("Caisse fermée."));
     EXPECT_TRUE(app.hides("Voyage"));
     EXPECT_TRUE(app.shows("215 000 F"));
@@ -121,15 +121,15 @@ TEST(Budget, WhoDeclaresWhatThereIsSeesJustThat) {
 
 TEST(Budget, TheHistoryGrowsOnDemandAndLosesNothingWhenThatFails) {
     BudgetApp app;
-    app.scrollTo("Voir plus");
+    const auto known = [&app] { return app.providers().read(moneyHistoryProvider, Nothing{})->page.elements.size(); };
+    EXPECT_TRUE(app.shows("Aujourd’hui"));
     app.service.failWith(503, "GET /budget/historique", 1);
     app.tap("Voir plus");
     EXPECT_TRUE(app.shows("Le serveur a un problème."));
-    EXPECT_TRUE(app.shows("Aujourd’hui"));
-    const qsizetype before = app.texts().size();
+    EXPECT_EQ(known(), 20);
     app.tap("Voir plus");
-    EXPECT_TRUE(app.waitUntil([&] { return app.texts().size() > before + 20; }));
-    EXPECT_EQ(app.service.lastRequest("GET /budget/historique").query["page"], "2");
+    EXPECT_TRUE(app.waitUntil([&] { return known() == 40; }));
+    EXPECT_EQ(app.service.countRequests("GET /budget/historique"), 3);
 }
 
 TEST(Budget, AMoveMadeOnAnotherDeviceIsNotTakenForOnesOwn) {
@@ -153,6 +153,38 @@ TEST(Budget, AMoveMadeOnAnotherDeviceIsNotTakenForOnesOwn) {
     EXPECT_TRUE(app.shows("Argent retiré."));
     EXPECT_EQ(moves.size(), before + 2);
     EXPECT_TRUE(app.shows("205 000 F"));
+}
+
+TEST(Budget, ALineCutRightAfterAWriteBringsNoOlderAmountBack) {
+    BudgetApp app;
+    const QString before = app.total(), after = app.total(-12'000);
+    const auto saveAndLoseTheLine = [&app](const char* button) {
+        app.service.forgetRequests();
+        app.service.answerSlowly(200ms, "POST");
+        app.tap(button);
+        EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
+        app.service.dropConnection("GET");
+    };
+    EXPECT_TRUE(app.shows(before));
+    app.tap("Nouvelle dépense");
+    app.type("Montant (FCFA)", "12000");
+    app.tap("Transport");
+    saveAndLoseTheLine("Enregistrer");
+    EXPECT_TRUE(app.shows("Dépense enregistrée."));
+    EXPECT_TRUE(app.shows("Hors ligne — données …"));
+    EXPECT_TRUE(app.shows("−12 000 F"));
+    EXPECT_TRUE(app.shows(after));
+
+    app.service.behave();
+    app.tap("Transférer");
+    app.tapNth(1, "Coffre Wave");
+    app.tapNth(2, "Loyer");
+    app.type("Montant (FCFA)", "15000");
+    saveAndLoseTheLine("Transférer");
+    EXPECT_TRUE(app.shows("Transfert fait."));
+    EXPECT_TRUE(app.shows("200 000 F"));
+    EXPECT_TRUE(app.shows("165 000 F"));
+    EXPECT_TRUE(app.shows(after));
 }
 
 // What the dashboard tells while not all is known.
