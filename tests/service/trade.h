@@ -50,6 +50,7 @@ struct PurchaseLine {
     Id id, product;
     int quantity;
     Francs price;
+    std::vector<Id> devices = {};  // that came in with it
 };
 
 struct Purchase {

@@ -1,6 +1,250 @@
 #include "app/shop/parties/purchases_screen.h"
 
-#include "app/frame/page_to_come.h"
-#include "app/frame/shell.h"
+#include <set>
 
-View PurchasesScreen::build(Context&) const { return PageFrame{PageToCome{"/achats"}}; }
+#include "app/frame/shell.h"
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/chips.h"
+#include "app/kit/figures.h"
+#include "app/kit/list_page.h"
+#include "app/kit/popovers.h"
+#include "app/kit/search_field.h"
+#include "app/kit/tables.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/shop/parties/purchase_form.h"
+#include "app/shop/parties/purchase_view.h"
+#include "app/shop/services/purchases.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+using Purchases = std::vector<AchatModel>;
+
+std::function<void()> newPurchase(const Context& page) {
+    return [page] { start(openNewPurchase(page)); };
+}
+View newPurchaseButton(const Context& page, const QString& label) {
+    return AppButton{.label = label, .icon = "plus", .onTap = newPurchase(page)};
+}
+std::function<void()> showing(const Context& page, const AchatModel& purchase) {
+    return [page, purchase] { start(openPurchase(page, purchase)); };
+}
+
+// --- cancelling
+
+const Provider<std::set<qint64>> purchasesAtWorkProvider{[](Ref&) { return std::set<qint64>{}; }};
+
+Task<void> cancelMarked(Providers providers, qint64 id) {
+    const auto mark = [&](bool isAtWork) {
+        std::set<qint64> all = providers.read(purchasesAtWorkProvider);
+        isAtWork ? void(all.insert(id)) : void(all.erase(id));
+        providers.set(purchasesAtWorkProvider, all);
+    };
+    mark(true);
+    std::exception_ptr failure;
+    try {
+        co_await cancelPurchase(providers, id);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    mark(false);
+    if (failure) std::rethrow_exception(failure);
+}
+
+Task<void> cancel(Context page, AchatModel purchase) {
+    if (co_await confirmCancellation(page, purchase))
+        co_await tellOutcome(page, cancelMarked(page, purchase.id), "Achat annulé.");
+}
+
+// --- filters
+
+ChipRow stateChips(const Context& page, const QString& now, bool isWide) {
+    ChipRow row;
+    for (const auto& [label, state] :
+         {std::pair{"Tout", ""}, {"À valider", "brouillon"}, {"Validés", "valide"}, {"Annulés", "annule"}})
+        row.chips.push_back(ChoicePill{
+            .label = label,
+            .isSelected = now == state,
+            .look = isWide ? ChipLook::Filter : ChipLook::Pill,
+            .onTap = [page, state = QString{state}] { page.providers().set(purchaseStateProvider, state); }});
+    return row;
+}
+
+// --- totals; what isn't known yet reads "—"
+
+constexpr auto whatTotalsCount = "Totaux calculés sur cette page, achats annulés exclus.";
+
+View totalsOn(const Purchases* purchases, bool isWide) {
+    const auto [bought, count, toValidate, owed] = purchases ? totalsOf(*purchases) : PurchaseTotals{};
+    const auto known = [&](qint64 amount) { return purchases ? std::optional{double(amount)} : std::nullopt; };
+    const auto alarming = [](qint64 amount) { return amount > 0 ? FigureTone::Alerte : FigureTone::Neutre; };
+    const QString counted = formatCount(known(count)) + " achat(s)";
+    if (isWide)
+        return FigureStrip{{{"Acheté", formatMoney(known(bought)), counted},
+                            {"Reste à payer", formatMoney(known(owed)), {}, alarming(owed)}},
+                           whatTotalsCount};
+    return FigureTilesRow{
+        .tiles = {{.label = "Acheté", .value = formatMoneyCompact(known(bought)), .caption = counted},
+                  {.label = "À valider", .value = formatCount(known(toValidate)), .tone = alarming(toValidate)},
+                  {.label = "Reste à payer", .value = formatMoneyCompact(known(owed)), .tone = alarming(owed)}},
+        .note = whatTotalsCount};
+}
+
+// --- the table of a wide window
+
+struct StateCell {
+    AchatModel purchase;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        if (purchase.isValidated()) return AppBadge{"Validé", theme.accents.emerald};
+        return purchase.isPending() ? AppBadge{"Brouillon"} : AppBadge{"Annulé", theme.destructive};
+    }
+};
+
+struct ActionsCell {
+    Context page;
+    AchatModel purchase;
+
+    View build(Context& context) const {
+        if (!purchase.isPending() && !purchase.isValidated()) return {};
+        const bool isAtWork = context.watch(purchasesAtWorkProvider).contains(purchase.id);
+        const View validate = AppButton{.label = "Valider",
+                                        .look = ButtonLook::Outline,
+                                        .size = ButtonSize::Small,
+                                        .icon = "package-check",
+                                        .onTap = actionIf(!isAtWork, showing(page, purchase))};
+        const Action cancelling{.label = "Annuler l’achat",
+                                .icon = "ban",
+                                .onTap = [page = page, purchase = purchase] { start(cancel(page, purchase)); },
+                                .isDestructive = true};
+        const View others = isAtWork ? View{Spinner{18, themeOf(context).mutedText}} : ActionsMenuButton{{cancelling}};
+        return Placed{.x = 1,
+                      .child = Row{.gap = gap4, .children = {purchase.isPending() ? validate : View{}, others}}};
+    }
+};
+
+View purchasesTable(const Context& page, const Purchases& purchases) {
+    const Theme& theme = themeOf(page);
+    const auto number = [](const AchatModel& purchase) {
+        return TableName{purchase.numero, formatLongDateFr(purchase.purchaseDate())};
+    };
+    const auto supplier = [](const AchatModel& purchase) { return purchase.fournisseur.value_or("—"); };
+    const auto total = [muted = theme.mutedText](const AchatModel& purchase) {
+        const bool counts = purchase.isPending() || purchase.isValidated();
+        return TextStyle{.weight = 500, .color = counts ? QColor{} : muted};
+    };
+    const auto owed = [paid = theme.mutedText, owed = theme.destructive](const AchatModel& purchase) {
+        return TextStyle{.weight = 500, .color = amountOwedOn(purchase) < 1 ? paid : owed};
+    };
+    return DataTableView<AchatModel>{
+        .columns = {{.title = "Numéro", .cell = number, .width = 112},
+                    {.title = "Fournisseur", .text = supplier, .share = 3},
+                    {.title = "Articles",
+                     .text = [](const AchatModel& purchase) { return formatCount(purchase.articles.size()); },
+                     .width = 56,
+                     .isAmount = true,
+                     .minTableWidth = 760},
+                    {.title = "Total", .amount = std::mem_fn(&AchatModel::total), .look = total, .share = 2},
+                    {.title = "Reste dû", .amount = amountOwedOn, .look = owed, .share = 2},
+                    {.title = "Statut",
+                     .cell = [](const AchatModel& purchase) { return StateCell{purchase}; },
+                     .width = 80,
+                     .minTableWidth = 760},
+                    {.cell =
+                         [page](const AchatModel& purchase) {
+                             return ActionsCell{page, purchase};
+                         },
+                     .width = 130}},
+        .rows = purchases,
+        .onRowTap = [page](const AchatModel& purchase) { showing(page, purchase)(); }};
+}
+
+// --- the rows of a narrow one
+
+View purchaseRow(const Context& page, const AchatModel& purchase) {
+    const Theme& theme = themeOf(page);
+    const QString supplier = purchase.fournisseur.value_or(QString{});
+    const QString date = purchase.purchaseDate() ? formatRelativeTime(purchase.purchaseDate()) : QString{};
+    QStringList known{supplier.isEmpty() ? QString{} : purchase.numero, date};
+    known.removeAll({});
+    RecordListRow row{.title = supplier.isEmpty() ? purchase.numero : supplier,
+                      .subtitle = known.join(" - "),
+                      .amount = formatMoney(purchase.total),
+                      .onTap = showing(page, purchase)};
+    if (purchase.isPending()) {
+        row.badge = "À valider";
+        row.badgeColor = theme.accents.amber;
+        row.trailing = AppButton{.label = "Valider",
+                                 .look = ButtonLook::Outline,
+                                 .size = ButtonSize::Small,
+                                 .onTap = showing(page, purchase)};
+    } else if (!purchase.isValidated()) {
+        row.badge = "Annulé";
+        row.isCancelled = true;
+    } else if (const qint64 owed = amountOwedOn(purchase); owed > 0) {
+        row.badge = "Reste " + formatMoney(owed);
+        row.badgeColor = theme.destructive;
+    } else {
+        row.badge = "Réglé";
+        row.badgeColor = theme.accents.emerald;
+    }
+    return row;
+}
+
+MessageState nothingYet(const Context& page, bool isWide) {
+    if (isWide)
+        return {.title = "Aucun achat",
+                .message = "Notez ce que vous achetez : le stock entre au bon prix et la marge suit.",
+                .actions = {newPurchaseButton(page, "Enregistrer un achat")}};
+    return {.icon = "truck",
+            .title = "Aucun achat",
+            .message = "Un achat validé fait entrer la marchandise en stock et ouvre la dette fournisseur.",
+            .actions = {newPurchaseButton(page, "Nouvel achat")}};
+}
+
+}  // namespace
+
+View PurchasesScreen::build(Context& context) const {
+    const bool isWide = isWideLayout(context);
+    const QString state = context.watch(purchaseStateProvider), search = context.watch(purchaseSearchProvider);
+    const auto list = context.watch(purchasesListProvider, state);
+    const bool isSearching = !search.trimmed().isEmpty();
+    const Purchases found = list.hasData() ? purchasesMatching(search, list->page.elements) : Purchases{};
+
+    // The service doesn't search purchases.
+    ListSource source = sourceOf(context, purchasesListProvider, state, "Les achats n'ont pas pu être chargés.");
+    if (isSearching && list.hasData()) {
+        source.paging.total = qint64(found.size());
+        source.paging.isPartial = list->hasMore();
+    }
+    const View searchField = SearchField{
+        .hint = isWide ? "Numéro d’achat ou fournisseur…" : "Fournisseur ou numéro...",
+        .text = search,
+        .takesFocus = isWide,
+        .onChanged = [context](const QString& text) { context.providers().set(purchaseSearchProvider, text); }};
+    const ListPage page{
+        .title = "Achats",
+        .subtitle = "La validation d’un achat fait entrer le stock, enregistre les IMEI et ouvre la dette fournisseur.",
+        .search = searchField,
+        .addButton = newPurchaseButton(context, "Nouvel achat"),
+        .filters = stateChips(context, state, isWide),
+        .summary = totalsOn(list.hasData() ? &found : nullptr, isWide),
+        .source = source,
+        .rows = rowsOf(context, found, purchasesTable, purchaseRow),
+        .empty = nothingYet(context, isWide),
+        .isFiltered = isSearching || !state.isEmpty(),
+        .onClearFilters =
+            [context] {
+                context.providers().set(purchaseSearchProvider, {});
+                context.providers().set(purchaseStateProvider, {});
+            },
+        .countedAs = "achat"};
+    PageFrame frame{.child = page, .isBarOverlaid = true};
+    if (!isWide) frame.actions = {{"Nouvel achat", "plus", newPurchase(context)}};
+    return frame;
+}

@@ -1,6 +1,202 @@
 #include "app/shop/parties/suppliers_screen.h"
 
-#include "app/frame/page_to_come.h"
+#include "app/core/navigation.h"
+#include "app/core/outside_links.h"
 #include "app/frame/shell.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/list_page.h"
+#include "app/kit/search_field.h"
+#include "app/kit/tables.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/shop/services/suppliers.h"
+#include "engine/views/icon.h"
 
-View SupplierListScreen::build(Context&) const { return PageFrame{PageToCome{"/fournisseurs"}}; }
+namespace {
+
+using Suppliers = std::vector<Supplier>;
+
+constexpr auto nothingBought = "Aucun achat noté pour l’instant";
+
+QString lastPurchaseOf(const Supplier& supplier) {
+    return supplier.dernierAchat ? "dernier achat " + formatRelativeTime(supplier.dernierAchat) : QString{};
+}
+
+QString summaryOf(const Supplier& supplier) {
+    if (supplier.entrees < 1) return nothingBought;
+    QStringList known{formatCount(supplier.appareils) + " appareil(s)", formatMoney(supplier.montant),
+                      lastPurchaseOf(supplier)};
+    known.removeAll({});
+    return known.join(" · ");
+}
+
+// --- adding one, or putting one right
+
+struct SupplierForm {
+    std::optional<Supplier> supplier;
+    class State;
+};
+
+class SupplierForm::State final : public ViewState<SupplierForm> {
+    void opened() override {
+        if (!view().supplier) return;
+        name_.setText(view().supplier->nom);
+        phone_.setText(view().supplier->telephone.value_or(QString{}));
+    }
+
+    Task<void> save() {
+        const SupplierEntry entry{name_.text(), phone_.text(), form_.begun()};
+        if (!form_.accepts({{"nom", entry.name.trimmed().isEmpty() ? "Indiquez le nom." : ""}})) co_return;
+        const auto id = view().supplier ? std::optional{view().supplier->id} : std::nullopt;
+        const bool isSaved = co_await form_.save([this, entry, id] { return saveSupplier(providers(), entry, id); });
+        if (isSaved && isShown()) closeOverlay(context(), entry.name.trimmed());
+    }
+
+    View build(Context&) override {
+        const bool isNew = !view().supplier;
+        return FormSheet{.title = isNew ? "Nouveau fournisseur" : "Modifier le fournisseur",
+                         .subtitle = isNew ? "Le nom suffit : le numéro se complète plus tard." : "",
+                         .fields = {field("Nom", "nom", name_, "Grossiste Sandaga, confrère...", 150),
+                                    field("Téléphone", "telephone", phone_, "77 123 45 67", 30)},
+                         .error = form_.error(),
+                         .isSaving = form_.isSaving(),
+                         .onSave = [this] { start(save()); }};
+    }
+
+    View field(const QString& label, const QString& key, const TextControl& control, const QString& hint, int longest) {
+        return LabelledTextField{.label = label,
+                                 .control = control,
+                                 .hint = hint,
+                                 .error = form_.errorOf(key),
+                                 .formatters = {atMost(longest)},
+                                 .onChanged = [this, key](const QString&) { form_.forget(key); }};
+    }
+
+    TextControl name_, phone_;
+    FormState form_{[this] { rebuild(); }, {{"nom", name_}, {"telephone", phone_}}};
+};
+
+Task<void> openForm(Context page, std::optional<Supplier> supplier) {
+    const auto name = co_await showAdaptiveSheet<QString>(page, SupplierForm{std::move(supplier)});
+    if (name) showToast(page, {*name + " enregistré."});
+}
+
+View addButton(const Context& page, ButtonLook look) {
+    return AppButton{
+        .label = "Nouveau fournisseur", .look = look, .icon = "plus", .onTap = [page] { start(openForm(page, {})); }};
+}
+
+// --- what can be done with one
+
+Task<void> call(Context page, QString phone) {
+    if (!co_await callPhoneNumber(phone))
+        showToast(page, {.title = "L’appel n’a pas pu partir d’ici.", .description = phone, .isFailure = true});
+}
+
+Task<void> write(Context page, QString phone) {
+    if (!co_await openWhatsAppChat(phone))
+        showToast(page, {.title = "WhatsApp n’a pas pu s’ouvrir.", .description = phone, .isFailure = true});
+}
+
+Task<void> confirmDeletion(Context page, Supplier supplier) {
+    const bool isSure = co_await showConfirmDialog(
+        page, {.title = "Supprimer " + supplier.nom + " ?",
+               .message = "Seule la fiche part : ce que vous lui avez acheté reste dans votre stock.",
+               .confirmLabel = "Supprimer",
+               .isDestructive = true});
+    if (isSure) co_await tellOutcome(page, deleteSupplier(page, supplier), "Fournisseur supprimé.");
+}
+
+Task<void> openActions(Context page, Supplier supplier) {
+    const QString phone = supplier.telephone.value_or(QString{}).trimmed();
+    std::vector<Action> actions;
+    if (!phone.isEmpty())
+        actions = {{.label = "Appeler", .icon = "phone", .onTap = [=] { start(call(page, phone)); }, .subtitle = phone},
+                   {"WhatsApp", "message-circle", [=] { start(write(page, phone)); }}};
+    actions.push_back({"Modifier", "pencil", [=] { start(openForm(page, supplier)); }});
+    actions.push_back({.label = "Supprimer",
+                       .icon = "trash-2",
+                       .onTap = [=] { start(confirmDeletion(page, supplier)); },
+                       .isDestructive = true});
+    const FormSheet sheet{.title = supplier.nom, .subtitle = summaryOf(supplier), .fields = {ActionRows{actions}}};
+    co_await showAdaptiveSheet<Nothing>(page, sheet, {.guardsInput = false});
+}
+
+// --- the list
+
+std::function<void()> actingOn(const Context& page, const Supplier& supplier) {
+    return [page, supplier] { start(openActions(page, supplier)); };
+}
+
+View suppliersTable(const Context& page, const Suppliers& suppliers) {
+    const auto name = [](const Supplier& supplier) {
+        return TableName{supplier.nom, supplier.entrees < 1 ? nothingBought : lastPurchaseOf(supplier)};
+    };
+    const auto phone = [](const Supplier& supplier) {
+        return Text{supplier.telephone.value_or("—"), {.maxLines = 1, .equalFigures = true, .shrinks = true}};
+    };
+    return DataTableView<Supplier>{
+        .columns = {{.title = "Fournisseur", .cell = name, .share = 3},
+                    {.title = "Téléphone", .cell = phone, .width = 112},
+                    {.title = "Appareils",
+                     .text = [](const Supplier& supplier) { return formatCount(supplier.appareils); },
+                     .isAmount = true},
+                    {.title = "Acheté", .amount = std::mem_fn(&Supplier::montant), .share = 2}},
+        .rows = suppliers,
+        .onRowTap = [page](const Supplier& supplier) { actingOn(page, supplier)(); }};
+}
+
+View supplierRow(const Context& page, const Supplier& supplier) {
+    return RecordListRow{.title = supplier.nom,
+                         .subtitle = summaryOf(supplier),
+                         .leading = Icon{"truck", 20, themeOf(page).mutedText},
+                         .onTap = actingOn(page, supplier)};
+}
+
+View toPurchases(const Context& page) {
+    return AppButton{.label = "Achats", .look = ButtonLook::Ghost, .trailingIcon = "chevron-right", .onTap = [page] {
+                         goOrPush(page, "/achats");
+                     }};
+}
+
+const Provider<QString> supplierSearchProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return QString{};
+}};
+
+}  // namespace
+
+View SupplierListScreen::build(Context& context) const {
+    const bool isWide = isWideLayout(context);
+    const QString typed = context.watch(supplierSearchProvider), search = typed.trimmed();
+    const auto list = context.watch(suppliersProvider, search);
+    const auto searchFor = [context](const QString& text) { context.providers().set(supplierSearchProvider, text); };
+    const qint64 count = list.hasData() ? qint64(list->size()) : 0;
+    const ListPage page{
+        .title = "Fournisseurs",
+        .subtitle = "Chez qui vous achetez, et combien.",
+        .actions = {toPurchases(context)},
+        .search =
+            SearchField{.hint = "Nom ou téléphone...", .text = typed, .takesFocus = isWide, .onChanged = searchFor},
+        .addButton = addButton(context, ButtonLook::Outline),
+        .source = {.state = loadStateOf(list, "Les fournisseurs n'ont pas pu être chargés."),
+                   .onRetry = [context, search] { context.providers().invalidate(suppliersProvider, search); },
+                   .paging = {.total = count, .loaded = count}},
+        .rows = rowsOf(context, list.hasData() ? *list : Suppliers{}, suppliersTable, supplierRow),
+        .empty = {.icon = "truck",
+                  .title = "Aucun fournisseur",
+                  .message = "Ceux que vous notez à l’entrée en stock viennent ici tout seuls.",
+                  .actions = {addButton(context, ButtonLook::Primary)}},
+        .isFiltered = !search.isEmpty(),
+        .onClearFilters = [searchFor] { searchFor({}); },
+        .countedAs = "fournisseur"};
+    PageFrame frame{.child = page, .isBarOverlaid = true};
+    if (!isWide) frame.actions = {{"Nouveau fournisseur", "plus", [context] { start(openForm(context, {})); }}};
+    return frame;
+}

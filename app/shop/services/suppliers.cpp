@@ -1,7 +1,43 @@
 #include "app/shop/services/suppliers.h"
 
-#include "app/core/api_client.h"
+#include "app/core/lost_writes.h"
+#include "app/records/value.h"
 #include "app/shop/services/stock.h"
+
+namespace {
+
+constexpr auto suppliersPath = "/fournisseurs";
+
+ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
+
+QString pathOf(qint64 id) { return QString{"%1/%2"}.arg(suppliersPath).arg(id); }
+
+Json queryFor(const QString& search) { return {{"q", search.isEmpty() ? Json() : Json(search)}}; }
+
+std::vector<Supplier> suppliersIn(const Json& answer) {
+    std::vector<Supplier> suppliers;
+    for (const Json& supplier : objectsIn(jsonAt(answer, "data"))) suppliers.push_back(readRecord<Supplier>(supplier));
+    return suppliers;
+}
+
+}  // namespace
+
+Fields Supplier::fields() const {
+    return {"Supplier",
+            {{"id", id, required},
+             {"nom", nom, jsonText},
+             {"telephone", telephone, jsonText},
+             {"entrees", entrees, looseWholeNumber},
+             {"appareils", appareils, looseWholeNumber},
+             {"montant", montant, looseWholeNumber},
+             {"dernier_achat", dernierAchat, looseDate}}};
+}
+
+const Loader<std::vector<Supplier>, QString> suppliersProvider{
+    [](Ref ref, QString search) -> Task<std::vector<Supplier>> {
+        const ApiClient client = watchShopData(ref);
+        co_return suppliersIn(co_await client.getJson(suppliersPath, queryFor(search)));
+    }};
 
 const Loader<QStringList> stockSupplierNamesProvider{[](Ref ref) -> Task<QStringList> {
     ref.watch(selectedStockIdProvider);
@@ -14,3 +50,61 @@ const Loader<QStringList> stockSupplierNamesProvider{[](Ref ref) -> Task<QString
         for (const Json& name : told) names += jsonText(name);
     co_return QStringList{std::move(names)};
 }};
+
+namespace {
+
+Task<std::vector<Supplier>> suppliersNow(Providers providers, QString search) {
+    co_return suppliersIn(co_await client(providers).getFresh(suppliersPath, queryFor(search)));
+}
+
+Task<Supplier> postSupplier(Providers providers, Json body) {
+    co_await client(providers).post(suppliersPath, std::move(body));
+    co_return Supplier{};
+}
+
+Likeness likeness(const SupplierEntry& typed, const Supplier& found) {
+    if (found.nom != typed.name.trimmed()) return Likeness::None;
+    return found.telephone.value_or(QString{}) == typed.phone.trimmed() ? Likeness::Full : Likeness::Some;
+}
+
+QString described(const Supplier& supplier) {
+    return supplier.telephone ? supplier.nom + " · " + *supplier.telephone : supplier.nom;
+}
+
+}  // namespace
+
+Task<void> saveSupplier(Providers providers, SupplierEntry entry, std::optional<qint64> id) {
+    const QString name = entry.name.trimmed(), phone = entry.phone.trimmed();
+    const Json body = {{"nom", name}, {"telephone", phone.isEmpty() ? Json() : Json(phone)}};
+    if (id)
+        co_await client(providers).put(pathOf(*id), body);
+    else
+        co_await recordOnce<Supplier>(providers,
+                                      {.place = suppliersPath,
+                                       .send = [=] { return postSupplier(providers, body); },
+                                       .latest = [=] { return suppliersNow(providers, name); },
+                                       .likeness = [=](const Supplier& found) { return likeness(entry, found); },
+                                       .text = described,
+                                       .begun = entry.begun});
+}
+
+namespace {
+
+Task<Supplier> sendDeletion(Providers providers, Supplier supplier) {
+    co_await client(providers).deleteJson(pathOf(supplier.id));
+    co_return Supplier{supplier};
+}
+
+Task<std::optional<Supplier>> deletedSupplier(Providers providers, Supplier supplier) {
+    const std::vector<Supplier> known = co_await suppliersNow(providers, {});
+    const bool isThere = std::ranges::find(known, supplier.id, &Supplier::id) != known.end();
+    co_return isThere ? std::nullopt : std::optional{supplier};
+}
+
+}  // namespace
+
+Task<void> deleteSupplier(Providers providers, Supplier supplier) {
+    co_await changeOnce<Supplier>(providers, {.place = pathOf(supplier.id) + "/supprimer",
+                                              .send = [=] { return sendDeletion(providers, supplier); },
+                                              .changed = [=] { return deletedSupplier(providers, supplier); }});
+}

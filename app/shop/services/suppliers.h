@@ -1,7 +1,28 @@
 #pragma once
 
-#include "engine/providers.h"
+#include "app/core/api_client.h"
+#include "engine/fields.h"
 
 // Whom the shop buys from.
 
+struct Supplier {
+    qint64 id = 0;
+    QString nom = "Fournisseur";
+    std::optional<QString> telephone;
+    qint64 entrees = 0, appareils = 0, montant = 0;  // how often the shop bought there, how many devices, for how much
+    std::optional<DateTime> dernierAchat;
+
+    Fields fields() const;
+};
+extern const Loader<std::vector<Supplier>, QString> suppliersProvider;  // by search text; all for an empty one
+
 extern const Loader<QStringList> stockSupplierNamesProvider;  // as noted on what came into the current depot
+
+// --- changes; whatever shows suppliers then reloads by itself
+
+struct SupplierEntry {
+    QString name, phone;
+    std::optional<DateTime> begun;  // when the form was opened
+};
+Task<void> saveSupplier(Providers providers, SupplierEntry entry, std::optional<qint64> id = {});  // or a new one
+Task<void> deleteSupplier(Providers providers, Supplier supplier);

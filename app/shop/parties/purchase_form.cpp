@@ -1,0 +1,176 @@
+#include "app/shop/parties/purchase_form.h"
+
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/code_scan.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/input_filters.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/toast.h"
+#include "app/shop/parties/party_fields.h"
+#include "app/shop/parties/purchase_view.h"
+#include "app/shop/services/purchases.h"
+#include "app/shop/stock/model_fields.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+using Line = NewPurchase::Line;
+
+// --- one model with its quantity and price
+
+struct PurchaseLineSheet {
+    class State;
+};
+
+class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
+    void choose(const ProduitModel& model) {
+        model_ = model;
+        form_.forget("modele");
+        quantity_.selectAll();
+        quantity_.focus();
+        rebuild();
+    }
+
+    void add() {
+        const qint64 quantity = quantity_.text().toLongLong();
+        const std::optional<qint64> price = typedNumber(price_.text());
+        if (form_.accepts({{"modele", model_ ? "" : "Choisissez le modèle acheté."},
+                           {"quantite", quantity < 1 ? "La quantité doit être d'au moins 1." : ""},
+                           {"prix", price ? "" : "Indiquez le prix d'achat unitaire."}}))
+            closeOverlay(context(), Line{*model_, quantity, *price});
+    }
+
+    View build(Context&) override {
+        const std::function<void()> add = [this] { this->add(); };
+        const View recognition = ItemPickerField{.number = number_,
+                                                 .takesFocus = true,
+                                                 .onPicked = [this](const ProduitModel& model) { choose(model); },
+                                                 .onSkipped = add};
+        const View model =
+            ModelPickerField{model_, form_.errorOf("modele"), [this](const ProduitModel& model) { choose(model); }};
+        const FormSheet sheet{.title = "Ajouter un appareil",
+                              .fields = {model_ ? View{} : recognition, model, amounts()},
+                              .saveLabel = "Ajouter",
+                              .onSave = add};
+        return ScanListener{[this](const QString& code) { takeScan(code); }, sheet};
+    }
+
+    void takeScan(const QString& code) {
+        if (!model_) number_.setText(scannedDeviceNumber(code));
+    }
+
+    View amounts() {
+        const View quantity = LabelledTextField{.label = "Quantité",
+                                                .control = quantity_,
+                                                .error = form_.errorOf("quantite"),
+                                                .formatters = {azertyDigitFormatter, keepDigits(), atMost(4)},
+                                                .onChanged = [this](const QString&) { form_.forget("quantite"); },
+                                                .onSubmitted = [this] { price_.focus(); }};
+        const View price = AmountInputField{.label = "Prix d'achat",
+                                            .control = price_,
+                                            .hint = "200000",
+                                            .help = "Alimente le coût moyen, donc vos marges.",
+                                            .error = form_.errorOf("prix"),
+                                            .onChanged = [this](const QString&) { form_.forget("prix"); }};
+        return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}};
+    }
+
+    std::optional<ProduitModel> model_;
+    TextControl number_, quantity_{"1"}, price_;
+    FormState form_{[this] { rebuild(); }, {"modele", {"quantite", quantity_}, {"prix", price_}}};
+};
+
+// --- the whole
+
+struct PurchaseForm {
+    class State;
+};
+
+class PurchaseForm::State final : public ViewState<PurchaseForm> {
+    Task<void> addLine() {
+        const auto line = co_await showAdaptiveSheet<Line>(context(), PurchaseLineSheet{});
+        if (!line || !isShown()) co_return;
+        noteEntry(context());
+        lines_.push_back(*line);
+        rebuild();
+    }
+
+    void remove(size_t place) {
+        lines_.erase(lines_.begin() + place);
+        rebuild();
+    }
+
+    NewPurchase typed() const { return {supplier_.text(), lines_, form_.begun()}; }
+
+    Task<void> save() {
+        const auto purchase =
+            co_await form_.save([this, typed = typed()] { return createPurchase(providers(), typed); });
+        if (purchase && isShown()) closePurchasePage(context(), *purchase);
+    }
+
+    View build(Context& context) override {
+        const QString total = formatMoney(typed().total());
+        const std::function<void()> save =
+            actionIf(!lines_.empty() && !form_.isSaving(), [this] { start(this->save()); });
+        const View supplier = SupplierNameField{.name = supplier_,
+                                                .error = form_.errorOf("fournisseur"),
+                                                .onChanged = [this] { form_.forget("fournisseur"); }};
+        return TitledSection{
+            .title = "Nouvel achat",
+            .subtitle = "En brouillon : le stock entre à la validation.",
+            .actions = buildFormActions({.label = "Créer l’achat",
+                                         .total = total,
+                                         .isBusy = form_.isSaving(),
+                                         .onCancel = [context] { leaveSheet(context); },
+                                         .onSave = save}),
+            .body = purchaseBody({supplier, PageSection{{.title = "Appareils achetés"}, lines(themeOf(context))}},
+                                 form_.error(), form_.isSaving()),
+            .bottom = TotalActionBar{.amount = total,
+                                     .caption = QString{"%1 ligne(s)"}.arg(lines_.size()),
+                                     .label = "Enregistrer l'achat",
+                                     .isBusy = form_.isSaving(),
+                                     .onTap = save}};
+    }
+
+    View lines(const Theme& theme) {
+        Column shown{.gap = gap8, .across = Across::Stretch};
+        for (size_t i = 0; i < lines_.size(); ++i) shown.children.push_back(row(i, theme));
+        const View add = AppButton{.label = "Ajouter un appareil",
+                                   .look = lines_.empty() ? ButtonLook::Primary : ButtonLook::Outline,
+                                   .icon = "plus",
+                                   .onTap = [this] { start(addLine()); }};
+        return Column{.gap = gap8, .across = Across::Stretch, .children = {shown, Row{.children = {add}}}};
+    }
+
+    View row(size_t place, const Theme& theme) {
+        const Line& line = lines_[place];
+        const QString label = formatProductLabel(line.product);
+        const View texts = Column{.children = {Text{label, {.weight = 500}},
+                                               Text{formatCount(line.quantity) + " x " + formatMoney(line.price),
+                                                    {.size = theme.text.small, .color = theme.mutedText}}}};
+        const View remove =
+            IconOnlyButton{.icon = "x", .label = "Retirer " + label, .onTap = [this, place] { this->remove(place); }};
+        return BorderedCard{
+            .padding = {gap12, gap8, gap8, gap8},
+            .child = Row{.gap = gap8,
+                         .children = {Expanded{texts},
+                                      Text{formatMoney(line.total()), {.weight = 700, .equalFigures = true}}, remove}}};
+    }
+
+    TextControl supplier_;
+    std::vector<Line> lines_;
+    FormState form_{[this] { rebuild(); }, {{"fournisseur", supplier_}}};
+};
+
+}  // namespace
+
+Task<void> openNewPurchase(Context from) {
+    const auto purchase = co_await showPurchasePage<AchatModel>(from, PurchaseForm{});
+    if (!purchase) co_return;
+    if (!isWideLayout(from)) co_return co_await openPurchase(from, *purchase);
+    showToast(from,
+              {.title = "Achat enregistré.", .description = "Validez-le pour faire entrer la marchandise en stock."});
+}

@@ -1,0 +1,231 @@
+#include "app/kit/device_number.h"
+#include "app/kit/text_format.h"
+#include "tests/service/goods.h"
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+namespace {
+
+struct PurchasesApp : ShopApp {
+    using ShopApp::ShopApp;
+
+    server::Shop& shop() { return service.world().shops.front(); }
+    server::Purchase& latest() { return shop().purchases.back(); }
+    server::Id model(const QString& name) {
+        return std::ranges::find(shop().products, name, &server::Product::name)->id;
+    }
+    int quantity(const QString& name) {
+        return shop().quantity(server::itemOf(shop(), shop().depots.front().id, model(name)));
+    }
+
+    // Two phones and ten cables: 129 000 F, still to be validated.
+    void order(const QString& supplier = "Grossiste Touba") {
+        latest().state = "valide";
+        shop().purchases.push_back({.id = shop().newId(),
+                                    .number = "A-00025",
+                                    .date = now(),
+                                    .supplier = supplier,
+                                    .lines = {{shop().newId(), model("Kalyo K15"), 2, 60'000},
+                                              {shop().newId(), model("Câble USB-C 1 m"), 10, 900}},
+                                    .state = "brouillon"});
+        open("/achats");
+        tap("A-00025");
+    }
+
+    void addLine(const QString& name, const QString& quantity, const QString& price) {
+        tap("Ajouter un appareil");
+        tap("Modèle : Choisir un modèle");
+        type("iPhone 13, Galaxy A15...", name);
+        press("Down, Return");
+        type("Quantité", quantity);
+        type("Prix d'achat", price);
+        tap("Ajouter");
+    }
+};
+
+// Of a phone that nobody has seen yet.
+QString newNumber(int serial) {
+    const QString digits = "35678100" + QString::number(100'000 + serial);
+    for (int check = 0;; ++check)
+        if (const QString number = digits + QString::number(check); isValidImei(number)) return number;
+}
+
+}  // namespace
+
+TEST(Purchases, WhatIsBoughtComesIntoStockAndWhatIsNotPaidIsOwed) {
+    PurchasesApp app;
+    const int phones = app.quantity("Kalyo K15"), cables = app.quantity("Câble USB-C 1 m");
+    app.open("/achats");
+    app.tap("Nouvel achat");
+    app.type("Fournisseur", "Grossiste Touba");
+    app.addLine("Kalyo K15", "2", "60000");
+    app.addLine("Câble USB-C", "10", "900");
+    EXPECT_TRUE(app.shows("129 000 F"));
+    app.tap("Créer l’achat");
+    EXPECT_TRUE(app.shows("Achat enregistré."));
+    EXPECT_EQ(app.quantity("Kalyo K15"), phones) << "not before it is validated";
+
+    app.tap("Valider");
+    app.scan(newNumber(1));
+    EXPECT_TRUE(app.shows("1 / 2 IMEI"));
+    app.type(newNumber(2));
+    EXPECT_TRUE(app.shows("2 / 2 IMEI"));
+    app.type("Montant payé", "100000");
+    app.tap("Wave");
+    app.tap("Valider et entrer en stock");
+    EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
+    EXPECT_TRUE(app.shows("29 000 F")) << "in the list";
+    EXPECT_EQ(app.quantity("Kalyo K15"), phones + 2);
+    EXPECT_EQ(app.quantity("Câble USB-C 1 m"), cables + 10);
+    EXPECT_EQ(app.shop().payments.back().amount, 100'000);
+    EXPECT_EQ(app.shop().payments.back().method, "wave");
+
+    app.open("/dettes");
+    app.type("Nom du client ou du fournisseur…", "Touba");
+    EXPECT_TRUE(app.shows("29 000 F"));
+    app.open("/fournisseurs");
+    app.tap("Grossiste Touba");
+    EXPECT_TRUE(app.shows("12 appareil(s) · 129 000 F · …"));
+}
+
+TEST(Purchases, TheKeyboardAloneBuysAndValidates) {
+    PurchasesApp app;
+    app.open("/achats");
+    app.tabTo("Nouvel achat");
+    app.press("Space");
+    app.type("Ndar Import");
+    app.tabTo("Ajouter un appareil");
+    app.press("Space");
+    app.tabTo("Modèle");
+    app.press("Space");
+    app.type("Kalyo K15");
+    app.press("Down, Return");
+    app.type("3");  // in place of the 1
+    app.press("Return");
+    app.type("55000");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("165 000 F"));
+    EXPECT_TRUE(app.keyboardIsAt("Ajouter un appareil")) << "for the next one";
+    app.tabTo("Créer l’achat");
+    app.press("Space");
+    EXPECT_TRUE(app.shows("Achat enregistré."));
+
+    app.tabTo("Valider");
+    app.press("Space");
+    for (int i = 0; i < 3; ++i) {
+        app.type(newNumber(i));
+        EXPECT_TRUE(app.shows(QString{"%1 / 3 IMEI"}.arg(i + 1)));
+    }
+    EXPECT_TRUE(app.keyboardIsAt("Montant payé"));
+    app.type("165000");
+    app.tabTo("Valider et entrer en stock");
+    app.press("Space");
+    EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
+    EXPECT_EQ(app.shop().rest(app.latest()), 0);
+}
+
+TEST(Purchases, AWrongNumberIsToldAndKeepsNothingBack) {
+    PurchasesApp app;
+    const auto held = std::ranges::find_if(app.shop().devices, [](const server::Device& device) {
+        return device.state == "en_stock" && !device.imei.isEmpty();
+    });
+    const QString inStock = held->imei, good = newNumber(1);
+    QString misread = newNumber(2);
+    misread.back() = misread.back() == '0' ? '1' : '0';
+    app.order();
+    app.scan(misread);
+    EXPECT_TRUE(app.shows("Le numéro IMEI " + misread + " est incomplet ou mal lu."));
+    app.scan(good);
+    app.scan(good);
+    EXPECT_TRUE(app.shows("Ce numéro a déjà été saisi sur cet achat."));
+    app.scan(inStock);
+    EXPECT_TRUE(app.shows(inStock + " : Déjà dans votre stock."));
+    EXPECT_TRUE(app.shows("1 / 2 IMEI"));
+    app.tap("Valider et entrer en stock");
+    EXPECT_TRUE(app.shows("Kalyo K15… : il faut 2 numéro(s) IMEI, 1 scanné(s)."));
+    app.type(newNumber(2));  // the missing one has the keyboard
+    EXPECT_TRUE(app.shows("2 / 2 IMEI"));
+    app.type("Montant payé", "130000");
+    app.tap("Valider et entrer en stock");
+    EXPECT_TRUE(app.shows("Le montant payé dépasse le total de l'achat."));
+    EXPECT_EQ(app.service.countRequests("POST"), 0);
+    app.type("Montant payé", "129000");
+    app.tap("Valider et entrer en stock");
+    EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
+}
+
+TEST(Purchases, NothingIsDoneTwiceThoughEveryAnswerIsLost) {
+    PurchasesApp app;
+    const int phones = app.quantity("Kalyo K15");
+    const size_t purchases = app.shop().purchases.size();
+    app.service.cutAnswer("POST");
+    app.open("/achats");
+    app.tap("Nouvel achat");
+    app.addLine("Kalyo K15", "1", "60000");
+    app.tap("Créer l’achat");
+    EXPECT_TRUE(app.shows("Achat enregistré."));
+    EXPECT_EQ(app.shop().purchases.size(), purchases + 1);
+
+    app.tap("Valider");
+    app.scan(newNumber(1));
+    app.type("Montant payé", "10000");
+    app.tap("Valider et entrer en stock");
+    EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
+    EXPECT_EQ(app.quantity("Kalyo K15"), phones + 1);
+
+    app.tap(app.latest().number);
+    app.tap("Annuler l’achat");
+    app.tap("Annuler l’achat");
+    EXPECT_TRUE(app.shows("Achat annulé."));
+    EXPECT_EQ(app.quantity("Kalyo K15"), phones);
+    EXPECT_TRUE(app.shop().debts.back().isCancelled);
+    EXPECT_EQ(app.service.countRequests("POST /achats"), 3);
+}
+
+TEST(Purchases, APaymentPutRightAfterALostAnswerIsNotTakenForRecorded) {
+    PurchasesApp app;
+    app.order();
+    app.scan(newNumber(1));
+    app.scan(newNumber(2));
+    app.type("Montant payé", "10000");
+    app.service.cutAnswer("POST", 1);
+    app.service.dropConnection("GET /achats");
+    app.tap("Valider et entrer en stock");
+    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c'est enregistré. …"));
+    EXPECT_TRUE(app.waitUntil([&] { return app.isAllAnswered(); }));
+    app.service.behave();
+    app.type("Montant payé", "20000");
+    app.tap("Valider et entrer en stock");
+    EXPECT_TRUE(app.shows("Cet achat était déjà validé, avec 10 000 F payés. …"));
+    EXPECT_TRUE(app.shows("119 000 F")) << "it can be read as it is";
+    EXPECT_EQ(app.service.countRequests("POST"), 1);
+}
+
+TEST(Purchases, WhatWasSoldMeanwhileKeepsItsPurchase) {
+    PurchasesApp app;
+    app.order();
+    app.scan(newNumber(1));
+    app.scan(newNumber(2));
+    app.tap("Valider et entrer en stock");
+    EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
+    app.shop().devices.back().state = "vendu";
+    app.tap("A-00025");
+    app.tap("Annuler l’achat");
+    app.tap("Annuler l’achat");
+    EXPECT_TRUE(app.shows("Une partie de la marchandise est déjà vendue : cet achat ne s'annule plus."));
+    EXPECT_TRUE(app.shows("Cet achat est validé : la marchandise est entrée en stock."));
+}
+
+TEST(Purchases, ANarrowWindowGoesOnToTheValidation) {
+    PurchasesApp app{logins::owner, {420, 860}};
+    app.open("/achats");
+    app.tap("Nouvel achat");
+    app.addLine("Câble USB-C", "10", "900");
+    app.type("Fournisseur", "Ndar Import");
+    app.tap("Enregistrer l'achat - 9 000 F");
+    app.tap("Wave");
+    app.tap("Valider et faire entrer le stock - 9 000 F");
+    EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
+    EXPECT_TRUE(app.shows("Reste 9 000 F"));
+    EXPECT_FALSE(app.service.lastRequest("POST").body.contains("imeis"));
+}
