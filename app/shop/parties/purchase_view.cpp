@@ -20,10 +20,11 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 
-View purchaseBody(std::vector<View> sections, const QString& error, bool isSaving) {
-    const View fields = Column{.gap = gap24, .across = Across::Stretch, .children = std::move(sections)};
+View PurchaseBody::build(Context& context) const {
+    const double margin = context.find<PagePlace>().isInDialog ? 20 : gap16;
+    const View fields = Column{.gap = gap24, .across = Across::Stretch, .children = sections};
     const View alert =
-        error.isEmpty() ? View{} : Box{.padding = {20, gap8, 20, gap12}, .child = DestructiveAlert{error}};
+        error.isEmpty() ? View{} : Box{.padding = {margin, gap8, margin, gap12}, .child = DestructiveAlert{error}};
     return Column{.across = Across::Stretch, .children = {Shrinking{PageBody{lockedWhile(isSaving, fields)}}, alert}};
 }
 
@@ -34,6 +35,53 @@ QString labelOf(const LigneAchat& line) {
     return QStringList{line.produit->nom, line.produit->modele.value_or(QString{})}.join(' ').trimmed();
 }
 bool isTracked(const LigneAchat& line) { return line.produit && line.produit->suiviImei; }
+
+// --- what is known of a purchase
+
+struct PurchaseTotal {
+    qint64 amount;
+    bool isCancelled;
+    bool operator==(const PurchaseTotal&) const = default;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        return Text{formatMoney(amount),
+                    {.size = theme.text.large,
+                     .weight = 700,
+                     .color = isCancelled ? theme.mutedText : theme.foreground,
+                     .equalFigures = true,
+                     .isStruck = isCancelled}};
+    }
+};
+
+View subject(const AchatModel& purchase) {
+    const bool isCancelled = !purchase.isPending() && !purchase.isValidated();
+    return SubjectCard{
+        .title = purchase.numero,
+        .facts = {purchase.fournisseur.value_or(QString{}), formatDateDayMonthYear(purchase.purchaseDate())},
+        .trailing = PurchaseTotal{purchase.total, isCancelled}};
+}
+
+View figures(const AchatModel& purchase) {
+    const qint64 owed = amountOwedOn(purchase);
+    return FigureTilesRow{.tiles = {{.label = "Payé", .value = formatMoney(purchase.montantPaye)},
+                                    {.label = "Reste à payer",
+                                     .value = formatMoney(owed),
+                                     .tone = owed > 0 ? FigureTone::Alerte : FigureTone::Neutre}},
+                          .note = purchase.isValidated() ? "Cet achat est validé : la marchandise est entrée en stock."
+                                                         : "Cet achat est annulé : rien n'est entré en stock."};
+}
+
+View goods(const AchatModel& purchase) {
+    TileGroup lines;
+    for (const LigneAchat& line : purchase.articles)
+        lines.tiles.push_back(
+            RecordListRow{.title = labelOf(line),
+                          .subtitle = formatCount(line.quantite) + " x " + formatMoney(line.prixUnitaire),
+                          .amount = formatMoney(line.quantite * line.prixUnitaire)});
+    return PageSection{{.title = "Marchandise"}, lines};
+}
+
+// --- what comes in
 
 struct PurchaseView {
     qint64 id;
@@ -50,11 +98,9 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         QString refusal;  // of the next one
     };
 
-    const AchatModel& purchase() const { return *providers().read(purchaseProvider, view().id); }
     const LigneAchat* lineWith(qint64 id) const {
-        const auto& lines = purchase().articles;
-        const auto found = std::ranges::find(lines, id, &LigneAchat::id);
-        return found == lines.end() ? nullptr : &*found;
+        const auto found = std::ranges::find(purchase_.articles, id, &LigneAchat::id);
+        return found == purchase_.articles.end() ? nullptr : &*found;
     }
     bool isMissingNumbers(const LigneAchat& line) {
         return isTracked(line) && numbers_[line.id].taken.size() < line.quantite;
@@ -62,19 +108,24 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
 
     // --- numbers, typed or scanned one after the other
 
-    // The line that was filled last, or the next one to fill.
+    const LigneAchat* firstToFill() {
+        const auto& lines = purchase_.articles;
+        const auto first =
+            std::ranges::find_if(lines, [this](const LigneAchat& line) { return isMissingNumbers(line); });
+        return first == lines.end() ? nullptr : &*first;
+    }
+    // The one that was filled last comes first.
     const LigneAchat* lineToFill() {
         const LigneAchat* last = lineWith(lastLine_);
-        if (last && isMissingNumbers(*last)) return last;
-        const auto& lines = purchase().articles;
-        const auto next =
-            std::ranges::find_if(lines, [this](const LigneAchat& line) { return isMissingNumbers(line); });
-        return next == lines.end() ? nullptr : &*next;
+        return last && isMissingNumbers(*last) ? last : firstToFill();
     }
 
     void takeScan(const QString& code) {
-        const LigneAchat* line = form_.isSaving() ? nullptr : lineToFill();
-        if (!line) return showToast(context(), {.title = "Aucun numéro n’est attendu.", .isFailure = true});
+        if (form_.isSaving()) return;
+        const LigneAchat* line = lineToFill();
+        if (!line)
+            return showToast(context(),
+                             {.title = "La liste est complète : aucun autre numéro n’est attendu.", .isFailure = true});
         noteEntry(context());
         take(*line, scannedDeviceNumber(code));
     }
@@ -98,7 +149,6 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     void take(const LigneAchat& line, const QString& number) {
         Numbers& own = numbers_[line.id];
         lastLine_ = line.id;
-        problem_.clear();
         own.refusal = refusalOf(number);
         own.next.setText(own.refusal.isEmpty() ? QString{} : number);
         if (own.refusal.isEmpty()) {
@@ -134,26 +184,23 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     // --- what becomes of the purchase
 
     bool hasAllNumbers() {
-        problem_.clear();
-        for (const LigneAchat& line : purchase().articles) {
-            if (!isMissingNumbers(line)) continue;
-            Numbers& own = numbers_[line.id];
-            problem_ = QString{"%1 : il faut %2 numéro(s) IMEI, %3 scanné(s)."}
-                           .arg(labelOf(line))
-                           .arg(line.quantite)
-                           .arg(own.taken.size());
-            own.next.focus();
-            rebuild();
-            return false;
-        }
-        return true;
+        const LigneAchat* line = firstToFill();
+        if (!line) return true;
+        Numbers& own = numbers_[line->id];
+        own.refusal = QString{"%1 : il faut %2 numéro(s) IMEI, %3 scanné(s)."}
+                          .arg(labelOf(*line))
+                          .arg(line->quantite)
+                          .arg(own.taken.size());
+        own.next.focus();
+        rebuild();
+        return false;
     }
 
     Task<void> validate() {
         ReceivedGoods received{.paid = typedNumber(paid_.text()), .method = method_};
-        for (const LigneAchat& line : purchase().articles)
+        for (const LigneAchat& line : purchase_.articles)
             if (isTracked(line)) received.numbers[line.id] = numbers_[line.id].taken;
-        const bool isTooMuch = received.paid.value_or(0) > purchase().total;
+        const bool isTooMuch = received.paid.value_or(0) > purchase_.total;
         if (form_.isSaving() || !hasAllNumbers() ||
             !form_.accepts({{"montant_paye", isTooMuch ? "Le montant payé dépasse le total de l'achat." : ""}}))
             co_return;
@@ -162,8 +209,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     Task<void> cancel() {
-        if (!co_await confirmCancellation(context(), purchase()) || !isShown()) co_return;
-        problem_.clear();
+        if (!co_await confirmCancellation(context(), purchase_) || !isShown()) co_return;
         co_await end([this] { return cancelPurchase(providers(), view().id); }, "Achat annulé.");
     }
 
@@ -171,7 +217,8 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         const bool isDone = (co_await form_.save(std::move(work))).has_value();
         if (!isShown()) co_return;
         if (isDone) co_return closePurchasePage(context(), outcome);
-        refusedIn_ = purchase().statut;
+        const auto& now = providers().read(purchaseProvider, view().id);
+        refusedIn_ = now.hasData() ? now->statut : QString{};
         providers().invalidate(purchaseProvider, view().id);  // somebody else may have changed it
     }
 
@@ -185,11 +232,12 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                 .title = "Achat",
                 .body = whileLoading(loadStateOf(known, "L'achat n'a pas pu être chargé."),
                                      [context, id] { context.providers().invalidate(purchaseProvider, id); })};
-        return known->isPending() ? toValidate(context, *known) : summary(*known, themeOf(context));
+        purchase_ = *known;
+        return purchase_.isPending() ? toValidate(context) : summary();
     }
 
-    View toValidate(const Context& context, const AchatModel& purchase) {
-        const QString total = formatMoney(purchase.total);
+    View toValidate(const Context& context) {
+        const QString total = formatMoney(purchase_.total);
         const std::function<void()> validate = actionIf(!form_.isSaving(), [this] { start(this->validate()); });
         const TitledSection page{
             .title = "Valider l’achat",
@@ -198,8 +246,9 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                                          .isBusy = form_.isSaving(),
                                          .onCancel = [context] { leaveSheet(context); },
                                          .onSave = validate}),
-            .body = purchaseBody({subject(purchase), received(purchase), payment(), cancelButton()},
-                                 problem_.isEmpty() ? form_.error() : problem_, form_.isSaving()),
+            .body =
+                PurchaseBody{
+                    {subject(purchase_), received(), payment(), cancelButton()}, form_.error(), form_.isSaving()},
             .bottom = TotalActionBar{.amount = total,
                                      .caption = "Total de l'achat",
                                      .label = "Valider et faire entrer le stock",
@@ -214,31 +263,10 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                                           .onTap = actionIf(!form_.isSaving(), [this] { start(cancel()); })}}};
     }
 
-    static View subject(const AchatModel& purchase) {
-        const bool isCancelled = !purchase.isPending() && !purchase.isValidated();
-        return SubjectCard{
-            .title = purchase.numero,
-            .facts = {purchase.fournisseur.value_or(QString{}), formatDateDayMonthYear(purchase.purchaseDate())},
-            .trailing = PurchaseTotal{purchase.total, isCancelled}};
-    }
-
-    struct PurchaseTotal {
-        qint64 amount;
-        bool isCancelled;
-        View build(Context& context) const {
-            const Theme& theme = themeOf(context);
-            return Text{formatMoney(amount),
-                        {.size = theme.text.large,
-                         .weight = 700,
-                         .color = isCancelled ? theme.mutedText : theme.foreground,
-                         .equalFigures = true,
-                         .isStruck = isCancelled}};
-        }
-    };
-
-    View received(const AchatModel& purchase) {
+    View received() {
         Column lines{.gap = gap8, .across = Across::Stretch};
-        for (const LigneAchat& line : purchase.articles) lines.children.push_back(keyed(quint64(line.id), shown(line)));
+        for (const LigneAchat& line : purchase_.articles)
+            lines.children.push_back(keyed(quint64(line.id), shown(line)));
         return PageSection{{.title = "Marchandise reçue"}, lines};
     }
 
@@ -271,13 +299,14 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                                                            .onScanned = [this, id](const QString&) { submit(id); },
                                                            .onChanged = [this, id](const QString&) { numberTyped(id); },
                                                            .onSubmitted = [this, id] { submit(id); }},
+                           .help = "Scannez le code-barres de la boîte, ou tapez le numéro.",
                            .error = own.refusal};
         Wrap taken{.gap = gap8, .rowGap = gap8};
         for (const QString& number : own.taken)
             taken.children.push_back(keyed(number, RemovableChip{number, [this, id, number] { remove(id, number); }}));
         return Column{.gap = gap12,
                       .across = Across::Stretch,
-                      .children = {counter, isComplete ? View{} : field, taken.children.empty() ? View{} : taken}};
+                      .children = {counter, isComplete ? View{} : field, own.taken.isEmpty() ? View{} : taken}};
     }
 
     View payment() {
@@ -297,38 +326,19 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                            Column{.gap = gap24, .across = Across::Stretch, .children = {amount, method}}};
     }
 
-    // --- read again
-
-    View summary(const AchatModel& purchase, const Theme& theme) {
-        const bool isErrorOld = refusedIn_ != purchase.statut;  // what was in doubt has arrived
-        const qint64 owed = amountOwedOn(purchase);
-        const QString state = purchase.isValidated() ? "Cet achat est validé : la marchandise est entrée en stock."
-                                                     : "Cet achat est annulé : rien n'est entré en stock.";
-        const View figures = FigureTilesRow{.tiles = {{.label = "Payé", .value = formatMoney(purchase.montantPaye)},
-                                                      {.label = "Reste à payer",
-                                                       .value = formatMoney(owed),
-                                                       .tone = owed > 0 ? FigureTone::Alerte : FigureTone::Neutre}},
-                                            .note = state};
-        TileGroup lines;
-        for (const LigneAchat& line : purchase.articles)
-            lines.tiles.push_back(
-                RecordListRow{.title = labelOf(line),
-                              .subtitle = formatCount(line.quantite) + " x " + formatMoney(line.prixUnitaire),
-                              .amount = formatMoney(line.quantite * line.prixUnitaire)});
-        const View goods = lines.tiles.empty()
-                               ? View{Text{"Le détail des lignes n'est pas disponible.", {.color = theme.mutedText}}}
-                               : lines;
-        return TitledSection{
-            .title = "Achat",
-            .body = purchaseBody({subject(purchase), figures, PageSection{{.title = "Marchandise"}, goods},
-                                  purchase.isValidated() ? cancelButton() : View{}},
-                                 isErrorOld ? QString{} : form_.error(), form_.isSaving())};
+    View summary() {
+        const bool isErrorOld = refusedIn_ != purchase_.statut;  // what was in doubt has arrived
+        return TitledSection{.title = "Achat",
+                             .body = PurchaseBody{{subject(purchase_), figures(purchase_), goods(purchase_),
+                                                   purchase_.isValidated() ? cancelButton() : View{}},
+                                                  isErrorOld ? QString{} : form_.error(),
+                                                  form_.isSaving()}};
     }
 
+    AchatModel purchase_;                // as it is shown
     std::map<qint64, Numbers> numbers_;  // by line
     qint64 lastLine_ = 0;
     Timer pause_;
-    QString problem_;    // with the numbers
     QString refusedIn_;  // the state of the purchase when the service last refused something
     TextControl paid_;
     ModePaiement method_ = ModePaiement::especes;

@@ -28,4 +28,9 @@ void closePurchasePage(const Context& within, T value) {
 }
 
 // What went wrong stays in sight below what scrolls.
-View purchaseBody(std::vector<View> sections, const QString& error, bool isSaving);
+struct PurchaseBody {
+    std::vector<View> sections;
+    QString error;
+    bool isSaving = false;
+    View build(Context& context) const;
+};

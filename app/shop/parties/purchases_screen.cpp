@@ -1,5 +1,6 @@
 #include "app/shop/parties/purchases_screen.h"
 
+#include <QScopeGuard>
 #include <set>
 
 #include "app/frame/shell.h"
@@ -40,20 +41,14 @@ std::function<void()> showing(const Context& page, const AchatModel& purchase) {
 const Provider<std::set<qint64>> purchasesAtWorkProvider{[](Ref&) { return std::set<qint64>{}; }};
 
 Task<void> cancelMarked(Providers providers, qint64 id) {
-    const auto mark = [&](bool isAtWork) {
+    const auto mark = [providers](const std::function<void(std::set<qint64>&)>& how) {
         std::set<qint64> all = providers.read(purchasesAtWorkProvider);
-        isAtWork ? void(all.insert(id)) : void(all.erase(id));
-        providers.set(purchasesAtWorkProvider, all);
+        how(all);
+        providers.set(purchasesAtWorkProvider, std::move(all));
     };
-    mark(true);
-    std::exception_ptr failure;
-    try {
-        co_await cancelPurchase(providers, id);
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    mark(false);
-    if (failure) std::rethrow_exception(failure);
+    mark([id](auto& all) { all.insert(id); });
+    const auto end = qScopeGuard([mark, id] { mark([id](auto& all) { all.erase(id); }); });
+    co_await cancelPurchase(providers, id);
 }
 
 Task<void> cancel(Context page, AchatModel purchase) {
@@ -143,7 +138,7 @@ View purchasesTable(const Context& page, const Purchases& purchases) {
     };
     return DataTableView<AchatModel>{
         .columns = {{.title = "Numéro", .cell = number, .width = 112},
-                    {.title = "Fournisseur", .text = supplier, .share = 3},
+                    {.title = "Fournisseur", .text = supplier, .share = 2.5},
                     {.title = "Articles",
                      .text = [](const AchatModel& purchase) { return formatCount(purchase.articles.size()); },
                      .width = 56,

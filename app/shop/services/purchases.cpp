@@ -95,6 +95,18 @@ QString described(const AchatModel& purchase) {
     return purchase.numero + " · " + purchase.fournisseur.value_or("—") + " · " + formatMoney(purchase.total);
 }
 
+// The next thing to do is to validate it: the list doesn't move then any more.
+void showOnTop(const Providers& providers, const AchatModel& created) {
+    const QString state = providers.read(purchaseStateProvider);
+    if (!state.isEmpty() && state != created.statut) return;
+    showChange(providers, purchasesListProvider, state, [&created](auto& list) {
+        auto& known = list.page.elements;
+        if (std::ranges::find(known, created.id, &AchatModel::id) != known.end()) return;
+        known.insert(known.begin(), created);
+        ++list.page.total;
+    });
+}
+
 Json bodyOf(const NewPurchase& purchase) {
     Json body = Json::object(), lines = Json::array();
     for (const NewPurchase::Line& line : purchase.lines)
@@ -107,13 +119,15 @@ Json bodyOf(const NewPurchase& purchase) {
 }  // namespace
 
 Task<AchatModel> createPurchase(Providers providers, NewPurchase purchase) {
-    return recordOnce<AchatModel>(providers,
-                                  {.place = purchasesPath,
-                                   .send = [=] { return postPurchase(providers, purchasesPath, bodyOf(purchase)); },
-                                   .latest = [=] { return latestPurchases(providers); },
-                                   .likeness = [=](const AchatModel& found) { return likeness(purchase, found); },
-                                   .text = described,
-                                   .begun = purchase.begun});
+    const AchatModel created = co_await recordOnce<AchatModel>(
+        providers, {.place = purchasesPath,
+                    .send = [=] { return postPurchase(providers, purchasesPath, bodyOf(purchase)); },
+                    .latest = [=] { return latestPurchases(providers); },
+                    .likeness = [=](const AchatModel& found) { return likeness(purchase, found); },
+                    .text = described,
+                    .begun = purchase.begun});
+    showOnTop(providers, created);
+    co_return AchatModel{created};
 }
 
 // --- What becomes of it

@@ -1,5 +1,9 @@
+#include <gmock/gmock.h>
+
 #include "app/kit/device_number.h"
 #include "app/kit/text_format.h"
+#include "app/shop/services/purchases.h"
+#include "tests/app/core/core_fixture.h"
 #include "tests/service/goods.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
@@ -63,6 +67,7 @@ TEST(Purchases, WhatIsBoughtComesIntoStockAndWhatIsNotPaidIsOwed) {
     EXPECT_TRUE(app.shows("129 000 F"));
     app.tap("Créer l’achat");
     EXPECT_TRUE(app.shows("Achat enregistré."));
+    EXPECT_TRUE(app.shows("A-00025"));
     EXPECT_EQ(app.quantity("Kalyo K15"), phones) << "not before it is validated";
 
     app.tap("Valider");
@@ -173,32 +178,13 @@ TEST(Purchases, NothingIsDoneTwiceThoughEveryAnswerIsLost) {
     EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
     EXPECT_EQ(app.quantity("Kalyo K15"), phones + 1);
 
-    app.tap(app.latest().number);
+    app.tap("Actions");  // of the first in the list
     app.tap("Annuler l’achat");
     app.tap("Annuler l’achat");
     EXPECT_TRUE(app.shows("Achat annulé."));
     EXPECT_EQ(app.quantity("Kalyo K15"), phones);
     EXPECT_TRUE(app.shop().debts.back().isCancelled);
     EXPECT_EQ(app.service.countRequests("POST /achats"), 3);
-}
-
-TEST(Purchases, APaymentPutRightAfterALostAnswerIsNotTakenForRecorded) {
-    PurchasesApp app;
-    app.order();
-    app.scan(newNumber(1));
-    app.scan(newNumber(2));
-    app.type("Montant payé", "10000");
-    app.service.cutAnswer("POST", 1);
-    app.service.dropConnection("GET /achats");
-    app.tap("Valider et entrer en stock");
-    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c'est enregistré. …"));
-    EXPECT_TRUE(app.waitUntil([&] { return app.isAllAnswered(); }));
-    app.service.behave();
-    app.type("Montant payé", "20000");
-    app.tap("Valider et entrer en stock");
-    EXPECT_TRUE(app.shows("Cet achat était déjà validé, avec 10 000 F payés. …"));
-    EXPECT_TRUE(app.shows("119 000 F")) << "it can be read as it is";
-    EXPECT_EQ(app.service.countRequests("POST"), 1);
 }
 
 TEST(Purchases, WhatWasSoldMeanwhileKeepsItsPurchase) {
@@ -228,4 +214,36 @@ TEST(Purchases, ANarrowWindowGoesOnToTheValidation) {
     EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
     EXPECT_TRUE(app.shows("Reste 9 000 F"));
     EXPECT_FALSE(app.service.lastRequest("POST").body.contains("imeis"));
+}
+
+struct PurchasesServiceTest : CoreTest {
+    PurchasesServiceTest() { signIn(); }
+};
+
+TEST_F(PurchasesServiceTest, APaymentPutRightAfterALostAnswerIsNotTakenForRecorded) {
+    server::Shop& shop = service.world().shops.front();
+    const auto cable = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name);
+    const NewPurchase typed{.supplier = "Ndar Import", .lines = {{{.id = cable->id}, 10, 900}}};
+    const qint64 id = resultOf(createPurchase(providers, typed)).id;
+    const auto pay = [&](qint64 amount) {
+        return [=, this] { resultOf(validatePurchase(providers, id, {.paid = amount})); };
+    };
+
+    service.cutAnswer("POST", 1);
+    service.dropConnection("GET");
+    EXPECT_THAT(pay(1'000), testing::ThrowsMessage<ApiException>(testing::HasSubstr("on ne sait pas encore")));
+    service.behave();
+    EXPECT_THAT(pay(2'000), testing::ThrowsMessage<ApiException>(testing::HasSubstr("déjà validé")));
+    EXPECT_EQ(shop.paid(shop.purchases.back()), 1'000);
+    EXPECT_EQ(service.countRequests("POST /achats/"), 1);
+}
+
+TEST_F(PurchasesServiceTest, TotalsCountWhatIsBoughtAndWhatIsOwed) {
+    const PurchaseTotals totals = totalsOf({{.statut = "valide", .total = 500, .resteAPayer = 200},
+                                            {.statut = "brouillon", .total = 300, .resteAPayer = 300},
+                                            {.statut = "annule", .total = 900, .resteAPayer = 900}});
+    EXPECT_EQ(totals.bought, 800);
+    EXPECT_EQ(totals.count, 2);
+    EXPECT_EQ(totals.toValidate, 1);
+    EXPECT_EQ(totals.owed, 200) << "before it is validated nothing is";
 }
