@@ -11,6 +11,7 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
+#include "engine/views/spoken.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -110,7 +111,7 @@ View headingOf(const CentredPage& page, const Theme& theme) {
     const View subtitle = page.subtitle.isEmpty() ? View{} : Text{page.subtitle, {.color = theme.mutedText}};
     constexpr double lineHeight = 1.25;
     const TextStyle titleStyle{.size = theme.text.huge, .weight = 600, .lineHeight = lineHeight};
-    const View texts = Column{.gap = gap4, .children = {Text{page.title, titleStyle}, subtitle}};
+    const View texts = Column{.gap = gap4, .children = {PageTitle{Text{page.title, titleStyle}}, subtitle}};
     const View back = backBesideTitle(page.onBack, lineHeight * theme.text.huge, theme);
     return Row{.gap = gap4, .across = Across::Start, .children = {back, Expanded{texts}}};
 }

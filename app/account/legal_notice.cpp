@@ -23,11 +23,12 @@ Task<void> openPrivacyPage(Context context) {
     if (!co_await openExternalUrl(address))
         showToast(context, {.title = "La page n’a pas pu s’ouvrir.", .description = address, .isFailure = true});
 }
-std::function<void()> showPrivacy(const Context& context) {
-    return [context] { start(openPrivacyPage(context)); };
-}
 
 }  // namespace
+
+std::function<void()> openPrivacyPageFrom(const Context& context) {
+    return [context] { start(openPrivacyPage(context)); };
+}
 
 View LegalNotice::build(Context& context) const {
     const Theme& theme = themeOf(context);
@@ -36,7 +37,7 @@ View LegalNotice::build(Context& context) const {
         .runs = {{leadIn + ", vous acceptez nos "},
                  {terms, link, showTerms(context)},
                  {" et notre "},
-                 {privacy, link, showPrivacy(context)},
+                 {privacy, link, openPrivacyPageFrom(context)},
                  {"."}},
         .style = {
             .size = theme.text.extraSmall, .color = theme.mutedText, .align = TextAlign::Center, .lineHeight = 1.4}};
@@ -69,7 +70,7 @@ View TermsAcceptanceCard::build(Context& context) const {
 }
 
 View PrivacyLink::build(Context& context) const {
-    return Row{.children = {Tap{.onTap = showPrivacy(context),
+    return Row{.children = {Tap{.onTap = openPrivacyPageFrom(context),
                                 .role = Role::Link,
                                 .tints = TapTints{},
                                 .radius = 4,

@@ -17,6 +17,8 @@ struct TermsAcceptanceCard {
     View build(Context& context) const;
 };
 
+std::function<void()> openPrivacyPageFrom(const Context& context);
+
 struct PrivacyLink {
     bool operator==(const PrivacyLink&) const = default;
     View build(Context& context) const;

@@ -1,6 +1,251 @@
 #include "app/account/profile_edit.h"
 
-#include "app/frame/page_to_come.h"
-#include "app/frame/shell.h"
+#include "app/core/navigation.h"
+#include "app/core/redirect_guard.h"
+#include "app/core/session.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/avatars.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/photo_picker.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "engine/views/layout.h"
 
-View ProfileEditScreen::build(Context&) const { return PageFrame{PageToCome{"/compte/modifier"}}; }
+namespace {
+
+constexpr int greatestPhotoWidth = 900;
+
+// The session keeps all that isn't the user's own card, and no page opens anew.
+Task<void> saveProfile(Providers providers, std::vector<FormPart> form) {
+    const ApiClient client = providers.read(apiClientProvider);
+    auto user = readRecord<UtilisateurModel>(jsonAt(co_await client.postMultipart("/profil", form), "data"));
+    auto session = co_await loadStoredSession(providers);
+    if (!session || session->utilisateur.id != user.id) co_return;
+    if (user.boutiques.empty()) user.boutiques = session->utilisateur.boutiques;
+    session->utilisateur = user;
+    storeSession(providers, *session);
+}
+
+// What is typed, and its way to the service.
+class ProfileForm {
+public:
+    explicit ProfileForm(std::function<void()> onChange)
+        : onChange_{onChange},
+          form_{onChange,
+                {{"nom", name_},
+                 {"telephone", phone_},
+                 {"email", email_},
+                 {"ville", town_},
+                 {"quartier", district_},
+                 {"description", about_},
+                 "photo"}} {}
+
+    // Another device may have changed the card since the program started.
+    Task<void> beginFromNewest(Context page) {
+        if (const auto& session = page.read(sessionProvider).session) fill(session->utilisateur);
+        do {  // an answer from before a save tells what was
+            isSavedSince_ = false;
+            co_await refreshSession(page);
+        } while (isSavedSince_);
+        const auto& session = page.read(sessionProvider).session;
+        if (page.isShown() && session && !hasChanges()) fill(session->utilisateur);
+    }
+
+    bool hasChanges() const {
+        return photo_ ||
+               std::ranges::any_of(texts(), [](const auto& each) { return each.control.text() != each.known; });
+    }
+    bool isSaving() const { return form_.isSaving(); }
+
+    Task<bool> save(Context page) {
+        std::vector<FormPart> sent;
+        for (const auto& [key, control, known] : texts())
+            sent.push_back({.key = key, .text = control.text().trimmed()});
+        sent.push_back({.key = "afficher_vues", .text = user_.afficherVues ? "1" : "0"});
+        if (photo_) sent.push_back(*photo_);
+        sent.push_back({.key = "_method", .text = "PUT"});
+        const Providers providers = page;
+        if (!co_await form_.save([=] { return saveProfile(providers, sent); })) co_return false;
+        isSavedSince_ = true;
+        photo_.reset();
+        if (const auto& session = providers.read(sessionProvider).session) fill(session->utilisateur);
+        showToast(page, {"Profil mis à jour."});
+        co_return true;
+    }
+
+    Task<void> choosePicture(Context page) {
+        const auto photo = co_await choosePhoto(page, greatestPhotoWidth);
+        if (!photo) co_return;
+        photo_ = photo;
+        form_.forget("photo");
+        onChange_();
+    }
+
+    View picture(double size, const Corners& radius) const {
+        if (photo_) return PickedPhoto{photo_->bytes, size, size, radius};
+        return InitialsAvatar{
+            .name = user_.nom, .photo = user_.photo.value_or(QString{}), .size = size, .radius = radius.topLeft};
+    }
+
+    View alert() const { return form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()}; }
+    QString photoError() const { return form_.errorOf("photo"); }
+
+    View name() { return field("Nom", name_, "nom"); }
+    View phone(const QString& help = {}) { return field("Téléphone", phone_, "telephone", help); }
+    View email(const QString& label) { return field(label, email_, "email"); }
+    View town() { return field("Ville", town_, "ville"); }
+    View district() { return field("Quartier", district_, "quartier"); }
+    View about(const QString& hint, const QString& help = {}) {
+        LabelledTextField about = field("Présentation", about_, "description", help);
+        about.hint = hint;
+        about.lines = 4;
+        return about;
+    }
+
+private:
+    struct KnownText {
+        QString key;
+        TextControl control;
+        QString known;
+    };
+    std::vector<KnownText> texts() const {
+        const auto text = [](const std::optional<QString>& known) { return known.value_or(QString{}); };
+        return {{"nom", name_, user_.nom},
+                {"telephone", phone_, user_.telephone},
+                {"email", email_, text(user_.email)},
+                {"ville", town_, text(user_.ville)},
+                {"quartier", district_, text(user_.quartier)},
+                {"description", about_, text(user_.description)}};
+    }
+
+    void fill(const UtilisateurModel& user) {
+        user_ = user;
+        for (const auto& [key, control, known] : texts())
+            if (control.text() != known) control.setText(known);
+        onChange_();
+    }
+
+    LabelledTextField field(const QString& label, const TextControl& control, const QString& key,
+                            const QString& help = {}) {
+        return {.label = label,
+                .control = control,
+                .help = help,
+                .error = form_.errorOf(key),
+                .onChanged = [this, key](const QString&) { form_.forget(key), onChange_(); }};
+    }
+
+    const std::function<void()> onChange_;
+    UtilisateurModel user_;  // as the service knows it
+    TextControl name_, phone_, email_, town_, district_, about_;
+    std::optional<FormPart> photo_;
+    bool isSavedSince_ = false;
+    FormState form_;
+};
+
+}  // namespace
+
+class ProfileEditScreen::State final : public ViewState<ProfileEditScreen> {
+    void opened() override { start(form_.beginFromNewest(context())); }
+
+    Task<void> save() {
+        if (!co_await form_.save(context()) || !isShown()) co_return;
+        if (canPop(context())) co_return popPage(context());
+        navigateTo(providers(), dashboardPath);
+    }
+
+    View picture(const Theme& theme) {
+        const View change = IconOnlyButton{.icon = "camera",
+                                           .label = "Changer la photo",
+                                           .look = ButtonLook::Primary,
+                                           .size = ButtonSize::Small,
+                                           .isRound = true,
+                                           .onTap = [this] { start(form_.choosePicture(context())); }};
+        const View photo = Layers{{form_.picture(92, 46), Pinned{.right = -gap8, .bottom = -gap8, .child = change}}};
+        const View error = Text{form_.photoError(), {.size = theme.text.small, .color = theme.destructive}};
+        return Column{
+            .gap = gap8, .across = Across::Center, .children = {photo, form_.photoError().isEmpty() ? View{} : error}};
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const std::function<void()> submit = [this] { start(save()); };
+        const View fields = Column{
+            .gap = gap24,
+            .across = Across::Stretch,
+            .children = {picture(theme), form_.alert(), form_.name(), form_.phone(), form_.email("Email"), form_.town(),
+                         form_.district(), form_.about({}, "Ce que vous vendez, vos horaires, où vous trouver.")}};
+        const View button = BottomActionButton{
+            .label = "Enregistrer", .busyLabel = "Enregistrement...", .isBusy = form_.isSaving(), .onTap = submit};
+        const View body = PageBody{lockedWhile(form_.isSaving(), fields)};
+        constexpr auto title = "Modifier mon profil";
+        const std::function<void()> leave = [context] { popOrGoDashboard(context); };
+        const View page = isWideLayout(context)
+                              ? View{HeaderPage{.header = PageHeader{.title = title, .onBack = leave},
+                                                .body = body,
+                                                .footer = button,
+                                                .maxWidth = 560}}
+                              : TitledSection{.title = title,
+                                              .onBack = leave,
+                                              .body = body,
+                                              .bottom = Box{.padding = {gap16, gap12},
+                                                            .border = {theme.hairline, 1, Qt::TopEdge},
+                                                            .child = button}};
+        return UnsavedInputGuard{.child = page, .holds = form_.hasChanges()};
+    }
+
+    ProfileForm form_{[this] { rebuild(); }};
+};
+OpenedPart ProfileEditScreen::open() { return openState<ProfileEditScreen>(); }
+
+class ProfileCard::State final : public ViewState<ProfileCard> {
+    void opened() override { start(form_.beginFromNewest(context())); }
+
+    Task<void> save() { co_await form_.save(context()); }
+
+    View picture(const Theme& theme) {
+        const View change = AppButton{.label = "Changer la photo",
+                                      .look = ButtonLook::Outline,
+                                      .size = ButtonSize::Small,
+                                      .icon = "camera",
+                                      .onTap = [this] { start(form_.choosePicture(context())); }};
+        const bool isRefused = !form_.photoError().isEmpty();
+        const View note =
+            Text{isRefused ? form_.photoError() : "JPG ou PNG, 8 Mo maximum.",
+                 {.size = theme.text.extraSmall, .color = isRefused ? theme.destructive : theme.mutedText}};
+        return Row{.gap = gap16,
+                   .children = {form_.picture(72, theme.cardRadius), Column{.gap = gap8, .children = {change, note}}}};
+    }
+
+    View build(Context& context) override {
+        const auto pair = [](View one, View other) -> View {
+            return Row{.gap = gap16, .across = Across::Start, .children = {Expanded{one}, Expanded{other}}};
+        };
+        const std::function<void()> submit =
+            actionIf(form_.hasChanges() && !form_.isSaving(), [this] { start(save()); });
+        const View button = AppButton{.label = form_.isSaving() ? "Enregistrement..." : "Enregistrer",
+                                      .isBusy = form_.isSaving(),
+                                      .onTap = submit};
+        const View fields =
+            Column{.gap = gap24,
+                   .across = Across::Stretch,
+                   .children = {
+                       picture(themeOf(context)),
+                       pair(form_.name(), form_.phone("Identifiant de connexion et numéro visible par vos confrères.")),
+                       pair(form_.email("Email (facultatif)"), pair(form_.town(), form_.district())),
+                       form_.about("Ce que vous vendez, depuis quand, où vous recevez vos confrères..."), form_.alert(),
+                       Row{.along = Along::End, .children = {button}}}};
+        return UnsavedInputGuard{
+            .child = BorderedCard{.title = "Mon profil",
+                                  .subtitle = "Votre nom et vos coordonnées sur Tolvi.",
+                                  .child = doneByEnter(submit, lockedWhile(form_.isSaving(), fields))},
+            .holds = form_.hasChanges()};
+    }
+
+    ProfileForm form_{[this] { rebuild(); }};
+};
+OpenedPart ProfileCard::open() { return openState<ProfileCard>(); }

@@ -2,7 +2,16 @@
 
 #include "engine/views/view.h"
 
-// "/compte/modifier": the user's card, as other sellers see it.
+// The user's card, as other sellers see it.
+
+// "/compte/modifier"
 struct ProfileEditScreen {
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
+};
+
+// The same within the account's page.
+struct ProfileCard {
+    class State;
+    static OpenedPart open();
 };

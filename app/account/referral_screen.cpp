@@ -1,6 +1,123 @@
 #include "app/account/referral_screen.h"
 
-#include "app/frame/page_to_come.h"
+#include "app/core/api_client.h"
+#include "app/core/app_settings.h"
+#include "app/core/outside_links.h"
 #include "app/frame/shell.h"
+#include "app/kit/avatars.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/kit/toast.h"
+#include "app/records/account.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
 
-View ReferralScreen::build(Context&) const { return PageFrame{PageToCome{"/parrainage"}}; }
+namespace {
+
+const Loader<ReferralData> referralProvider{[](Ref ref) -> Task<ReferralData> {
+    const ApiClient client = ref.watch(apiClientProvider);
+    const Json answer = co_await client.getJson("/communaute/parrainage");
+    const Json& told = jsonAt(answer, "data");
+    co_return readRecord<ReferralData>(told.is_null() ? Json::object() : told);
+}};
+
+Task<void> shareCode(Context from, QString code) {
+    const QString text = "Je gère ma boutique avec Tolvi. Inscris-toi avec mon code " + code + " : " + siteAddress();
+    if (!co_await shareText(text)) showToast(from, {.title = "Le partage n’est pas possible ici.", .isFailure = true});
+}
+
+View codeCard(const Context& context, const QString& code) {
+    const Theme& theme = themeOf(context);
+    const TextStyle style{.size = theme.text.gigantic,
+                          .weight = 700,
+                          .lineHeight = 1.2,
+                          .letterSpacing = 3,
+                          .equalFigures = true,
+                          .shrinks = true};
+    const View shown = Box{.padding = gap16,
+                           .fill = faded(theme.accent, 0.08),
+                           .radius = theme.controlRadius,
+                           .child = Row{.along = Along::Center, .children = {Shrinking{Text{code, style}}}}};
+    const auto copy = [context, code] {
+        copyWithConfirmation(context, code, "Code copié. Envoyez-le à votre confrère.");
+    };
+    const View ways = buttonRow(
+        {{.label = "Copier", .look = ButtonLook::Outline, .icon = "copy", .onTap = copy},
+         {.label = "Partager", .icon = "share-2", .onTap = [context, code] { start(shareCode(context, code)); }}});
+    return BorderedCard{.title = "Votre code",
+                        .child = Column{.gap = gap12, .across = Across::Stretch, .children = {shown, ways}}};
+}
+
+View line(const QString& icon, const QString& text, const Theme& theme) {
+    return Row{.gap = gap12,
+               .across = Across::Start,
+               .children = {Box{.padding = {0, 2}, .child = Icon{icon, 16, theme.mutedText}}, Expanded{Text{text}}}};
+}
+
+View howItWorks(const std::optional<QString>& sponsor, const Theme& theme) {
+    return BorderedCard{
+        .title = "Comment ça marche",
+        .child = Column{
+            .gap = gap8,
+            .across = Across::Stretch,
+            .children = {line("send", "Donnez votre code à un confrère revendeur.", theme),
+                         line("pencil", "Il le saisit à son inscription, dans « Code de parrainage ».", theme),
+                         line("users", "Il apparaît alors dans vos filleuls.", theme),
+                         sponsor ? line("user", "Vous avez été parrainé par " + *sponsor + ".", theme) : View{}}}};
+}
+
+View refereeRow(const Filleul& referee) {
+    QStringList facts{referee.ville.value_or(QString{}),
+                      referee.createdAt ? "inscrit " + formatRelativeTime(referee.createdAt) : QString{}};
+    facts.removeAll({});
+    return RecordListRow{.title = referee.nom,
+                         .subtitle = facts.join(" · "),
+                         .leading = InitialsAvatar{.name = referee.nom, .size = 36}};
+}
+
+View referees(const std::vector<Filleul>& all) {
+    const QString count = all.empty() ? QString{} : " (" + formatCount(double(all.size())) + ")";
+    TileGroup rows{.tiles = {Box{.padding = {gap16, gap12}, .child = RowContent{"Vos filleuls" + count}}}};
+    std::ranges::transform(all, std::back_inserter(rows.tiles), refereeRow);
+    if (all.empty())
+        rows.tiles.push_back(MessageState{.icon = "users",
+                                          .title = "Personne pour le moment",
+                                          .message = "Faites venir les confrères avec qui vous traitez déjà."});
+    return rows;
+}
+
+}  // namespace
+
+class ReferralScreen::State final : public ViewState<ReferralScreen> {
+    // Somebody may have signed up since the last look.
+    void opened() override {
+        if (providers().known(referralProvider)) providers().invalidate(referralProvider);
+    }
+
+    View content(Context& context) {
+        const auto& referral = context.watch(referralProvider);
+        if (!referral.hasData())
+            return whileLoading(loadStateOf(referral, "Votre code de parrainage n'a pas pu être chargé."),
+                                [this] { providers().invalidate(referralProvider); });
+        const View own =
+            Column{.gap = gap16,
+                   .across = Across::Stretch,
+                   .children = {codeCard(context, referral->code), howItWorks(referral->parrainNom, themeOf(context))}};
+        return PageBody{ResponsiveColumns{.children = {own, referees(referral->filleuls)}}};
+    }
+
+    View build(Context& context) override {
+        if (!isWideLayout(context))
+            return PageFrame{TitledSection{.title = "Parrainer un ami", .body = content(context)}};
+        return PageFrame{HeaderPage{
+            .header = PageHeader{"Parrainage", "Donnez votre code : le confrère le saisit à son inscription."},
+            .body = content(context),
+            .maxWidth = 896}};
+    }
+};
+OpenedPart ReferralScreen::open() { return openState<ReferralScreen>(); }

@@ -4,5 +4,6 @@
 
 // "/parrainage": the user's code, and who signed up with it.
 struct ReferralScreen {
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };

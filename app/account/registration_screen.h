@@ -4,5 +4,6 @@
 
 // "/inscription": an account, its shop and its stock, opened at once.
 struct RegistrationScreen {
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };

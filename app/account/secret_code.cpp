@@ -1,5 +1,6 @@
 #include "app/account/secret_code.h"
 
+#include <QRandomGenerator>
 #include <QRegularExpression>
 
 namespace {
@@ -19,4 +20,11 @@ bool isFourDigitCode(const QString& text) {
 QString codeRuleMessage(const QString& newCode) {
     if (!isFourDigitCode(newCode)) return "Tapez 4 chiffres.";
     return isTooSimple(newCode) ? "Ce code est trop simple : évitez 0000, 1234 ou 4321." : "";
+}
+
+QString makeConfirmationCode() {
+    for (;;) {
+        const QString code = QString{"%1"}.arg(QRandomGenerator::system()->bounded(10000), 4, 10, QChar{'0'});
+        if (!isTooSimple(code)) return code;
+    }
 }

@@ -6,3 +6,4 @@
 
 bool isFourDigitCode(const QString& text);
 QString codeRuleMessage(const QString& newCode);  // why it can't be chosen, or empty
+QString makeConfirmationCode();                   // to be copied by who has no code

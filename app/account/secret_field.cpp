@@ -25,6 +25,7 @@ class SecretField::State final : public ViewState<SecretField> {
         hasChanged_ = true;
         view().control.setText({});
         view().onChanged();
+        if (view().onKindChanged) view().onKindChanged(isPassword_);
         rebuild();
     }
 
@@ -33,7 +34,7 @@ class SecretField::State final : public ViewState<SecretField> {
         const bool takesFocus = now.takesFocus || hasChanged_;
         const auto edited = [onChanged = now.onChanged](const QString&) { onChanged(); };
         if (isPassword_)
-            return LabelledTextField{.label = "Ancien mot de passe",
+            return LabelledTextField{.label = now.passwordLabel,
                                      .control = now.control,
                                      .error = now.error,
                                      .isSecret = true,
@@ -42,6 +43,7 @@ class SecretField::State final : public ViewState<SecretField> {
                                      .onSubmitted = now.onFinished};
         return CodeEntry{.label = now.codeLabel,
                          .control = now.control,
+                         .help = now.help,
                          .error = now.error,
                          .takesFocus = takesFocus,
                          .onChanged = edited,

@@ -21,19 +21,35 @@ Task<void> openWith(Providers providers, Task<SessionModel> answer) {
     }
 }
 
-QString refusalOf(const Registration& registration) {
-    if (registration.name.isEmpty()) return "Entrez votre nom.";
-    if (registration.phone.isEmpty()) return "Entrez votre numéro de téléphone.";
-    if (registration.shopName.isEmpty()) return "Entrez le nom de votre boutique.";
-    if (const QString rule = codeRuleMessage(registration.code); !rule.isEmpty()) return rule;
-    return registration.code == registration.confirmation ? "" : "Les deux codes ne sont pas identiques.";
-}
+constexpr auto accountIsInDoubt =
+    "La connexion a coupé : on ne sait pas encore si votre compte est créé. Réessayez, Tolvi vérifiera d'abord.";
+constexpr auto noAccountOpened = "La connexion a coupé avant la création du compte. Réessayez.";
 
-Task<SessionModel> registerChecked(AuthService service, Registration registration) {
-    for (QString* text : {&registration.name, &registration.phone, &registration.shopName, &registration.address})
-        *text = text->trimmed();
-    if (const QString refusal = refusalOf(registration); !refusal.isEmpty()) throw ApiException{refusal};
-    co_return co_await service.registerShop(registration);
+// The number whose registration got no answer.
+const Provider<QString> lostRegistrationProvider{[](Ref&) { return QString{}; }};
+
+// Signing in with what was typed tells whether the account is there. What arrives later still is refused next time, as
+// a number that has an account: that is its own then.
+Task<SessionModel> sessionOfNewAccount(Providers providers, Registration registration) {
+    const AuthService service = serviceOf(providers);
+    ApiException failure{noAccountOpened};
+    bool isInDoubt = true;
+    try {
+        co_return co_await service.registerShop(registration);
+    } catch (const ApiException& known) {
+        if (known.statusCode || known.isConnectivity) failure = known;
+        isInDoubt = known.isInDoubt();
+    } catch (const JsonFailure&) {  // it was done, though nobody can read what
+    }
+    if (isInDoubt) providers.set(lostRegistrationProvider, registration.phone);
+    const bool isOwnNumber = providers.read(lostRegistrationProvider) == registration.phone;
+    if (!isInDoubt && !(isOwnNumber && !failure.fieldError("telephone").isEmpty())) throw failure;
+    try {
+        co_return co_await service.signIn(registration.phone, registration.code);
+    } catch (const ApiException& refusal) {
+        if (refusal.isConnectivity || refusal.isInDoubt()) throw ApiException{accountIsInDoubt};
+    }
+    throw failure;
 }
 
 Task<SessionModel> signInChecked(AuthService service, QString identifier, QString secret) {
@@ -103,8 +119,13 @@ Task<void> signIn(Providers providers, QString identifier, QString secret) {
 }
 
 Task<void> registerShop(Providers providers, Registration registration) {
-    return openWith(providers, registerChecked(serviceOf(providers), std::move(registration)));
+    co_await openSession(providers, co_await sessionOfNewAccount(providers, registration));
 }
+
+const Provider<QString> typedNumberProvider{[](Ref& ref) {
+    ref.watch(sessionRevisionProvider);
+    return QString{};
+}};
 
 Task<void> changeCode(Providers providers, QString current, QString newCode, QString confirmation) {
     const auto before = co_await loadStoredSession(providers);
@@ -142,6 +163,41 @@ Task<void> confirmLogout(Context from) {
                             .confirmLabel = "Se déconnecter",
                             .isDestructive = true};
     if (co_await showConfirmDialog(from, question)) signOutFromPages(from);
+}
+
+namespace {
+
+const Provider<bool> isDeletionInDoubtProvider{[](Ref& ref) {
+    ref.watch(sessionRevisionProvider);
+    return false;
+}};
+
+// None once the account is gone: its session is refused then, which is the answer to an attempt after a lost one.
+Task<std::optional<ApiException>> whyNotDeleted(Providers providers, std::optional<QString> secret) {
+    const TokenChange change{providers};
+    const AuthService service = serviceOf(providers);
+    try {
+        co_await (secret ? service.deleteAccount(*secret) : service.deleteAccountWithoutSecret());
+    } catch (const ApiException& failure) {
+        const bool isGone = failure.statusCode == 401 && providers.read(isDeletionInDoubtProvider);
+        if (!isGone) co_return failure;
+    }
+    co_return std::nullopt;
+}
+
+}  // namespace
+
+Task<void> deleteAccount(Providers providers, std::optional<QString> secret) {
+    if (const auto failure = co_await whyNotDeleted(providers, secret)) {
+        if (failure->statusCode == 401) start(refreshSession(providers));  // which ends it
+        if (!failure->isInDoubt()) throw *failure;
+        providers.set(isDeletionInDoubtProvider, true);
+        throw ApiException{
+            "La connexion a coupé : on ne sait pas encore si votre compte est supprimé. Réessayez, Tolvi vérifiera "
+            "d'abord."};
+    }
+    providers.set(sessionMessageProvider, "Votre compte est supprimé.");
+    endSession(providers);
 }
 
 View SignOutButton::build(Context& context) const {

@@ -5,9 +5,14 @@
 
 // What changes who is signed in here, and where they work. The pages follow by themselves: see redirect_guard.h.
 
-// These don't fail: their outcome is the state of sessionProvider.
+// Doesn't fail: its outcome is the state of sessionProvider.
 Task<void> signIn(Providers providers, QString identifier, QString secret);
+
+// Opens the account and signs in. An account that was opened though its answer was lost is found, not opened twice.
 Task<void> registerShop(Providers providers, Registration registration);
+
+// Who found out while registering that they have an account already goes on with this number.
+extern const Provider<QString> typedNumberProvider;
 
 // The user's other devices have to sign in again.
 Task<void> changeCode(Providers providers, QString current, QString newCode, QString confirmation);
@@ -16,6 +21,9 @@ Task<void> changeCode(Providers providers, QString current, QString newCode, QSt
 Task<void> switchSpace(Providers providers, qint64 shop);
 
 Task<void> confirmLogout(Context from);  // asks first
+
+// For good. The secret proves that it is the user; an account that opens with an identity has none.
+Task<void> deleteAccount(Providers providers, std::optional<QString> secret);
 
 // For pages that nothing else leads away from.
 struct SignOutButton {

@@ -27,6 +27,8 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
     void opened() override {
         notice_ = providers().read(sessionMessageProvider);
         if (!notice_.isEmpty()) providers().set(sessionMessageProvider, {});
+        identifier_.setText(providers().read(typedNumberProvider));
+        showsQrCode_ = identifier_.text().isEmpty();
     }
 
     bool isBusy() { return context().watch(sessionProvider).isLoading; }

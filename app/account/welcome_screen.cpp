@@ -1,5 +1,48 @@
 #include "app/account/welcome_screen.h"
 
-#include "app/frame/page_to_come.h"
+#include "app/account/auth_page_frame.h"
+#include "app/account/legal_notice.h"
+#include "app/core/navigation.h"
+#include "app/kit/brand_marks.h"
+#include "app/kit/buttons.h"
+#include "app/kit/theme.h"
+#include "engine/views/layout.h"
+#include "engine/views/text.h"
 
-View WelcomeScreen::build(Context&) const { return PageToCome{"/bienvenue"}; }
+namespace {
+
+constexpr auto title = "Rejoignez Tolvi", promise = "Le stock et les ventes des revendeurs de téléphones.",
+               question = "Vous avez déjà un compte ?";
+
+AppButton way(const Context& context, const QString& label, ButtonLook look, const QString& path) {
+    return {.label = label, .look = look, .isWide = true, .onTap = [context, path] { navigateTo(context, path); }};
+}
+
+View narrow(const Context& context) {
+    const Theme& theme = themeOf(context);
+    const TextStyle muted{.color = theme.mutedText, .align = TextAlign::Center, .lineHeight = 1.45};
+    const View heading =
+        Column{.gap = gap8,
+               .across = Across::Center,
+               .children = {BrandMark{56},
+                            Text{title, {.size = theme.text.gigantic, .weight = 700, .align = TextAlign::Center}},
+                            Text{QString{"Lo amoul, sa mbokou diaye kat amnako.\n"} + promise, muted}}};
+    const View ways = Column{
+        .gap = gap12,
+        .across = Across::Stretch,
+        .children = {Text{question, muted}, way(context, "Se connecter", ButtonLook::Secondary, "/connexion"),
+                     way(context, "Créer un compte", ButtonLook::Ghost, "/inscription"), LegalNotice{"En continuant"}}};
+    return CentredPage{.children = {heading}, .foot = ways};
+}
+
+}  // namespace
+
+View WelcomeScreen::build(Context& context) const {
+    if (!isWideLayout(context)) return narrow(context);
+    return AuthPageFrame{.title = title,
+                         .subtitle = promise,
+                         .prompt = question,
+                         .linkLabel = "Se connecter",
+                         .linkPath = "/connexion",
+                         .form = way(context, "Créer un compte", ButtonLook::Primary, "/inscription")};
+}

@@ -10,6 +10,8 @@ QString apiOrigin() {
 
 QString siteAddress() { return TOLVI_SITE_ADDRESS; }
 
+QString supportPhone() { return TOLVI_SUPPORT_PHONE; }
+
 QStringList devTunnelDomains() { return QString{TOLVI_DEV_TUNNEL_DOMAINS}.split(' ', Qt::SkipEmptyParts); }
 
 QString appVersion() { return TOLVI_VERSION; }

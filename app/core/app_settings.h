@@ -10,6 +10,7 @@ QUrl apiBaseUrl();
 QString apiOrigin();  // without the path: the base of every picture address
 
 QString siteAddress();           // the web site, for links that people share
+QString supportPhone();          // on WhatsApp
 QStringList devTunnelDomains();  // ".one.example": developers publish their own service below these
 QString appVersion();            // 1.0.36
 

@@ -21,6 +21,15 @@ Task<bool> openWhatsAppChat(QString phone, QString message) {
     return openExternalUrl(address);
 }
 
+Task<bool> shareText(QString text) {
+    try {
+        co_await ask(sharingChannel, "share", {{"text", text}});
+        co_return true;
+    } catch (const ChannelFailure&) {
+        co_return false;
+    }
+}
+
 QString normalizePhoneDigits(const QString& phone) {
     static const QRegularExpression others{"[^0-9]"};
     const QString digits = QString{phone}.remove(others);

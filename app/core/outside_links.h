@@ -7,6 +7,7 @@
 Task<bool> openExternalUrl(QString address);
 Task<bool> callPhoneNumber(QString phone);
 Task<bool> openWhatsAppChat(QString phone, QString message = {});
+Task<bool> shareText(QString text);  // with whom, the user chooses: true also when they choose nobody
 
 // A number as it is dialled from abroad, digits only: "77 123 45 67" becomes 221771234567.
 QString normalizePhoneDigits(const QString& phone);

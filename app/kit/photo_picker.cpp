@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int greatestWidth = 1200, quality = 80;
+constexpr int quality = 80;
 constexpr double thumbnailSize = 72;
 
 // Turned as it was taken, and no wider than needed: most of a camera's pixels are never decoded.
@@ -39,51 +39,10 @@ QImage onWhite(const QImage& photo) {
     return opaque;
 }
 
-// --- what was picked, before the service has it
-
-struct AddedPhoto {
-    QByteArray bytes;
-    class State;
-};
-
-class AddedPhoto::State final : public ViewState<AddedPhoto> {
-    void opened() override { start(decode(view().bytes)); }
-
-    Task<void> decode(QByteArray bytes) {
-        constexpr int enoughForAnyScreen = 3 * int(thumbnailSize);
-        const std::function<QImage()> read = [bytes] {
-            QBuffer buffer;
-            buffer.setData(bytes);
-            buffer.open(QBuffer::ReadOnly);
-            return readPhoto(buffer, enoughForAnyScreen);
-        };
-        photo_ = co_await offLoop(read);
-        rebuild();
-    }
-
-    View build(Context& context) override {
-        const auto paint = [photo = photo_](QPainter& painter, const QRectF& bounds) {
-            if (photo.isNull()) return;
-            QRectF part{{0, 0}, bounds.size().scaled(photo.size(), Qt::KeepAspectRatio)};
-            part.moveCenter(QRectF{photo.rect()}.center());
-            QPainterPath edge;
-            edge.addRoundedRect(bounds, 8, 8);
-            painter.setClipPath(edge);
-            painter.setRenderHint(QPainter::SmoothPixmapTransform);
-            painter.drawImage(bounds, photo, part);
-        };
-        return Box{.fill = themeOf(context).muted,
-                   .radius = 8,
-                   .child = Painted{{thumbnailSize, thumbnailSize}, paint, {photo_.cacheKey()}}};
-    }
-
-    QImage photo_;
-};
-
 View thumbnail(const PickedPhotos& photos, int index) {
     if (index >= photos.kept.size()) {
         const FormPart& added = photos.added[index - photos.kept.size()];
-        return keyed(quint64(added.bytes.constData()), AddedPhoto{added.bytes});
+        return keyed(quint64(added.bytes.constData()), PickedPhoto{added.bytes, thumbnailSize, thumbnailSize});
     }
     return NetworkPhoto{.path = photos.kept[index],
                         .width = thumbnailSize,
@@ -93,6 +52,32 @@ View thumbnail(const PickedPhotos& photos, int index) {
 }
 
 // --- picking
+
+Task<std::vector<FormPart>> choosePhotos(Context from, int most, int greatestWidth) {
+    const bool isSeveral = most > 1;
+    const Json photoFiles = {{"name", "Photos"}, {"extensions", {"jpg", "jpeg", "png", "webp", "bmp", "gif"}}};
+    const Json question = {{"title", isSeveral ? "Choisir des photos" : "Choisir une photo"},
+                           {"filters", Json::array({photoFiles})},
+                           {"several", isSeveral}};
+    std::vector<FormPart> photos;
+    QString failure;
+    try {
+        for (const Json& path : co_await ask(filesChannel, "open", question)) {
+            if (int(photos.size()) == most) break;
+            const std::function<std::optional<FormPart>()> read = [path = path.get<QString>(), greatestWidth] {
+                return photoForUpload(path, greatestWidth);
+            };
+            if (auto photo = co_await offLoop(read))
+                photos.push_back(*std::move(photo));
+            else
+                failure = "« " + QFileInfo{path.get<QString>()}.fileName() + " » n'est pas une photo lisible.";
+        }
+    } catch (const ChannelFailure&) {
+        failure = "Les fichiers de cet ordinateur ne peuvent pas être ouverts.";
+    }
+    if (!failure.isEmpty() && from.isShown()) showToast(from, {.title = failure, .isFailure = true});
+    co_return photos;
+}
 
 struct ShownPicker {
     PhotoPicker picker;
@@ -165,7 +150,7 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
     Task<void> pick() {
         isPicking_ = true;
         rebuild();
-        const std::vector<FormPart> picked = co_await choosePhotos();
+        const std::vector<FormPart> picked = co_await choosePhotos(context(), most(), usualPhotoWidth);
         isPicking_ = false;
         rebuild();
         if (picked.empty() || !isShown()) co_return;
@@ -173,32 +158,6 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
         for (const FormPart& photo : picked)
             if (changed.count() < most()) changed.added.push_back(photo);
         tell(std::move(changed));
-    }
-
-    Task<std::vector<FormPart>> choosePhotos() {
-        const bool isSeveral = most() > 1;
-        const Json photoFiles = {{"name", "Photos"}, {"extensions", {"jpg", "jpeg", "png", "webp", "bmp", "gif"}}};
-        const Json question = {{"title", isSeveral ? "Choisir des photos" : "Choisir une photo"},
-                               {"filters", Json::array({photoFiles})},
-                               {"several", isSeveral}};
-        std::vector<FormPart> photos;
-        QString failure;
-        try {
-            for (const Json& path : co_await ask(filesChannel, "open", question)) {
-                if (int(photos.size()) == most()) break;
-                const std::function<std::optional<FormPart>()> read = [path = path.get<QString>()] {
-                    return photoForUpload(path);
-                };
-                if (auto photo = co_await offLoop(read))
-                    photos.push_back(*std::move(photo));
-                else
-                    failure = "« " + QFileInfo{path.get<QString>()}.fileName() + " » n'est pas une photo lisible.";
-            }
-        } catch (const ChannelFailure&) {
-            failure = "Les fichiers de cet ordinateur ne peuvent pas être ouverts.";
-        }
-        if (!failure.isEmpty() && isShown()) showToast(context(), {.title = failure, .isFailure = true});
-        co_return photos;
     }
 
     void tell(PickedPhotos changed) {
@@ -213,7 +172,52 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
 
 View PhotoPicker::build(Context&) const { return ShownPicker{*this}; }
 
-std::optional<FormPart> photoForUpload(const QString& path) {
+Task<std::optional<FormPart>> choosePhoto(Context from, int greatestWidth) {
+    std::vector<FormPart> photos = co_await choosePhotos(from, 1, greatestWidth);
+    co_return photos.empty() ? std::nullopt : std::optional{std::move(photos.front())};
+}
+
+class PickedPhoto::State final : public ViewState<PickedPhoto> {
+    void opened() override { start(decode(view().bytes)); }
+    void updated(const PickedPhoto& previous) override {
+        if (view().bytes != previous.bytes) start(decode(view().bytes));
+    }
+
+    Task<void> decode(QByteArray bytes) {
+        constexpr double usualWidth = 400;
+        const int enoughForAnyScreen = 3 * int(view().width > 0 ? view().width : usualWidth);
+        const std::function<QImage()> read = [bytes, enoughForAnyScreen] {
+            QBuffer buffer;
+            buffer.setData(bytes);
+            buffer.open(QBuffer::ReadOnly);
+            return readPhoto(buffer, enoughForAnyScreen);
+        };
+        const QImage photo = co_await offLoop(read);
+        if (bytes != view().bytes) co_return;  // another one was picked meanwhile
+        photo_ = photo;
+        rebuild();
+    }
+
+    View build(Context& context) override {
+        const auto& [bytes, width, height, radius] = view();
+        const auto paint = [photo = photo_, radius = radius](QPainter& painter, const QRectF& bounds) {
+            if (photo.isNull()) return;
+            QRectF part{{0, 0}, bounds.size().scaled(photo.size(), Qt::KeepAspectRatio)};
+            part.moveCenter(QRectF{photo.rect()}.center());
+            painter.setClipPath(radius.path(bounds));
+            painter.setRenderHint(QPainter::SmoothPixmapTransform);
+            painter.drawImage(bounds, photo, part);
+        };
+        return Box{.fill = themeOf(context).muted,
+                   .radius = radius,
+                   .child = Painted{{width, height}, paint, {photo_.cacheKey()}}};
+    }
+
+    QImage photo_;
+};
+OpenedPart PickedPhoto::open() { return openState<PickedPhoto>(); }
+
+std::optional<FormPart> photoForUpload(const QString& path, int greatestWidth) {
     QFile file{path};
     if (!file.open(QFile::ReadOnly)) return std::nullopt;
     const QImage photo = onWhite(readPhoto(file, greatestWidth));

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/core/api_client.h"
-#include "engine/views/view.h"
+#include "engine/views/box.h"
 
 // Photos from this computer, beside those that the service has already. They are made smaller when they are picked.
 
@@ -21,5 +21,21 @@ struct PhotoPicker {
     View build(Context& context) const;
 };
 
+// --- for who shows a photo in a way of their own
+
+inline constexpr int usualPhotoWidth = 1200;
+
+// None when the user changes their mind. What isn't a photo is told.
+Task<std::optional<FormPart>> choosePhoto(Context from, int greatestWidth = usualPhotoWidth);
+
+// What was picked, before the service has it. It takes all the room there is in a direction given as 0.
+struct PickedPhoto {
+    QByteArray bytes;
+    double width = 0, height = 0;
+    Corners radius = 8;
+    class State;
+    static OpenedPart open();
+};
+
 // A photo of any size as it is uploaded; none when it can't be read. It takes its time: call it off the event loop.
-std::optional<FormPart> photoForUpload(const QString& path);
+std::optional<FormPart> photoForUpload(const QString& path, int greatestWidth = usualPhotoWidth);

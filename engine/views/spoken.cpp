@@ -48,6 +48,17 @@ void collectTexts(const Part& part, QStringList& texts) {
     }
 }
 
+class PageTitlePart final : public WrappingPart<PageTitle> {};
+
+const Part* titleWithin(const Part& part) {
+    for (const Part* child : part.children()) {
+        if (isHidden(*child)) continue;
+        if (dynamic_cast<const PageTitlePart*>(child)) return child;
+        if (const Part* title = titleWithin(*child)) return title;
+    }
+    return nullptr;
+}
+
 }  // namespace
 
 std::vector<Part*> spokenWithin(const Part& part) {
@@ -65,10 +76,13 @@ QString spokenName(const Part& part) {
 }
 
 QString spokenTitle(const Part& part) {
+    if (const Part* title = titleWithin(part)) return spokenName(*title);
     QStringList texts;
     collectTexts(part, texts);
     return texts.value(0);
 }
+
+OpenedPart PageTitle::open() { return std::make_unique<PageTitlePart>(); }
 
 bool isSaidAbove(const Part& part) {
     for (const Part* above = part.parent(); above; above = above->parent()) {

@@ -17,8 +17,14 @@ QString spokenName(const Part& part);
 // Its words are said already, by the control or the label around it.
 bool isSaidAbove(const Part& part);
 
-// What a page or dialog is called: its first words that are no control's.
+// What a page or dialog is called: its title, if one is marked, or else its first words that are no control's.
 QString spokenTitle(const Part& part);
+
+// Marks the title where a page says something else before it.
+struct PageTitle {
+    View child;
+    static OpenedPart open();
+};
 
 // --- screen readers
 

@@ -3,6 +3,7 @@
 #include "app/account/session_actions.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
+#include "engine/views/spoken.h"
 #include "tests/result_of.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
@@ -40,7 +41,7 @@ QString scanned(const QImage& screen) {
 }  // namespace
 
 TEST_F(SignIn, ByKeyboardAfterAWrongCode) {
-    app.press("Tab, Tab, Space");  // past the sign to the other way in
+    app.press("Tab, Space");  // the other way in comes first
     app.type("77 123 45 67\n9999");
     EXPECT_TRUE(app.shows("Code secret incorrect."));
     EXPECT_EQ(app.valueOf(phoneField), "77 123 45 67");
@@ -49,6 +50,17 @@ TEST_F(SignIn, ByKeyboardAfterAWrongCode) {
     EXPECT_EQ(attempts(), 2);
     EXPECT_EQ(app.service.lastRequest("POST /auth/connexion").body,
               (Json{{"identifiant", "77 123 45 67"}, {"mot_de_passe", "2580"}}));
+}
+
+TEST_F(SignIn, AndTheOtherEntryPagesAreCalledByTheirTitles) {
+    const std::pair<const char*, const char*> pages[] = {{"/connexion", "Content de vous revoir"},
+                                                         {"/bienvenue", "Rejoignez Tolvi"},
+                                                         {"/inscription", "Ouvrir ma boutique"}};
+    for (const auto& [location, title] : pages) {
+        app.open(location);
+        EXPECT_TRUE(app.shows(title));
+        EXPECT_EQ(spokenTitle(app.stage().root()), title);
+    }
 }
 
 TEST_F(SignIn, AWrongCodeAnsweredLateDoesNotThrowOutWhoSignedInOtherwise) {

@@ -1,0 +1,111 @@
+#include "app/account/account_deletion.h"
+
+#include "app/account/secret_code.h"
+#include "app/account/secret_field.h"
+#include "app/account/session_actions.h"
+#include "app/core/session.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/code_entry.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/theme.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+constexpr auto whatIsLost =
+    "Votre compte et toutes ses données sont effacés : stock, ventes, factures, dettes, clients.";
+constexpr auto secretKey = "mot_de_passe", copyKey = "confirmation";
+
+struct AccountDeletion {
+    std::optional<QString> identityProvider;  // of an account without a secret code
+    class State;
+};
+
+class AccountDeletion::State final : public ViewState<AccountDeletion> {
+    bool hasSecret() const { return !view().identityProvider; }
+
+    QString refusal() const {
+        const QString typed = proof_.text();
+        if (!hasSecret()) return typed == code_ ? QString{} : "Ce n’est pas le code affiché : recopiez " + code_ + ".";
+        if (!typed.isEmpty()) return {};
+        return isPassword_ ? "Saisissez votre mot de passe." : "Tapez votre code secret.";
+    }
+
+    Task<void> confirm() {
+        if (form_.isSaving() || !form_.accepts({{hasSecret() ? secretKey : copyKey, refusal()}})) co_return;
+        const auto secret = hasSecret() ? std::optional{proof_.text()} : std::nullopt;
+        const bool isDeleted = co_await form_.save([=, this] { return deleteAccount(providers(), secret); });
+        if (!isDeleted && !form_.errorOf(secretKey).isEmpty()) proof_.selectAll();  // the next digit begins anew
+    }
+
+    View secretProof() {
+        return SecretField{.codeLabel = "Votre code secret",
+                           .passwordLabel = "Votre ancien mot de passe",
+                           .control = proof_,
+                           .help = "Pour confirmer que c’est bien vous.",
+                           .error = form_.errorOf(secretKey),
+                           .takesFocus = true,
+                           .onChanged = [this] { form_.forget(secretKey); },
+                           .onKindChanged = [this](bool isPassword) { isPassword_ = isPassword; },
+                           .onFinished = [this] { start(confirm()); }};
+    }
+
+    View copyProof() {
+        const QString origin = view().identityProvider == u"apple" ? "Apple" : "Google";
+        const View entry = CodeEntry{.label = "Tapez ce code pour confirmer",
+                                     .control = proof_,
+                                     .error = form_.errorOf(copyKey),
+                                     .takesFocus = true,
+                                     .onChanged = [this](const QString&) { form_.forget(copyKey); },
+                                     .onCompleted = [this](const QString&) { start(confirm()); }};
+        return Column{.gap = gap16,
+                      .across = Across::Stretch,
+                      .children = {Text{"Votre compte vient de " + origin +
+                                        " : il n’a pas de code secret Tolvi. Recopiez ce code :"},
+                                   CodeBoxes{code_}, entry}};
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const bool isWide = isWideLayout(context), isSaving = form_.isSaving();
+        const View whatStays = Text{
+            "Vos factures et vos dettes restent chez les confrères concernés : elles engagent aussi l’autre partie, et "
+            "un client qui vous doit de l’argent ne doit pas voir sa dette disparaître parce que vous partez.",
+            {.size = theme.text.small, .color = theme.mutedText}};
+        const auto submit = [this] { start(confirm()); };
+        const View buttons =
+            Row{.gap = gap8,
+                .along = Along::End,
+                .children = {AppButton{.label = "Annuler",
+                                       .look = ButtonLook::Outline,
+                                       .onTap = actionIf(!isSaving, [context] { closeOverlay(context); })},
+                             AppButton{.label = "Supprimer définitivement",
+                                       .look = ButtonLook::Destructive,
+                                       .isBusy = isSaving,
+                                       .onTap = submit}}};
+        return FormSheet{.title = isWide ? "Supprimer votre compte ?" : "Supprimer mon compte",
+                         .subtitle = whatIsLost,
+                         .fields = {whatStays, hasSecret() ? secretProof() : copyProof()},
+                         .error = form_.error(),
+                         .saveLabel = "Supprimer",
+                         .isSaving = isSaving,
+                         .onSave = submit,
+                         .actions = isWide ? buttons : View{}};
+    }
+
+    const QString code_ = makeConfirmationCode();
+    TextControl proof_;
+    bool isPassword_ = false;
+    FormState form_{[this] { rebuild(); }, {{secretKey, proof_}, {copyKey, proof_}}};
+};
+
+}  // namespace
+
+Task<void> openAccountDeletion(Context from) {
+    const auto& session = from.read(sessionProvider).session;
+    if (!session) co_return;
+    const AccountDeletion deletion{session->utilisateur.connexionSociale};
+    co_await showAdaptiveSheet<Nothing>(from, deletion, {.dialogWidth = 448, .guardsInput = false});
+}

@@ -1,0 +1,137 @@
+#include "app/account/shop_images.h"
+
+#include <QDebug>
+
+#include "app/core/my_shops.h"
+#include "app/core/session.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/photo_picker.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/tap.h"
+
+namespace {
+
+constexpr double tileHeight = 88;
+
+// The photo, or the place for it.
+struct PhotoTile {
+    QString label;
+    std::optional<FormPart> photo;
+    bool isRound = false;
+    std::function<void()> onTap;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const Corners radius = isRound ? tileHeight / 2 : theme.cardRadius;
+        const View empty =
+            Column{.gap = gap4,
+                   .across = Across::Center,
+                   .children = {Icon{"image-plus", 20, theme.accent},
+                                Text{label, {.size = theme.text.extraSmall, .color = theme.accent, .maxLines = 1}}}};
+        const View content = photo ? View{PickedPhoto{photo->bytes, 0, tileHeight, radius}} : Placed{.child = empty};
+        const QString name = (photo ? "Changer : " : "Ajouter : ") + label;
+        return Tap{.onTap = onTap,
+                   .spokenLabel = name,
+                   .hidesChildText = true,
+                   .tooltip = photo ? name : QString{},
+                   .radius = radius,
+                   .child = Box{.width = isRound ? std::optional{tileHeight} : std::nullopt,
+                                .height = tileHeight,
+                                .fill = faded(theme.accent, 0.08),
+                                .radius = radius,
+                                .child = content}};
+    }
+};
+
+std::vector<FormPart> formOf(const ShopImages& images, const BoutiqueModel& shop) {
+    std::vector<FormPart> form{{.key = "_method", .text = "PUT"}, {.key = "nom", .text = shop.nom}};
+    const auto add = [&form](const QString& key, std::optional<FormPart> photo) {
+        if (!photo) return;
+        photo->key = key;
+        form.push_back(*std::move(photo));
+    };
+    add("logo", images.logo);
+    add("couverture", images.cover);
+    return form;
+}
+
+}  // namespace
+
+class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
+    using Image = std::optional<FormPart> ShopImages::*;
+
+    Task<void> choose(Image which, int greatestWidth) {
+        if (std::exchange(isChoosing_, true)) co_return;
+        const auto photo = co_await choosePhoto(context(), greatestWidth);
+        isChoosing_ = false;
+        if (!photo || !isShown()) co_return;
+        ShopImages images = view().images;
+        images.*which = photo;
+        tell(std::move(images));
+    }
+
+    void tell(ShopImages images) {
+        noteEntry(context());
+        view().onChanged(std::move(images));
+    }
+
+    void fold() {
+        isUnfolded_ = false;
+        rebuild();
+        tell({});
+    }
+
+    View tile(const QString& label, Image which, int greatestWidth, bool isLocked) {
+        return PhotoTile{label, view().images.*which, which == &ShopImages::logo,
+                         actionIf(!isLocked, [=, this] { start(choose(which, greatestWidth)); })};
+    }
+
+    View build(Context& context) override {
+        const bool isLocked = context.find<FormLock>().isLocked;
+        if (!isUnfolded_ && view().images.isEmpty())
+            return AppButton{.label = "Logo et photo (facultatif)",
+                             .look = ButtonLook::Outline,
+                             .icon = "image",
+                             .isWide = true,
+                             .onTap = actionIf(!isLocked, [this] { isUnfolded_ = true, rebuild(); })};
+        const Theme& theme = themeOf(context);
+        const View later = AppButton{.label = "Plus tard",
+                                     .look = ButtonLook::Ghost,
+                                     .size = ButtonSize::Small,
+                                     .onTap = actionIf(!isLocked, [this] { fold(); })};
+        const View heading =
+            Row{.gap = gap8,
+                .children = {Expanded{Text{"Logo et photo de la boutique", {.weight = 600, .maxLines = 1}}}, later}};
+        const View tiles = Row{.gap = gap12,
+                               .children = {tile("Logo", &ShopImages::logo, 800, isLocked),
+                                            Expanded{tile("Photo de fond", &ShopImages::cover, 1600, isLocked)}}};
+        const View note = Text{"Modifiables à tout moment depuis votre boutique.",
+                               {.size = theme.text.extraSmall, .color = theme.mutedText}};
+        return BorderedCard{.child =
+                                Column{.gap = gap12, .across = Across::Stretch, .children = {heading, tiles, note}}};
+    }
+
+    bool isUnfolded_ = false, isChoosing_ = false;
+};
+OpenedPart ShopImagesCard::open() { return openState<ShopImagesCard>(); }
+
+Task<bool> uploadShopImages(Providers providers, ShopImages images) {
+    if (images.isEmpty()) co_return true;
+    try {
+        const auto shop = co_await providers.load(myShopProvider);
+        if (!shop) co_return false;
+        const ApiClient client = providers.read(apiClientProvider);
+        co_await client.postMultipart(QString{"/boutiques/%1"}.arg(shop->id), formOf(images, *shop));
+    } catch (...) {
+        qDebug().noquote() << "Images de la boutique non envoyees : " + failureText(std::current_exception());
+        co_return false;
+    }
+    providers.invalidate(myShopsProvider);
+    co_await refreshSession(providers);
+    co_return true;
+}
