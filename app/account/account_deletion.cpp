@@ -75,24 +75,22 @@ class AccountDeletion::State final : public ViewState<AccountDeletion> {
             "un client qui vous doit de l’argent ne doit pas voir sa dette disparaître parce que vous partez.",
             {.size = theme.text.small, .color = theme.mutedText}};
         const auto submit = [this] { start(confirm()); };
-        const View buttons =
-            Row{.gap = gap8,
-                .along = Along::End,
-                .children = {AppButton{.label = "Annuler",
-                                       .look = ButtonLook::Outline,
-                                       .onTap = actionIf(!isSaving, [context] { closeOverlay(context); })},
-                             AppButton{.label = "Supprimer définitivement",
-                                       .look = ButtonLook::Destructive,
-                                       .isBusy = isSaving,
-                                       .onTap = submit}}};
+        const AppButton confirmation{.label = isWide ? "Supprimer définitivement" : "Supprimer",
+                                     .look = ButtonLook::Destructive,
+                                     .isBusy = isSaving,
+                                     .isWide = !isWide,
+                                     .onTap = submit};
+        const AppButton cancel{.label = "Annuler", .look = ButtonLook::Outline, .onTap = actionIf(!isSaving, [context] {
+                                                                                    closeOverlay(context);
+                                                                                })};
+        const View both = Row{.gap = gap8, .along = Along::End, .children = {cancel, confirmation}};
         return FormSheet{.title = isWide ? "Supprimer votre compte ?" : "Supprimer mon compte",
                          .subtitle = whatIsLost,
                          .fields = {whatStays, hasSecret() ? secretProof() : copyProof()},
                          .error = form_.error(),
-                         .saveLabel = "Supprimer",
                          .isSaving = isSaving,
                          .onSave = submit,
-                         .actions = isWide ? buttons : View{}};
+                         .actions = isWide ? both : confirmation};
     }
 
     const QString code_ = makeConfirmationCode();

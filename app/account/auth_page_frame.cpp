@@ -60,7 +60,7 @@ struct WelcomePanel {
         };
         const View mark = Painted{.size = {32, 32}, .paint = paint, .inputs = {ink}};
         const View name = Text{"Tolvi", {.size = theme.text.extraLarge, .weight = 600, .letterSpacing = -0.4}};
-        return Row{.children = {Tap{.onTap = [context] { navigateTo(context, "/"); },
+        return Row{.children = {Tap{.onTap = [context] { goToEntryPage(context, "/"); },
                                     .spokenLabel = "Accueil Tolvi",
                                     .hidesChildText = true,
                                     .takesFocus = false,  // the first Tab is for the form
@@ -118,10 +118,14 @@ View headingOf(const CentredPage& page, const Theme& theme) {
 
 }  // namespace
 
+void goToEntryPage(const Context& from, const QString& path) {
+    if (mayCloseAllPages(from, [from, path] { goToEntryPage(from, path); })) navigateTo(from, path);
+}
+
 View AuthPageFrame::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const TextStyle linkStyle{.weight = 500, .color = theme.accent};
-    const auto follow = [context, path = linkPath] { navigateTo(context, path); };
+    const auto follow = [context, path = linkPath] { goToEntryPage(context, path); };
     const View link = Paragraph{.runs = {{prompt + " "}, {linkLabel, linkStyle, follow}},
                                 .style = {.color = theme.mutedText, .align = TextAlign::Center}};
     const CentredPage page{

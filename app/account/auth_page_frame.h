@@ -13,6 +13,9 @@ struct AuthPageFrame {
     View build(Context& context) const;
 };
 
+// From one entry page to another. What was typed is given up only after a question.
+void goToEntryPage(const Context& from, const QString& path);
+
 // Between the parts of a centred page: less in low windows.
 struct PageGap {
     double height = 24;

@@ -43,12 +43,15 @@ View codeCard(const Context& context, const QString& code) {
                            .fill = faded(theme.accent, 0.08),
                            .radius = theme.controlRadius,
                            .child = Row{.along = Along::Center, .children = {Shrinking{Text{code, style}}}}};
+    const bool isKnown = !code.isEmpty();
     const auto copy = [context, code] {
         copyWithConfirmation(context, code, "Code copié. Envoyez-le à votre confrère.");
     };
-    const View ways = buttonRow(
-        {{.label = "Copier", .look = ButtonLook::Outline, .icon = "copy", .onTap = copy},
-         {.label = "Partager", .icon = "share-2", .onTap = [context, code] { start(shareCode(context, code)); }}});
+    const View ways =
+        buttonRow({{.label = "Copier", .look = ButtonLook::Outline, .icon = "copy", .onTap = actionIf(isKnown, copy)},
+                   {.label = "Partager", .icon = "share-2", .onTap = actionIf(isKnown, [context, code] {
+                                                                start(shareCode(context, code));
+                                                            })}});
     return BorderedCard{.title = "Votre code",
                         .child = Column{.gap = gap12, .across = Across::Stretch, .children = {shown, ways}}};
 }

@@ -5,7 +5,7 @@
 #include "app/account/secret_code.h"
 #include "app/account/session_actions.h"
 #include "app/account/shop_images.h"
-#include "app/core/navigation.h"
+#include "app/kit/adaptive_sheet.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/buttons.h"
 #include "app/kit/code_entry.h"
@@ -92,12 +92,10 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
 
     View form(bool isWide) {
         const auto inWide = [isWide](const char* help) { return isWide ? QString{help} : QString{}; };
-        LabelledTextField name = field("Votre nom", name_, "nom", "Moussa Diop");
-        name.takesFocus = isWide;
         LabelledTextField referral = field("Code de parrainage (facultatif)", referral_, "code_parrainage");
         referral.formatters = {upperCaseFormatter};
         const std::vector<View> fields{
-            name,
+            field("Votre nom", name_, "nom", "Moussa Diop"),
             field("Téléphone", phone_, "telephone", "77 123 45 67", inWide("C’est votre identifiant de connexion.")),
             field("Nom de votre boutique", shopName_, "nom_boutique", "Sandaga Phones",
                   inWide("Votre boutique est créée avec le compte : son nom figure sur vos factures.")),
@@ -126,7 +124,7 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
 
     View narrow(Context& context) {
         const Theme& theme = themeOf(context);
-        const auto leave = actionIf(!form_.isSaving(), [context] { navigateTo(context, signInPath); });
+        const auto leave = actionIf(!form_.isSaving(), [context] { goToEntryPage(context, signInPath); });
         const View back =
             Row{.children = {IconOnlyButton{.icon = "arrow-left", .label = "Retour a la connexion", .onTap = leave}}};
         const View heading =
@@ -139,8 +137,17 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
         return CentredPage{.children = {back, heading, form(false), signIn}};
     }
 
+    // Of no use to a number that has an account already.
+    bool holdsEntry() const {
+        const auto isTyped = [](const TextControl& control) { return !control.text().trimmed().isEmpty(); };
+        return form_.errorOf("telephone").isEmpty() && (isTyped(name_) || isTyped(shopName_) || !images_.isEmpty());
+    }
+
     View build(Context& context) override {
-        if (!isWideLayout(context)) return narrow(context);
+        return UnsavedInputGuard{.child = isWideLayout(context) ? wide() : narrow(context), .holds = holdsEntry()};
+    }
+
+    View wide() {
         return AuthPageFrame{.title = title,
                              .subtitle = "Un compte, une boutique et son stock, créés en une fois.",
                              .prompt = "Déjà inscrit ?",

@@ -20,7 +20,9 @@ struct AccountDeletion : Test {
     void ask() {
         app.signIn();
         app.open("/compte");
-        app.tap("Supprimer mon compte…");
+        app.tabTo("Supprimer mon compte");
+        app.press("Return");
+        EXPECT_TRUE(app.shows("Supprimer votre compte ?"));
     }
     bool isDone() { return app.shows("Votre compte est supprimé.") && app.location() == "/connexion"; }
 };

@@ -15,12 +15,15 @@ constexpr auto terms = "J'accepte les conditions d'utilisation de Tolvi", create
 struct Registering : Test {
     ShopApp app{ShopApp::nobody};
 
-    // Each field hands over to the next.
+    // By keyboard alone: each field hands over to the next.
     void fillIn(const QString& phone = "76 111 22 33") {
         app.open("/bienvenue");
-        app.tap("Créer un compte");
-        app.type("Votre nom", " Fatou Sow \n" + phone + "\nSow Telecom\nMbour\n73917391");
-        app.tap(terms);
+        app.tabTo("Créer un compte");
+        app.press("Return");
+        EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Votre nom"); }));
+        app.type(" Fatou Sow \n" + phone + "\nSow Telecom\nMbour\n73917391");
+        app.tabTo(terms);
+        app.press("Space");
     }
     bool arrives() {
         return app.waitUntil([&] { return app.location() == "/tableau-de-bord"; });
@@ -80,11 +83,22 @@ TEST_F(Registering, ChecksBeforeAskingTheService) {
     EXPECT_EQ(app.service.countRequests(request), 0);
 }
 
+TEST_F(Registering, KeepsWhatWasTypedWhileTheTermsAreRead) {
+    fillIn();
+    app.tap("Lire les conditions complètes");
+    app.tap("Retour");
+    app.tap("Se connecter");
+    app.tap("Annuler");
+    app.tabTo(terms);
+    app.press("Return");
+    EXPECT_TRUE(arrives());
+}
+
 TEST_F(Registering, GoesOnToSigningInWithANumberThatHasAnAccount) {
     fillIn(logins::owner.phone);
     app.tap(create);
     EXPECT_TRUE(app.shows("Ce numéro a déjà un compte."));
-    app.tap("Se connecter");
+    app.tap("Se connecter");  // without a question
     EXPECT_EQ(app.valueOf("Téléphone ou email"), logins::owner.phone);
     app.type("Code secret (4 chiffres)", logins::owner.secret);
     EXPECT_TRUE(arrives());
@@ -103,11 +117,11 @@ TEST_F(Registering, LocksNobodyOutWhenItsAnswerIsLost) {
         const QString phone = QString{"76 111 22 3%1"}.arg(++number);
         fillIn(phone);
         lose();
-        app.tap(create);
+        app.press("Return");
         if (!message.isEmpty()) {
             EXPECT_TRUE(app.shows(message));
             EXPECT_EQ(app.valueOf("Votre nom"), " Fatou Sow ");
-            app.tap(create);
+            app.press("Return");
         }
         EXPECT_TRUE(arrives());
         EXPECT_EQ(app.providers().read(sessionProvider).session->utilisateur.telephone, phone);
