@@ -66,9 +66,11 @@ class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
     using Image = std::optional<FormPart> ShopImages::*;
 
     Task<void> choose(Image which, int greatestWidth) {
-        if (std::exchange(isChoosing_, true)) co_return;
+        isChoosing_ = true;
+        rebuild();
         const auto photo = co_await choosePhoto(context(), greatestWidth);
         isChoosing_ = false;
+        rebuild();
         if (!photo || !isShown()) co_return;
         ShopImages images = view().images;
         images.*which = photo;
@@ -92,7 +94,7 @@ class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
     }
 
     View build(Context& context) override {
-        const bool isLocked = context.find<FormLock>().isLocked;
+        const bool isLocked = isChoosing_ || context.find<FormLock>().isLocked;
         if (!isUnfolded_ && view().images.isEmpty())
             return AppButton{.label = "Logo et photo (facultatif)",
                              .look = ButtonLook::Outline,

@@ -53,6 +53,7 @@ public:
 
     // Whoever asks may just have switched the field on, which takes until the next frame.
     void takeFocus() {
+        if (widget_->hasFocus()) return later([](FieldPart& part) { reveal(part); });  // it may be scrolled away
         if (canHaveFocus()) return widget_->setFocus(Qt::OtherFocusReason);
         later([](FieldPart& part) {
             if (part.canHaveFocus()) part.widget_->setFocus(Qt::OtherFocusReason);

@@ -72,9 +72,9 @@ TEST_F(Registering, TellsOnTheNextPageThatThePicturesAreMissing) {
 TEST_F(Registering, ChecksBeforeAskingTheService) {
     app.open("/inscription");
     EXPECT_FALSE(app.isEnabled(create));
-    app.tap(terms);
     app.type("Code secret (4 chiffres)", "7391");
     app.type("Confirmez le code", "7392");
+    app.tap(terms);
     app.tap(create);
     for (const char* message : {"Entrez votre nom.", "Entrez votre numéro de téléphone.",
                                 "Entrez le nom de votre boutique.", "Les deux codes ne sont pas identiques."})

@@ -275,8 +275,11 @@ TEST_F(FieldTest, GrowsWithItsTextAndScrollsIntoSightWhenFocused) {
     show(Scroll{
         .control = scroll,
         .child = Column{.children = {Box{.height = 1000}, Field{.control = control, .lines = 1, .maxLines = 3}}}});
-    control.focus();
-    EXPECT_TRUE(app.waitUntil([&] { return scroll.offset() > 800; }));
+    for (int i = 0; i < 2; ++i) {
+        scroll.jumpTo(0);
+        control.focus();
+        EXPECT_TRUE(app.waitUntil([&] { return scroll.offset() > 800; })) << "also when it has the keyboard already";
+    }
 
     auto* edit = qobject_cast<QPlainTextEdit*>(field(0));
     std::vector<int> heights;
