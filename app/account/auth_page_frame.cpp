@@ -3,7 +3,6 @@
 #include <QPainter>
 
 #include "app/core/navigation.h"
-#include "app/core/screens.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
@@ -128,8 +127,7 @@ View AuthPageFrame::build(Context& context) const {
     const auto follow = [context, path = linkPath] { goToEntryPage(context, path); };
     const View link = Paragraph{.runs = {{prompt + " "}, {linkLabel, linkStyle, follow}},
                                 .style = {.color = theme.mutedText, .align = TextAlign::Center}};
-    const CentredPage page{
-        .title = title, .subtitle = subtitle, .children = {notice, form, hasScreen(linkPath) ? link : View{}}};
+    const CentredPage page{.title = title, .subtitle = subtitle, .children = {notice, form, link}};
     return Row{.across = Across::Stretch, .children = {Expanded{welcomePanel(theme), 11}, Expanded{page, 10}}};
 }
 

@@ -112,6 +112,24 @@ Task<std::optional<QString>> tokenForNewCode(Providers providers, SessionModel s
     throw *failure;
 }
 
+const Provider<bool> isDeletionInDoubtProvider{[](Ref& ref) {
+    ref.watch(sessionRevisionProvider);
+    return false;
+}};
+
+// None once the account is gone: its session is refused then, which is the answer to an attempt after a lost one.
+Task<std::optional<ApiException>> whyNotDeleted(Providers providers, std::optional<QString> secret) {
+    const TokenChange change{providers};
+    const AuthService service = serviceOf(providers);
+    try {
+        co_await (secret ? service.deleteAccount(*secret) : service.deleteAccountWithoutSecret());
+    } catch (const ApiException& failure) {
+        const bool isGone = failure.statusCode == 401 && providers.read(isDeletionInDoubtProvider);
+        if (!isGone) co_return failure;
+    }
+    co_return std::nullopt;
+}
+
 }  // namespace
 
 Task<void> signIn(Providers providers, QString identifier, QString secret) {
@@ -164,28 +182,6 @@ Task<void> confirmLogout(Context from) {
                             .isDestructive = true};
     if (co_await showConfirmDialog(from, question)) signOutFromPages(from);
 }
-
-namespace {
-
-const Provider<bool> isDeletionInDoubtProvider{[](Ref& ref) {
-    ref.watch(sessionRevisionProvider);
-    return false;
-}};
-
-// None once the account is gone: its session is refused then, which is the answer to an attempt after a lost one.
-Task<std::optional<ApiException>> whyNotDeleted(Providers providers, std::optional<QString> secret) {
-    const TokenChange change{providers};
-    const AuthService service = serviceOf(providers);
-    try {
-        co_await (secret ? service.deleteAccount(*secret) : service.deleteAccountWithoutSecret());
-    } catch (const ApiException& failure) {
-        const bool isGone = failure.statusCode == 401 && providers.read(isDeletionInDoubtProvider);
-        if (!isGone) co_return failure;
-    }
-    co_return std::nullopt;
-}
-
-}  // namespace
 
 Task<void> deleteAccount(Providers providers, std::optional<QString> secret) {
     if (const auto failure = co_await whyNotDeleted(providers, secret)) {

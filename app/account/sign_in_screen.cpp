@@ -7,7 +7,6 @@
 #include "app/account/secret_field.h"
 #include "app/account/session_actions.h"
 #include "app/core/navigation.h"
-#include "app/core/screens.h"
 #include "app/core/session.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/buttons.h"
@@ -127,13 +126,12 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
                 Text{"Content de vous revoir", {.size = theme.text.huge, .weight = 700, .align = TextAlign::Center}},
                 Text{"Votre stock, vos ventes et vos clients vous attendent.",
                      {.color = theme.mutedText, .align = TextAlign::Center}}}};
-        const auto signUp = [context = context()] { navigateTo(context, signUpPath); };
+        const auto signUp = [context = context()] { goToEntryPage(context, signUpPath); };
         const View otherWay = AppButton{.label = "Créer un compte",
                                         .look = ButtonLook::Ghost,
                                         .isWide = true,
                                         .onTap = actionIf(!isBusy(), signUp)};
-        return CentredPage{
-            .children = {heading, notice(), form(false), hasScreen(signUpPath) ? otherWay : View{}, LegalNotice{}}};
+        return CentredPage{.children = {heading, notice(), form(false), otherWay, LegalNotice{}}};
     }
 
     View notice() const { return notice_.isEmpty() ? View{} : InfoNote{.text = notice_}; }
