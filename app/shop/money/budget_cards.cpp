@@ -5,6 +5,7 @@
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/figures.h"
+#include "app/kit/hidden_amounts.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
@@ -68,7 +69,7 @@ FigureTile budgetTile(Context& context) {
         else
             tell(*boxes->coffre, maskedMoney(*boxes->coffre, isHidden), "Argent et stock réunis");
     } else if (budget.hasData() && budget->defini) {
-        tell(budget->disponible, formatMoney(budget->disponible), "Argent disponible");
+        tell(budget->disponible, maskedMoney(budget->disponible, isHidden), "Argent disponible");
     } else if (budget.hasData()) {
         tile.caption = "Combien avez-vous ?";
         tile.onTap = declaringBudget(context);
@@ -298,13 +299,13 @@ Task<void> confirmCancelExpense(Context from, ExpenseModel expense) {
     if (isSure) co_await tellOutcome(from, cancelExpense(from.providers(), expense.id), "Dépense annulée.");
 }
 
-View expenseRow(const Context& card, const ExpenseModel& expense) {
+View expenseRow(const Context& card, const ExpenseModel& expense, bool isHidden) {
     const bool isRecorded = expense.id != 0;  // else it is just on its way
     return keyed(quint64(expense.id),
                  MoneyRow{.way = MoneyRow::Way::Out,
                           .title = expense.motif,
                           .facts = {formatDateDayMonthYear(expense.date), labelOf(paymentMethodOf(expense.mode))},
-                          .amount = "−" + formatMoney(expense.montant),
+                          .amount = isHidden ? movedMoney(0, true) : "−" + formatMoney(expense.montant),
                           .onCancel = actionIf(isRecorded, [=] { start(confirmCancelExpense(card, expense)); })});
 }
 
@@ -320,7 +321,8 @@ View ExpensesCard::build(Context& context) const {
         return PageSection{heading,
                            loadFailure(state.error, [context] { context.providers().invalidate(budgetProvider); })};
     TileGroup rows;
-    for (const ExpenseModel& expense : budget->depenses) rows.tiles.push_back(expenseRow(context, expense));
+    const bool isHidden = context.watch(hideAmountsProvider);
+    for (const ExpenseModel& expense : budget->depenses) rows.tiles.push_back(expenseRow(context, expense, isHidden));
     if (!rows.tiles.empty()) return PageSection{heading, rows};
     const char* nothing = "Loyer, transport, repas : notez ce qui sort, votre budget le retire tout seul.";
     return PageSection{heading, Text{nothing, {.color = themeOf(context).mutedText}}};
@@ -363,19 +365,20 @@ View ShopFiguresCard::build(Context& context) const {
         return PageSection{
             heading, whileLoading(loadStateOf(figures, "Les chiffres n’ont pas pu être chargés."),
                                   [context, days] { context.providers().invalidate(shopFiguresProvider, days); })};
+    const auto money = moneyFor(context);
     const TableauDeBord& now = *figures;
     const QString sales =
-        labelOf(period) + " · " + formatCount(now.nombreVentes) + " vente(s) · bénéfice " + formatMoney(now.benefice);
+        labelOf(period) + " · " + formatCount(now.nombreVentes) + " vente(s) · bénéfice " + money(now.benefice);
     return PageSection{
         heading,
         TileGroup{
-            .tiles = {FigureRow{"Valeur du stock", formatMoney(now.valeurStock), "Au prix d’achat", "/stock"},
+            .tiles = {FigureRow{"Valeur du stock", money(now.valeurStock), "Au prix d’achat", "/stock"},
                       FigureRow{"Téléphones en stock", formatCount(phonesInStock(context, figures)), {}, "/stock"},
-                      FigureRow{"Ventes", formatMoney(now.chiffreAffaires), sales, "/ventes"},
-                      FigureRow{"On vous doit", formatMoney(now.creances), {}, "/dettes"},
-                      FigureRow{"Vous devez", formatMoney(now.dettes), {}, "/dettes"},
+                      FigureRow{"Ventes", money(now.chiffreAffaires), sales, "/ventes"},
+                      FigureRow{"On vous doit", money(now.creances), {}, "/dettes"},
+                      FigureRow{"Vous devez", money(now.dettes), {}, "/dettes"},
                       FigureRow{"Valeur totale",
-                                formatMoney(now.valeurStock + now.creances - now.dettes),
+                                money(now.valeurStock + now.creances - now.dettes),
                                 "Stock + on vous doit − vous devez",
                                 {}}}}};
 }

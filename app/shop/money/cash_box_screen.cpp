@@ -5,6 +5,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
+#include "app/kit/hidden_amounts.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/screen_state.h"

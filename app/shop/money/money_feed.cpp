@@ -4,6 +4,7 @@
 
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/hidden_amounts.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/text_format.h"
@@ -15,8 +16,6 @@
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/tap.h"
-
-QString maskedMoney(std::optional<double> amount, bool isHidden) { return isHidden ? "•••••• F" : formatMoney(amount); }
 
 QString movedMoney(qint64 amount, bool isHidden) {
     if (isHidden) return "••••";

@@ -5,8 +5,7 @@
 
 // Money that moved, line by line.
 
-QString maskedMoney(std::optional<double> amount, bool isHidden);  // •••••• F
-QString movedMoney(qint64 amount, bool isHidden);                  // +5 000 F, −5 000 F, or ••••
+QString movedMoney(qint64 amount, bool isHidden);  // +5 000 F, −5 000 F, or ••••
 
 // One move, within the frame of a list. The amounts of all rows stand in one column.
 struct MoneyRow {

@@ -1,6 +1,5 @@
 #include "app/shop/parties/suppliers_screen.h"
 
-#include "app/core/navigation.h"
 #include "app/core/outside_links.h"
 #include "app/frame/shell.h"
 #include "app/kit/adaptive_sheet.h"
@@ -159,12 +158,6 @@ View supplierRow(const Context& page, const Supplier& supplier) {
                          .onTap = actingOn(page, supplier)};
 }
 
-View toPurchases(const Context& page) {
-    return AppButton{.label = "Achats", .look = ButtonLook::Ghost, .trailingIcon = "chevron-right", .onTap = [page] {
-                         goOrPush(page, "/achats");
-                     }};
-}
-
 const Provider<QString> supplierSearchProvider{[](Ref& ref) {
     ref.watch(apiClientProvider);
     return QString{};
@@ -181,7 +174,6 @@ View SupplierListScreen::build(Context& context) const {
     const ListPage page{
         .title = "Fournisseurs",
         .subtitle = "Chez qui vous achetez, et combien.",
-        .actions = {toPurchases(context)},
         .search =
             SearchField{.hint = "Nom ou téléphone...", .text = typed, .takesFocus = isWide, .onChanged = searchFor},
         .addButton = addButton(context, ButtonLook::Outline),

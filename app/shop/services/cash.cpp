@@ -120,8 +120,6 @@ const Loader<CashBoxFile, qint64> cashBoxProvider{
 const PagedList<PageModel<MoneyLineModel>, Nothing> moneyHistoryProvider =
     pagedList<fetchHistoryPage>("La suite n’a pas pu être chargée.");
 
-const Provider<bool> hideAmountsProvider{[](Ref&) { return false; }};
-
 // --- Changes that a look at the record tells
 
 namespace {

@@ -80,9 +80,6 @@ extern const Loader<CashBoxesModel> cashBoxesProvider;
 extern const Loader<CashBoxFile, qint64> cashBoxProvider;
 extern const PagedList<PageModel<MoneyLineModel>, Nothing> moneyHistoryProvider;
 
-// While somebody looks over the owner's shoulder: what there is, and what moved, is hidden on all screens at once.
-extern const Provider<bool> hideAmountsProvider;
-
 // --- changes; whatever shows money then reloads by itself
 
 Task<void> setBudget(Providers providers, qint64 amount);
