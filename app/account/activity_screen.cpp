@@ -1,6 +1,190 @@
 #include "app/account/activity_screen.h"
 
-#include "app/frame/page_to_come.h"
+#include "app/account/activity_log.h"
+#include "app/account/team_service.h"
+#include "app/core/navigation.h"
 #include "app/frame/shell.h"
+#include "app/kit/avatars.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/chips.h"
+#include "app/kit/list_page.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/paging_footer.h"
+#include "app/kit/sectioned_list.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/records/value.h"
+#include "app/shop/counter/sale_detail.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
 
-View ActivityScreen::build(Context&) const { return PageFrame{PageToCome{"/equipe/activite"}}; }
+namespace {
+
+QString iconOf(std::optional<FamilleActivite> family) {
+    switch (family.value_or(FamilleActivite::equipe)) {
+        case FamilleActivite::stock: return "boxes";
+        case FamilleActivite::ventes: return "shopping-bag";
+        case FamilleActivite::annonces: return "megaphone";
+        case FamilleActivite::commandes: return "package";
+        case FamilleActivite::equipe: break;
+    }
+    return "users";
+}
+
+QString firstName(const QString& name) {
+    const QString first = name.simplified().section(' ', 0, 0);
+    return first.isEmpty() ? "Quelqu'un" : first;
+}
+
+// --- filters. What is chosen is loaded anew: the others go on working meanwhile.
+
+void show(const Context& page, const ActivityFilters& filters) {
+    page.providers().set(activityFiltersProvider, filters);
+    page.providers().invalidate(activityLogProvider, filters);
+}
+
+// Tapped again, it shows all of them again.
+template <class T>
+ChoicePill filterChip(const Context& page, const QString& label, std::optional<T> ActivityFilters::*filter,
+                      std::optional<T> value) {
+    const ActivityFilters now = page.read(activityFiltersProvider);
+    ActivityFilters next = now;
+    next.*filter = now.*filter == value ? std::nullopt : value;
+    return {.label = label, .isSelected = now.*filter == value, .onTap = [page, next] { show(page, next); }};
+}
+
+ChipRow memberChips(Context& page) {
+    ChipRow row{{filterChip(page, "Tous", &ActivityFilters::member, {})}};
+    const auto& team = page.watch(teamProvider);
+    if (!team.hasData() || !*team) return row;
+    for (const TeamMember& member : (*team)->members) {
+        ChoicePill chip = filterChip(page, firstName(member.nom), &ActivityFilters::member, std::optional{member.id});
+        if (member.photo) chip.leading = InitialsAvatar{.name = member.nom, .photo = *member.photo, .size = 16};
+        row.chips.push_back(chip);
+    }
+    return row;
+}
+
+ChipRow familyChips(const Context& page) {
+    ChipRow row{{filterChip(page, "Tout", &ActivityFilters::family, {})}};
+    for (const FamilleActivite family : membersOf<FamilleActivite>()) {
+        ChoicePill chip = filterChip(page, labelOf(family), &ActivityFilters::family, std::optional{family});
+        chip.icon = iconOf(family);
+        row.chips.push_back(chip);
+    }
+    return row;
+}
+
+View filterBar(Context& page, qint64 total) {
+    const Theme& theme = themeOf(page);
+    const QString count = total == 1 ? "1 action" : formatCount(total) + " actions";
+    return Column{.gap = gap8,
+                  .across = Across::Stretch,
+                  .children = {memberChips(page), familyChips(page),
+                               total > 0 ? Text{count, {.size = theme.text.small, .color = theme.mutedText}} : View{}}};
+}
+
+// --- entries
+
+struct EntryMark {
+    ActiviteModel entry;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const QString icon = iconOf(familyOfAction(entry.action));
+        const auto disc = [](double size, const QColor& fill, const View& mark) {
+            return Box{.width = size, .height = size, .fill = fill, .radius = size / 2, .child = Placed{.child = mark}};
+        };
+        if (!entry.auteur || entry.auteur->nom.isEmpty()) return disc(32, theme.muted, Icon{icon, 16});
+        const View who =
+            InitialsAvatar{.name = entry.auteur->nom, .photo = entry.auteur->photo.value_or(""), .size = 32};
+        return Layers{{Box{.width = 36, .height = 36, .child = Placed{.x = 0, .y = 0, .child = who}},
+                       Pinned{.right = 0, .bottom = 0, .child = disc(16, theme.card, Icon{icon, 11, theme.accent})}}};
+    }
+};
+
+QString subjectOf(const ActiviteModel& entry) { return entry.sujetType.value_or("").section('\\', -1); }
+
+// Where the entry's subject can be seen; empty when there is no such place.
+QString linkOf(const ActiviteModel& entry) {
+    static const std::map<QString, QString> lists{{"Vente", "/ventes"},       {"Achat", "/achats"},
+                                                  {"Client", "/clients"},     {"Paiement", "/paiements"},
+                                                  {"ArticleStock", "/stock"}, {"Stock", "/stock"}};
+    const QString subject = subjectOf(entry);
+    if (subject == u"Commande" && entry.sujetId) return QString{"/commandes/%1"}.arg(*entry.sujetId);
+    const auto list = lists.find(subject);
+    if (list == lists.end()) return {};
+    const Json& article = jsonAt(entry.details, "produit_id");
+    const bool isArticle = list->second == u"/stock" && article.is_number_integer();
+    return isArticle ? list->second + "/" + jsonText(article) : list->second;
+}
+
+void open(const Context& page, const ActiviteModel& entry) {
+    if (subjectOf(entry) == u"Vente" && entry.sujetId)
+        start(openSaleDetail(page, *entry.sujetId));
+    else
+        goOrPush(page, linkOf(entry));
+}
+
+View entryRow(const Context& page, const ActiviteModel& entry) {
+    const auto time = dateIn(entry.date);
+    const bool hasAuthor = entry.auteur && !entry.auteur->nom.isEmpty();
+    QStringList facts{hasAuthor ? firstName(entry.auteur->nom) : "", time ? formatClockTime(*time) : "",
+                      activitySummary(entry.details)};
+    facts.removeAll({});
+    const auto amount = activityAmount(entry.details);
+    return RecordListRow{.title = entry.libelle,
+                         .subtitle = facts.join(" · "),
+                         .amount = amount ? formatMoney(amount) : "",
+                         .leading = EntryMark{entry},
+                         .onTap = actionIf(!linkOf(entry).isEmpty(), [page, entry] { open(page, entry); })};
+}
+
+std::vector<ListSection> sectionsOf(const Context& page, const std::vector<ActiviteModel>& entries) {
+    std::vector<ListSection> sections;
+    for (ActivityDay& day : activityDays(entries)) {
+        const auto kept = std::make_shared<const std::vector<ActiviteModel>>(std::move(day.entries));
+        sections.push_back(
+            {day.label, int(kept->size()), [page, kept](int index) { return entryRow(page, (*kept)[index]); }});
+    }
+    return sections;
+}
+
+MessageState nothingIn(const Context& page, bool isFiltered) {
+    if (!isFiltered)
+        return {.icon = "users",
+                .title = "Rien pour le moment",
+                .message = "Chaque entrée de stock, vente, annonce ou commande de votre équipe apparaîtra ici."};
+    return {.icon = "users",
+            .title = "Rien pour ce filtre",
+            .message = "Aucune action de ce membre ou de cette famille pour l'instant.",
+            .actions = {
+                AppButton{.label = "Tout afficher", .look = ButtonLook::Outline, .onTap = [page] { show(page, {}); }}}};
+}
+
+}  // namespace
+
+class ActivityScreen::State : public ViewState<ActivityScreen> {
+    void opened() override { show(context(), providers().read(activityFiltersProvider)); }
+
+    View build(Context& context) override {
+        const ActivityFilters filters = context.watch(activityFiltersProvider);
+        const auto list = context.watch(activityLogProvider, filters);
+        const ListSource source = sourceOf(context, activityLogProvider, filters, "Le journal n'a pas pu être chargé.");
+        const ListPaging& paging = source.paging;
+        const bool canGrow = !paging.isLoading && paging.error.isEmpty();
+        const bool isAtEnd = list.hasData() && !list->hasMore();
+        const SectionedList journal{
+            .header = filterBar(context, paging.total),
+            .state = source.state,
+            .onRetry = source.onRetry,
+            .sections = list.hasData() ? sectionsOf(context, list->page.elements) : std::vector<ListSection>{},
+            .empty = nothingIn(context, filters != ActivityFilters{}),
+            .onNearEnd = actionIf(canGrow, paging.onMore),
+            .footer =
+                LoadMoreFooter{paging.isLoading, paging.error, isAtEnd ? "Vous avez tout vu." : "", paging.onMore}};
+        return PageFrame{TitledSection{.title = "Activité", .body = journal}};
+    }
+};
+OpenedPart ActivityScreen::open() { return openState<ActivityScreen>(); }

@@ -2,7 +2,8 @@
 
 #include "engine/views/view.h"
 
-// "/equipe/activite": what everybody did in the shop.
+// "/equipe/activite": what everybody did in the shop, day by day.
 struct ActivityScreen {
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };

@@ -1,6 +1,194 @@
 #include "app/account/team_screen.h"
 
-#include "app/frame/page_to_come.h"
+#include "app/account/member_form.h"
+#include "app/account/team_service.h"
+#include "app/core/navigation.h"
 #include "app/frame/shell.h"
+#include "app/kit/avatars.h"
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/kit/toast.h"
+#include "engine/views/layout.h"
 
-View TeamScreen::build(Context&) const { return PageFrame{PageToCome{"/equipe"}}; }
+namespace {
+
+QString rankOf(const TeamMember& member) {
+    if (member.role == u"proprietaire") return "Propriétaire";
+    return member.role == u"gerant" ? "Gérant" : "Employé";
+}
+
+// Whoever is no employee has every area, whether or not the service lists them.
+bool hasAllAreas(const TeamMember& member, const Team& team) {
+    const auto isOpen = [&member](const auto& area) { return member.acces.contains(area.first); };
+    return member.role != u"employe" || (!team.accessLabels.empty() && std::ranges::all_of(team.accessLabels, isOpen));
+}
+
+View areaBadges(const TeamMember& member, const Team& team) {
+    std::vector<View> badges;
+    for (const QString& key : member.acces)
+        for (const auto& [known, label] : team.accessLabels)
+            if (known == key) badges.push_back(AppBadge{label.isEmpty() ? key : label});
+    if (hasAllAreas(member, team))
+        badges = {AppBadge{"Tous les accès"}};
+    else if (badges.empty())
+        badges = {AppBadge{.label = "Aucun accès", .variant = BadgeVariant::Destructif}};
+    return Wrap{.gap = gap4, .rowGap = gap4, .children = badges};
+}
+
+// --- one member
+
+struct MemberCard {
+    Context page;
+    Team team;
+    TeamMember member;
+    class State;
+};
+
+class MemberCard::State : public ViewState<MemberCard> {
+    // Another device may have changed the member meanwhile.
+    Task<void> edit() {
+        const auto [page, team, shown] = view();
+        isOpening_ = true;
+        rebuild();
+        std::optional<Team> latest;
+        QString failure = shown.nom + " ne fait plus partie de l'équipe.";
+        try {
+            latest = co_await loadTeamNow(providers());
+        } catch (...) {
+            failure = failureMessage(std::current_exception(), "L'équipe n'a pas pu être chargée.");
+        }
+        isOpening_ = false;
+        if (isShown()) rebuild();
+        const auto members = latest ? latest->members : std::vector<TeamMember>{};
+        const auto member = std::ranges::find(members, shown.id, &TeamMember::id);
+        if (member == members.end())
+            showToast(page, {.title = failure, .isFailure = true});
+        else
+            co_await editMemberOf(page, *latest, *member);
+    }
+
+    Task<void> remove() {
+        const auto [page, team, member] = view();
+        const Question question{.title = "Retirer " + member.nom + " ?",
+                                .message = "Son compte Tolvi reste ouvert, mais il perd tout accès à votre boutique.",
+                                .confirmLabel = "Retirer",
+                                .isDestructive = true};
+        if (!co_await showConfirmDialog(page, question)) co_return;
+        isRemoving_ = true;
+        rebuild();
+        co_await tellOutcome(page, removeTeamMember(providers(), team.shop, member), member.nom + " retiré.");
+        isRemoving_ = false;
+        if (isShown()) rebuild();
+    }
+
+    View build(Context& context) override {
+        const auto& [page, team, member] = view();
+        const Theme& theme = themeOf(context);
+        const TextStyle phoneStyle{
+            .size = theme.text.small, .color = theme.mutedText, .maxLines = 1, .equalFigures = true};
+        const View who =
+            Column{.children = {Text{member.nom, {.weight = 600, .maxLines = 1}}, Text{member.telephone, phoneStyle}}};
+        const AppBadge rank{.label = rankOf(member),
+                            .variant = member.proprietaire ? BadgeVariant::Primaire : BadgeVariant::Contour};
+        const View head = Row{
+            .gap = gap12,
+            .children = {InitialsAvatar{.name = member.nom, .photo = member.photo.value_or("")}, Expanded{who}, rank}};
+        const View below = Box{.minHeight = theme.controlHeight - 8,  // with and without actions
+                               .child = Row{.gap = gap8, .children = {Expanded{areaBadges(member, team)}, actions()}}};
+        return BorderedCard{.child = Column{.gap = gap12, .across = Across::Stretch, .children = {head, below}}};
+    }
+
+    View actions() {
+        const TeamMember& member = view().member;
+        if (member.proprietaire) return {};
+        const bool isReady = member.id > 0 && !isOpening_ && !isRemoving_;  // one just added has yet to be loaded
+        const AppButton change{.label = "Modifier",
+                               .look = ButtonLook::Outline,
+                               .size = ButtonSize::Small,
+                               .isBusy = isOpening_,
+                               .spokenLabel = "Modifier " + member.nom,
+                               .onTap = actionIf(isReady, [this] { start(edit()); })};
+        const IconOnlyButton remove{.icon = "user-minus",
+                                    .label = "Retirer " + member.nom,
+                                    .look = ButtonLook::DestructiveGhost,
+                                    .size = ButtonSize::Small,
+                                    .isBusy = isRemoving_,
+                                    .onTap = actionIf(isReady, [this] { start(this->remove()); })};
+        return Row{.gap = gap4, .children = {change, remove}};
+    }
+
+    bool isOpening_ = false, isRemoving_ = false;
+};
+
+// --- the team
+
+QString countSentence(int others) {
+    const QString most = " Vos marges restent à vous ; vos dettes ne s’ouvrent qu’avec la caisse.";
+    if (others == 0) return "Donnez à chaque personne son propre compte, et choisissez ce qu’elle ouvre." + most;
+    return QString{others == 1 ? "%1 personne travaille avec vous." : "%1 personnes travaillent avec vous."}.arg(
+               others) +
+           most;
+}
+
+View addButton(const Context& page, const Team& team, const QString& label) {
+    return AppButton{.label = label, .icon = "plus", .onTap = [page, team] { start(addMemberTo(page, team)); }};
+}
+
+View teamView(const Context& page, Team team) {
+    const auto isOwner = [](const TeamMember& member) { return member.proprietaire; };
+    std::ranges::stable_partition(team.members, isOwner);
+    const int others = int(team.members.size() - std::ranges::count_if(team.members, isOwner));
+
+    const View count = Row{.gap = gap16,
+                           .children = {Expanded{Text{countSentence(others), {.color = themeOf(page).mutedText}}},
+                                        addButton(page, team, "Ajouter")}};
+    const View journal = TileGroup{.tiles = {ActionTile{.icon = "history",
+                                                        .title = "Activité de l’équipe",
+                                                        .subtitle = "Qui a fait quoi, jour par jour",
+                                                        .hasChevron = true,
+                                                        .onTap = [page] { goOrPush(page, "/equipe/activite"); }}}};
+    Grid cards{.columns = isWideLayout(page) ? 2 : 1, .gap = gap16, .rowGap = gap16};
+    for (const TeamMember& member : team.members)
+        cards.children.push_back(keyed(member.telephone, MemberCard{page, team, member}));
+    const View alone =
+        others > 0
+            ? View{}
+            : MessageState{.icon = "users",
+                           .title = "Vous travaillez seul pour le moment",
+                           .message = "Ajoutez votre vendeur par son numéro : sans compte Tolvi, il en reçoit un.",
+                           .actions = {addButton(page, team, "Ajouter quelqu’un")}};
+    return Column{.gap = gap16, .across = Across::Stretch, .children = {count, journal, cards, alone}};
+}
+
+View content(Context& page) {
+    const auto& team = page.watch(teamProvider);
+    if (!team.hasData())
+        return whileLoading(loadStateOf(team, "L'équipe n'a pas pu être chargée."),
+                            [page] { page.providers().invalidate(teamProvider); });
+    if (*team) return teamView(page, **team);
+    return MessageState{.icon = "store",
+                        .title = "Aucune boutique",
+                        .message = "Ouvrez d'abord votre boutique : c'est elle qui porte l'équipe."};
+}
+
+}  // namespace
+
+class TeamScreen::State : public ViewState<TeamScreen> {
+    void opened() override { providers().invalidate(teamProvider); }
+
+    View build(Context& context) override {
+        const View body = PageBody{content(context)};
+        if (!isWideLayout(context)) return PageFrame{TitledSection{.title = "Mon équipe", .body = body}};
+        const PageHeader header{
+            .title = "Équipe",
+            .subtitle = "Ajoutez un employé par son numéro de téléphone : sans compte Tolvi, il en reçoit un."};
+        return PageFrame{HeaderPage{.header = header, .body = body, .maxWidth = 896}};
+    }
+};
+OpenedPart TeamScreen::open() { return openState<TeamScreen>(); }

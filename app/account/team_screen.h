@@ -4,5 +4,6 @@
 
 // "/equipe": who works in the shop, and what they may open.
 struct TeamScreen {
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };

@@ -7,6 +7,7 @@
 #include "app/core/app_settings.h"
 #include "app/core/http_transport.h"
 #include "app/core/offline_cache.h"
+#include "app/core/session.h"
 #include "app/core/session_store.h"
 #include "app/core/startup_values.h"
 #include "app/records/value.h"
@@ -130,10 +131,11 @@ const Provider<Answered> answeredProvider{[](Ref& ref) {
     return Answered{};
 }};
 
-// Whatever the shop's lists show.
+// Whatever the shop's lists show, its team and journal among them.
 bool isShopData(const QString& path) {
     static const QRegularExpression families{
-        "^/(ventes|dettes|paiements|achats|stocks|factures|budget|caisses|commandes|clients|fournisseurs)(/|$)"};
+        "^/(ventes|dettes|paiements|achats|stocks|factures|budget|caisses|commandes|clients|fournisseurs|boutiques/"
+        "\\d+/(equipe|membres))(/|$)"};
     return families.match(path).hasMatch();
 }
 
@@ -211,6 +213,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     markOnline(providers);
     if (request.isReading()) keepForOffline(cache, cached, answer);
     noteAnswer(providers, request, cached);
+    if (!isDoor) reviewAccess(providers, request.path, answer.status);
     co_return answer;
 }
 

@@ -19,6 +19,14 @@ const Loader<Nothing> revalidation{[](Ref ref) -> Task<Nothing> {
     co_return {};
 }};
 
+constexpr auto ownAccount = "/auth/moi";
+
+const Provider<double> lastLookProvider{[](Ref&) { return uptime(); }};  // at the session on the service
+const Provider<QSet<QString>> refusedPathsProvider{[](Ref& ref) {        // under the session as it is known now
+    ref.watch(storedSessionProvider);
+    return QSet<QString>{};
+}};
+
 SessionModel sessionFrom(const Json& answer, const QString& token) {
     Json told = jsonAt(answer, "data");
     if (!told.is_object()) throw JsonFailure{"the account is no object"};
@@ -31,8 +39,9 @@ SessionModel sessionFrom(const Json& answer, const QString& token) {
 // None when the service refuses the token.
 Task<std::optional<SessionModel>> askForSession(Providers providers, QString token) {
     const ApiClient client = providers.read(apiClientProvider);
+    providers.set(lastLookProvider, uptime());
     try {
-        co_return sessionFrom(co_await client.getJson("/auth/moi"), token);
+        co_return sessionFrom(co_await client.getJson(ownAccount), token);
     } catch (const ApiException& failure) {
         if (failure.statusCode != 401) throw;
         co_return std::nullopt;
@@ -65,6 +74,18 @@ Task<void> refreshSession(Providers providers) {
     } catch (...) {
         qDebug().noquote() << "Session non relue : " + failureText(std::current_exception());
     }
+}
+
+void reviewAccess(const Providers& providers, const QString& path, int status) {
+    constexpr int refused = 403;
+    constexpr Millis period = 1min;
+    const auto& session = providers.read(storedSessionProvider);
+    if (path == ownAccount || !session.hasData() || !*session) return;
+    QSet<QString> refusedPaths = providers.read(refusedPathsProvider);
+    const bool isNews = status == refused && !refusedPaths.contains(path);
+    const bool isOld = uptime() - providers.read(lastLookProvider) > double(period.count());
+    if (isNews) providers.set(refusedPathsProvider, refusedPaths << path);
+    if (isNews || (isOld && (*session)->hasAccessList())) start(refreshSession(providers));
 }
 
 Task<void> signOut(Providers providers) {

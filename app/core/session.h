@@ -18,7 +18,12 @@ extern const Provider<SessionState> sessionProvider;
 // The session as the service tells it now, which is stored; none when it has ended.
 Task<std::optional<SessionModel>> reloadSession(Providers providers);
 Task<void> refreshSession(Providers providers);  // the same; a failure only reaches the debug log
-Task<void> signOut(Providers providers);         // at once; the service is told, but not waited for
+
+// The owner may open more to an employee, or less, at any time. To be told of every answer: the session is read again
+// after a refusal that is new, and now and then while the user has not all access.
+void reviewAccess(const Providers& providers, const QString& path, int status);
+
+Task<void> signOut(Providers providers);  // at once; the service is told, but not waited for
 
 // Of the notices that the system shows at their time, it shows nobody those of another user.
 Task<void> claimNotices(Providers providers);

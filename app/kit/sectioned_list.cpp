@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double margin = 24;
+constexpr double margin = 24, widest = 960;  // beyond that an amount is far from what it is of
 
 struct SectionHead {
     QString title;
@@ -61,8 +61,9 @@ View SectionedList::build(Context& context) const {
     for (const ListSection& section : sections) content.children.push_back(sectionView(section, theme));
     if (!sections.empty()) content.children.push_back(footer);
 
-    const View list =
-        Scroll{.onNearEnd = onNearEnd, .child = Box{.padding = {side, gap16, side, margin}, .child = content}};
+    const View list = Scroll{.onNearEnd = onNearEnd,
+                             .child = Box{.padding = {side, gap16, side, margin},
+                                          .child = Row{.children = {Box{.width = widest, .child = content}}}}};
     return Box{.fill = theme.background,
                .child = Column{.across = Across::Stretch, .children = {searchRow, Expanded{list}}}};
 }

@@ -99,8 +99,10 @@ QString searchForm(const QString& text) {
 }
 
 QString nameInitials(const QString& name) {
+    static const QRegularExpression punctuation{"\\p{P}"};
     QString initials;
-    for (const QString& word : name.simplified().split(' ', Qt::SkipEmptyParts).mid(0, 2)) initials += upperFirst(word);
+    for (const QString& word : QString{name}.remove(punctuation).simplified().split(' ', Qt::SkipEmptyParts).mid(0, 2))
+        initials += upperFirst(word);
     return initials.isEmpty() ? "?" : initials;
 }
 

@@ -123,6 +123,7 @@ struct TeamMember {
 };
 
 struct Team {
+    qint64 shop = 0;  // whose it is
     std::vector<TeamMember> members;
     std::vector<std::pair<QString, QString>> accessLabels;  // what a member may be given: key and label
 

@@ -1,0 +1,98 @@
+#include "app/account/activity_log.h"
+
+#include <QLocale>
+
+#include "app/kit/date_field.h"
+#include "app/kit/text_format.h"
+#include "app/records/value.h"
+
+namespace {
+
+// What an action's code begins with.
+const QStringList& prefixesOf(FamilleActivite family) {
+    static const std::map<FamilleActivite, QStringList> prefixes{
+        {FamilleActivite::stock, {"stock", "achat"}},
+        {FamilleActivite::ventes, {"vente", "paiement"}},
+        {FamilleActivite::annonces, {"publication", "annonce"}},
+        {FamilleActivite::commandes, {"commande"}},
+        {FamilleActivite::equipe, {"equipe", "membre"}},
+    };
+    return prefixes.at(family);
+}
+
+Task<PageModel<ActiviteModel>> fetchActivityPage(Providers providers, ActivityFilters filters, qint64 page) {
+    Json query = {{"page", page}, {"par_page", 30}};
+    if (filters.member) query["membre_id"] = *filters.member;
+    if (filters.family) query["action"] = prefixesOf(*filters.family).join(',');
+    const ApiClient client = providers.read(apiClientProvider);
+    co_return parsePaginatedPage<ActiviteModel>(pageEnvelope(co_await client.getJson("/equipe/activite", query)));
+}
+
+QString dayOf(const ActiviteModel& entry) {
+    const auto time = dateIn(entry.date);
+    if (!time) return "Sans date";
+    const QDate day = time->toLocal().date();
+    const int age = daysFromToday(*time);
+    if (age == 0 || age == 1) return dayLabel(day);
+    return QLocale{QLocale::French}.dayName(day.dayOfWeek()) + " " + formatLongDateFr(day);
+}
+
+}  // namespace
+
+const Provider<ActivityFilters> activityFiltersProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return ActivityFilters{};
+}};
+
+const PagedList<PageModel<ActiviteModel>, ActivityFilters> activityLogProvider =
+    pagedList<fetchActivityPage>("La suite du journal n'a pas pu être chargée.");
+
+QString labelOf(FamilleActivite family) {
+    switch (family) {
+        case FamilleActivite::stock: return "Stock";
+        case FamilleActivite::ventes: return "Ventes";
+        case FamilleActivite::annonces: return "Annonces";
+        case FamilleActivite::commandes: return "Commandes";
+        case FamilleActivite::equipe: return "Équipe";
+    }
+    return {};
+}
+
+std::optional<FamilleActivite> familyOfAction(const QString& action) {
+    const QString prefix = action.section('.', 0, 0);
+    for (const FamilleActivite family : membersOf<FamilleActivite>())
+        if (prefixesOf(family).contains(prefix)) return family;
+    return std::nullopt;
+}
+
+std::vector<ActivityDay> activityDays(const std::vector<ActiviteModel>& entries) {
+    std::vector<ActivityDay> days;
+    for (const ActiviteModel& entry : entries) {
+        const QString day = dayOf(entry);
+        if (days.empty() || days.back().label != day) days.push_back({day});
+        days.back().entries.push_back(entry);
+    }
+    return days;
+}
+
+QString activitySummary(const Json& details) {
+    const auto text = [&details](const char* key) { return jsonText(jsonAt(details, key)).trimmed(); };
+    const QString quantity = text("quantite"), number = text("numero");
+    if (const QString name = text("designation"); !name.isEmpty())
+        return quantity.isEmpty() ? name : name + " × " + quantity;
+    if (const QString title = text("titre"); !title.isEmpty()) return title;
+    if (!number.isEmpty()) return number.startsWith(u"n°") ? number : "n° " + number;
+    for (const char* person : {"acheteur", "client"})
+        if (const QString name = text(person); !name.isEmpty()) return name;
+    if (quantity.isEmpty()) return {};
+    const qint64 count = quantity.toLongLong();
+    return formatCount(count) + (count < 2 ? " piece" : " pieces");
+}
+
+std::optional<double> activityAmount(const Json& details) {
+    const Json& amount = jsonAt(details, jsonAt(details, "montant").is_null() ? "total" : "montant");
+    if (amount.is_number()) return amount.get<double>();
+    bool isNumber = false;
+    const double read = amount.is_string() ? jsonText(amount).trimmed().toDouble(&isNumber) : 0;
+    return isNumber ? std::optional{read} : std::nullopt;
+}

@@ -1,0 +1,214 @@
+#include "app/account/member_form.h"
+
+#include "app/account/team_service.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/chips.h"
+#include "app/kit/code_entry.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/kit/toast.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+QString descriptionOf(const QString& area) {
+    static const std::map<QString, QString> descriptions{
+        {"stock", "Entrées, sorties et inventaire"},
+        {"ventes", "Enregistrer une vente au comptoir"},
+        {"publications", "Publier et modifier les annonces"},
+        {"commandes", "Répondre aux commandes des confrères"},
+        {"clients", "Le fichier client de la boutique"},
+        {"caisse", "Encaisser, dettes et créances, paiements, budget"}};
+    const auto known = descriptions.find(area);
+    return known == descriptions.end() ? QString{} : known->second;
+}
+
+// --- the form
+
+struct SavedMember {
+    MemberEntry entry;
+    AddedMember added;
+};
+
+struct MemberForm {
+    Team team;
+    std::optional<TeamMember> member = {};  // none for a new one
+    class State;
+};
+
+class MemberForm::State : public ViewState<MemberForm> {
+    void opened() override {
+        if (!view().member) return;
+        const TeamMember& member = *view().member;
+        name_.setText(member.nom);
+        entry_.role = member.role == u"gerant" ? "gerant" : "employe";
+        entry_.access = member.acces;
+    }
+
+    View build(Context& context) override {
+        const auto& member = view().member;
+        return FormSheet{.title = member ? "Modifier " + member->nom : "Ajouter quelqu'un",
+                         .fields = {name(), member ? View{} : phone(), rank(), access(context)},
+                         .error = form_.error(),
+                         .saveLabel = member ? "Enregistrer" : "Ajouter",
+                         .isSaving = form_.isSaving(),
+                         .onSave = [this] { start(save()); }};
+    }
+
+    View name() {
+        const QString account = view().member ? view().member->nomCompte.value_or("") : "";
+        return LabelledTextField{.label = "Nom",
+                                 .control = name_,
+                                 .hint = view().member ? "" : "Moussa Diop",
+                                 .help = account.isEmpty() ? "" : "Vide : le nom de son compte (" + account + ").",
+                                 .error = form_.errorOf("nom"),
+                                 .onChanged = [this](const QString&) { form_.forget("nom"); }};
+    }
+
+    View phone() {
+        return LabelledTextField{.label = "Téléphone",
+                                 .control = phone_,
+                                 .hint = "77 123 45 67",
+                                 .help =
+                                     "S'il a déjà un compte Tolvi, il est rattaché. Sinon, un compte est créé avec "
+                                     "un code secret que vous lui donnerez.",
+                                 .error = form_.errorOf("telephone"),
+                                 .onChanged = [this](const QString&) { form_.forget("telephone"); }};
+    }
+
+    View rank() {
+        const auto choice = [this](const char* label, const QString& role) {
+            return ChoicePill{.label = label, .isSelected = entry_.role == role, .onTap = [this, role] {
+                                  entry_.role = role;
+                                  rebuild();
+                              }};
+        };
+        return FieldWithError{
+            .label = "Son rang",
+            .field = Row{.gap = gap8, .children = {choice("Employé", "employe"), choice("Gérant", "gerant")}}};
+    }
+
+    // A manager's areas keep their place, so that nothing moves when the rank changes.
+    View access(const Context& context) {
+        const bool isManager = entry_.role == u"gerant";
+        const char* what = isManager ? "Tous les accès de la boutique. Il la tient en votre absence ; vos marges "
+                                       "restent à vous seul."
+                                     : "Cochez ce dont il a besoin pour travailler, rien de plus.";
+        TileGroup areas;
+        for (const auto& [key, label] : view().team.accessLabels)
+            areas.tiles.push_back(ActionTile{.title = label,
+                                             .subtitle = descriptionOf(key),
+                                             .isChecked = isManager || entry_.access.contains(key),
+                                             .onTap = actionIf(!isManager, [this, context, key = key] {
+                                                 noteEntry(context);
+                                                 if (!entry_.access.removeOne(key)) entry_.access.push_back(key);
+                                                 rebuild();
+                                             })});
+        const Theme& theme = themeOf(context);
+        const View list = Column{.gap = gap8,
+                                 .across = Across::Stretch,
+                                 .children = {Text{what, {.size = theme.text.small, .color = theme.mutedText}},
+                                              areas.tiles.empty() ? View{} : areas}};
+        return FieldWithError{.label = "Ce qu'il peut ouvrir", .field = list};
+    }
+
+    Task<void> save() {
+        entry_.name = name_.text().trimmed();
+        entry_.phone = phone_.text().trimmed();
+        const bool isNew = !view().member;
+        if (isNew && !form_.accepts({{"nom", entry_.name.isEmpty() ? "Entrez son nom." : ""},
+                                     {"telephone", entry_.phone.isEmpty() ? "Entrez son numéro de téléphone." : ""}}))
+            co_return;
+        const auto added = co_await form_.save([this, entry = entry_] { return write(providers(), view(), entry); });
+        if (added && isShown()) closeOverlay(context(), SavedMember{entry_, *added});
+    }
+
+    static Task<AddedMember> write(Providers providers, MemberForm form, MemberEntry entry) {
+        if (!form.member) co_return co_await addTeamMember(providers, form.team.shop, entry);
+        co_await updateTeamMember(providers, form.team.shop, form.member->id, entry);
+        co_return AddedMember{};
+    }
+
+    TextControl name_, phone_;
+    MemberEntry entry_;
+    FormState form_{[this] { rebuild(); }, {{"nom", name_}, {"telephone", phone_}}};
+};
+
+// --- the code of a new account
+
+Task<void> askWhetherNoted(Context sheet) {
+    const Question question{.title = "Avez-vous noté le code ?",
+                            .message = "Il ne sera plus affiché, et le compte ne s'ouvre pas sans lui.",
+                            .confirmLabel = "Oui, fermer",
+                            .refusalLabel = "Revoir le code"};
+    if (co_await showConfirmDialog(sheet, question) && sheet.isShown()) closeOverlay(sheet);
+}
+
+struct CreatedAccount {
+    QString phone, code;
+
+    View build(Context& context) const {
+        const auto copy = [context, text = "Tolvi - " + phone + " / " + code] {
+            copyWithConfirmation(context, text, "Numéro et code copiés.");
+            closeOverlay(context);
+        };
+        const View number =
+            Row{.gap = gap4,
+                .along = Along::Center,
+                .children = {Text{"Téléphone"}, Text{phone, {.weight = 700, .maxLines = 1, .equalFigures = true}}}};
+        const FormSheet sheet{
+            .title = "Compte créé",
+            .subtitle =
+                "Dictez-lui son numéro et ce code. Le code ne sera plus affiché : il en choisira un à lui en "
+                "se connectant.",
+            .fields = {Column{.gap = gap16, .across = Across::Stretch, .children = {number, CodeBoxes{code}}}},
+            .actions = buttonRow({{.label = "Copier", .look = ButtonLook::Outline, .icon = "copy", .onTap = copy},
+                                  {.label = "C'est noté", .onTap = [context] { closeOverlay(context); }}})};
+        return CloseGuard{.holds = [] { return true; },
+                          .onRefused = [context](CloseBy, const auto&) { start(askWhetherNoted(context)); },
+                          .child = sheet};
+    }
+};
+
+// The service tells a code once. Only its support can give another one.
+struct LostCode {
+    QString name;
+
+    View build(Context& context) const {
+        return FormSheet{
+            .title = name + " est dans l'équipe",
+            .subtitle =
+                "La connexion a coupé avant la réponse de Tolvi. S'il avait déjà un compte, il garde son code "
+                "secret. Sinon, le code de son nouveau compte n'a pas pu s'afficher : demandez-en un autre au "
+                "support Tolvi, dans la messagerie.",
+            .actions = AppButton{.label = "Compris", .isWide = true, .onTap = [context] { closeOverlay(context); }}};
+    }
+};
+
+Task<std::optional<SavedMember>> showForm(Context from, MemberForm form) {
+    return showAdaptiveSheet<SavedMember>(from, form, {.dialogWidth = 440});
+}
+
+}  // namespace
+
+Task<void> addMemberTo(Context from, Team team) {
+    const auto saved = co_await showForm(from, {team});
+    if (!saved) co_return;
+    const auto& [entry, added] = *saved;
+    const SheetOptions options{.heightFraction = 0.55, .guardsInput = false};
+    if (!added.code.isEmpty())
+        co_await showAdaptiveSheet<Nothing>(from, CreatedAccount{entry.phone, added.code}, options);
+    else if (added.isCodeLost)
+        co_await showAdaptiveSheet<Nothing>(from, LostCode{entry.name}, options);
+    else
+        showToast(from, {"Membre ajouté."});
+}
+
+Task<void> editMemberOf(Context from, Team team, TeamMember member) {
+    if (co_await showForm(from, {team, member})) showToast(from, {"Membre mis à jour."});
+}

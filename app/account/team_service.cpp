@@ -1,0 +1,123 @@
+#include "app/account/team_service.h"
+
+#include "app/core/lost_writes.h"
+#include "app/core/my_shops.h"
+#include "app/core/outside_links.h"
+#include "app/core/paged_list.h"
+
+namespace {
+
+constexpr int notFound = 404;
+
+ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
+
+QString pathOf(qint64 shop) { return QString{"/boutiques/%1/equipe"}.arg(shop); }
+
+Team teamIn(const Json& answer, qint64 shop) {
+    Team team = readTeam(jsonAt(answer, "data"));
+    team.shop = shop;
+    return team;
+}
+
+}  // namespace
+
+const Loader<std::optional<Team>> teamProvider{[](Ref ref) -> Task<std::optional<Team>> {
+    const ApiClient client = watchShopData(ref);
+    if (ref.read(myShopsProvider).hasFailed()) ref.invalidate(myShopsProvider);
+    const std::optional<BoutiqueModel> shop = co_await ref.load(myShopProvider);
+    ref.watch(myShopProvider);
+    if (!shop) co_return std::nullopt;
+    co_return teamIn(co_await client.getJson(pathOf(shop->id)), shop->id);
+}};
+
+Task<std::optional<Team>> loadTeamNow(Providers providers) {
+    providers.invalidate(teamProvider);
+    return providers.load(teamProvider);
+}
+
+namespace {
+
+// At once, whether or not the team can be loaded again.
+void showTeamChange(const Providers& providers, const std::function<void(std::vector<TeamMember>&)>& change) {
+    showChange(providers, teamProvider, {}, [&change](std::optional<Team>& team) {
+        if (team) change(team->members);
+    });
+}
+
+Task<std::vector<TeamMember>> membersNow(Providers providers, qint64 shop) {
+    co_return teamIn(co_await client(providers).getFresh(pathOf(shop)), shop).members;
+}
+
+Task<AddedMember> postMember(Providers providers, qint64 shop, MemberEntry entry) {
+    const Json answer = co_await client(providers).post(
+        pathOf(shop), {{"nom", entry.name}, {"telephone", entry.phone}, {"role", entry.role}, {"acces", entry.access}});
+    co_return AddedMember{.code = jsonText(jsonAt(jsonAt(answer, "data"), "mot_de_passe_provisoire"))};
+}
+
+// By the number, which nobody else in a team has.
+Task<std::optional<AddedMember>> findAdded(Providers providers, qint64 shop, QString digits) {
+    const std::vector<TeamMember> members = co_await membersNow(providers, shop);
+    const auto found = std::ranges::find(
+        members, digits, [](const TeamMember& member) { return normalizePhoneDigits(member.telephone); });
+    if (found == members.end()) co_return std::nullopt;
+    co_return AddedMember{.id = found->id, .isCodeLost = true};
+}
+
+Task<TeamMember> deleteMember(Providers providers, QString path, TeamMember member) {
+    try {
+        co_await client(providers).deleteJson(path);
+    } catch (const ApiException& refusal) {
+        if (refusal.statusCode != notFound) throw;  // else another device was quicker
+    }
+    co_return TeamMember{member};
+}
+
+Task<std::optional<TeamMember>> findRemoved(Providers providers, qint64 shop, TeamMember member) {
+    const std::vector<TeamMember> members = co_await membersNow(providers, shop);
+    const bool isStillThere = std::ranges::find(members, member.id, &TeamMember::id) != members.end();
+    co_return isStillThere ? std::nullopt : std::optional{member};
+}
+
+}  // namespace
+
+Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry entry) {
+    const QString digits = normalizePhoneDigits(entry.phone);
+    const AddedMember added =
+        co_await changeOnce<AddedMember>(providers, {.place = pathOf(shop) + "/" + digits,
+                                                     .send = [=] { return postMember(providers, shop, entry); },
+                                                     .changed = [=] { return findAdded(providers, shop, digits); }});
+    if (added.isCodeLost)  // what has arrived may be an earlier attempt with other rights
+        co_await updateTeamMember(providers, shop, added.id, entry);
+    else
+        showTeamChange(providers, [&entry](std::vector<TeamMember>& members) {
+            members.push_back({.nom = entry.name, .telephone = entry.phone, .role = entry.role, .acces = entry.access});
+        });
+    co_return AddedMember{added};
+}
+
+Task<void> updateTeamMember(Providers providers, qint64 shop, qint64 id, MemberEntry entry) {
+    try {
+        co_await client(providers).put(QString{"%1/%2"}.arg(pathOf(shop)).arg(id),
+                                       {{"role", entry.role}, {"acces", entry.access}, {"nom", entry.name}});
+    } catch (const ApiException& failure) {
+        if (failure.isInDoubt() || failure.statusCode == notFound) noteShopDataChange(providers);
+        throw;
+    }
+    showTeamChange(providers, [id, &entry](std::vector<TeamMember>& members) {
+        const auto member = std::ranges::find(members, id, &TeamMember::id);
+        if (member == members.end()) return;
+        member->role = entry.role;
+        member->acces = entry.access;
+        member->nom = entry.name.isEmpty() ? member->nomCompte.value_or(member->nom) : entry.name;
+    });
+}
+
+Task<void> removeTeamMember(Providers providers, qint64 shop, TeamMember member) {
+    const QString path = QString{"/boutiques/%1/membres/%2"}.arg(shop).arg(member.id);
+    co_await changeOnce<TeamMember>(providers, {.place = path,
+                                                .send = [=] { return deleteMember(providers, path, member); },
+                                                .changed = [=] { return findRemoved(providers, shop, member); }});
+    showTeamChange(providers, [&member](std::vector<TeamMember>& members) {
+        std::erase_if(members, [&member](const TeamMember& each) { return each.id == member.id; });
+    });
+}

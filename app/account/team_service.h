@@ -1,0 +1,26 @@
+#pragma once
+
+#include "app/records/account.h"
+#include "engine/providers.h"
+
+// Who works in the user's first own shop, and what each of them may open there.
+
+extern const Loader<std::optional<Team>> teamProvider;  // none without a shop of one's own
+Task<std::optional<Team>> loadTeamNow(Providers providers);
+
+// What the form holds.
+struct MemberEntry {
+    QString name, phone;
+    QString role = "employe";
+    QStringList access;
+};
+
+struct AddedMember {
+    qint64 id = 0;
+    QString code = {};        // opens the account that was created for them; the service tells it once
+    bool isCodeLost = false;  // if there was one: the line has cut before the answer was read
+};
+Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry entry);
+
+Task<void> updateTeamMember(Providers providers, qint64 shop, qint64 member, MemberEntry entry);
+Task<void> removeTeamMember(Providers providers, qint64 shop, TeamMember member);

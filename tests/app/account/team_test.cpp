@@ -1,0 +1,171 @@
+#include <QClipboard>
+#include <QGuiApplication>
+
+#include "app/account/team_service.h"
+#include "app/core/session.h"
+#include "tests/result_of.h"
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+// The owner chooses who works in the shop, and what each of them may open.
+
+namespace {
+
+struct TeamApp : ShopApp {
+    TeamApp() { open("/equipe"); }
+
+    void typeMember() {
+        type("Nom", "  Fatou Sow ");
+        type("Téléphone", "76 555 44 33");
+        tap("Ventes…");
+    }
+    void submit() { press("Return"); }
+
+    const server::Membership* placeOf(const QString& phone) {
+        const server::Account* account = service.world().accountCalled(phone);
+        return account ? service.world().membership(*account, service.world().shops.front().id) : nullptr;
+    }
+    server::Membership& aida() { return service.world().accountCalled(logins::employee.phone)->memberships.front(); }
+};
+
+QString copied() { return QGuiApplication::clipboard()->text(); }
+
+}  // namespace
+
+TEST(MyTeam, TheCodeOfANewAccountStaysUntilItIsNoted) {
+    TeamApp app;
+    app.tap("Ajouter");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Entrez son nom."));
+    EXPECT_TRUE(app.shows("Entrez son numéro de téléphone."));
+    EXPECT_EQ(app.service.countRequests("POST /boutiques"), 0);
+
+    app.typeMember();
+    app.submit();
+    EXPECT_TRUE(app.shows("Compte créé"));
+    const Json body = app.service.lastRequest("POST /boutiques/3/equipe").body;
+    EXPECT_EQ(body,
+              Json({{"nom", "Fatou Sow"}, {"telephone", "76 555 44 33"}, {"role", "employe"}, {"acces", {"ventes"}}}));
+    app.press("Return");
+    app.press("Escape");
+    app.tap("Revoir le code");
+    app.tap("Copier");
+    EXPECT_EQ(copied(), "Tolvi - 76 555 44 33 / " + app.service.world().accountCalled("76 555 44 33")->secret);
+    EXPECT_TRUE(app.hides("Compte créé"));
+    EXPECT_TRUE(app.shows("5 personnes travaillent avec vous.…"));
+    EXPECT_TRUE(app.shows("Fatou Sow"));
+}
+
+TEST(MyTeam, SomebodyWithAnAccountIsAttachedByTheKeyboardAlone) {
+    TeamApp app;
+    app.service.world().accounts.push_back({900, "Penda Gueye", "76 111 00 11", {}, "1357", "employe"});
+    app.tabTo("Ajouter");
+    app.press("Space");
+    app.type("Penda");
+    app.press("Tab");
+    app.type("761110011");
+    app.tabTo("Gérant");
+    app.press("Space, Return");
+    EXPECT_TRUE(app.shows("Membre ajouté."));
+    ASSERT_TRUE(app.placeOf("76 111 00 11"));
+    EXPECT_EQ(app.placeOf("76 111 00 11")->role, "gerant");
+}
+
+TEST(MyTeam, AMemberWhoseAnswerWasLostIsNotAddedTwice) {
+    TeamApp app;
+    app.service.answerSlowly(200ms, "POST");
+    app.service.cutAnswer("POST", 1);
+    app.tap("Ajouter");
+    app.typeMember();
+    app.submit();
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
+    app.service.dropConnection("GET");
+    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c'est enregistré. …"));
+
+    app.service.behave();
+    app.tap("Gérant");  // meanwhile the owner thinks better of it
+    app.submit();
+    EXPECT_TRUE(app.shows("Fatou Sow est dans l'équipe"));
+    EXPECT_TRUE(app.shows("…demandez-en un autre au support Tolvi, dans la messagerie."));
+    EXPECT_EQ(app.service.countRequests("POST"), 1);
+    EXPECT_EQ(app.placeOf("76 555 44 33")->role, "gerant");
+}
+
+TEST(MyTeam, ChangesBeginWithWhatAnotherDeviceHasSaved) {
+    TeamApp app;
+    EXPECT_TRUE(app.shows("Aïda Sène"));
+    app.aida().access = QStringList{"ventes"};
+    app.tap("Modifier Aïda Sène");
+    EXPECT_FALSE(app.isSelected("Stock…"));
+    app.tap("Commandes…");
+    app.type("Nom", "");
+    app.service.answerSlowly(200ms, "PUT");
+    app.submit();
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("PUT") == 1; }));
+    app.service.dropConnection("GET");
+    EXPECT_TRUE(app.shows("Membre mis à jour."));
+    EXPECT_TRUE(app.shows("Hors ligne — données …"));
+    EXPECT_EQ(app.aida().access, (QStringList{"ventes", "commandes"}));
+    EXPECT_TRUE(app.shows("Commandes")) << "the cards know it without the service";
+
+    app.service.behave();
+    std::erase_if(app.service.world().accounts, [](const auto& account) { return account.name == "Habib Kane"; });
+    app.tap("Modifier Habib Kane");
+    EXPECT_TRUE(app.shows("Habib Kane ne fait plus partie de l'équipe."));
+    EXPECT_TRUE(app.hides("Habib Kane"));
+}
+
+TEST(MyTeam, AChangeWhoseAnswerWasLostCanBeSavedAgain) {
+    TeamApp app;
+    app.tap("Modifier Aïda Sène");
+    app.tap("Gérant");
+    EXPECT_TRUE(app.shows("Tous les accès de la boutique.…"));
+    app.service.cutAnswer("PUT", 1);
+    app.submit();
+    EXPECT_TRUE(app.shows("Impossible de joindre Tolvi. Vérifiez votre connexion."));
+    app.submit();
+    EXPECT_TRUE(app.shows("Membre mis à jour."));
+    const Json sent{{"role", "gerant"}, {"acces", {"ventes", "stock", "clients"}}, {"nom", "Aïda Sène"}};
+    EXPECT_EQ(app.service.lastRequest("PUT /boutiques/3/equipe/2").body, sent);
+}
+
+TEST(MyTeam, WhoeverIsRemovedIsGoneWhateverBecomesOfTheAnswer) {
+    const std::function<void(TeamApp&)> troubles[]{
+        [](TeamApp&) {}, [](TeamApp& app) { app.service.cutAnswer("DELETE"); },
+        [](TeamApp& app) { app.aida().shop = 4; },  // another device was quicker
+    };
+    for (const auto& trouble : troubles) {
+        TeamApp app;
+        app.tap("Retirer Aïda Sène");
+        trouble(app);
+        app.tap("Retirer");
+        EXPECT_TRUE(app.shows("Aïda Sène retiré."));
+        EXPECT_TRUE(app.hides("78 234 56 78"));
+        EXPECT_EQ(app.service.countRequests("DELETE /boutiques/3/membres/2"), 1);
+        EXPECT_FALSE(app.placeOf(logins::employee.phone));
+    }
+}
+
+TEST(MyTeam, IsThatOfAShopOfOnesOwn) {
+    Surroundings around;
+    resultOf(openSession(around.providers, around.newSession(logins::employee)));
+    EXPECT_EQ(resultOf(around.providers.load(teamProvider)), std::nullopt);
+    EXPECT_EQ(around.service.countRequests("GET /boutiques/"), 1) << "for the shops only";
+}
+
+TEST(MyTeam, AnEmployeeSeesAtOnceWhatTheOwnerHasOpenedOrClosed) {
+    ManualClock clock;
+    ShopApp app{logins::oldPassword};
+    server::Membership& place = app.service.world().accountCalled(logins::oldPassword.phone)->memberships.front();
+    app.open("/dettes");
+    EXPECT_TRUE(app.shows("Awa Diop"));
+    place.access = QStringList{"clients"};
+    app.tap("Échues");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    EXPECT_TRUE(app.hides("Dettes et créances"));
+
+    place.access = QStringList{"clients", "stock"};
+    clock.advance(61s);
+    app.open("/clients");
+    EXPECT_TRUE(app.shows("Fournisseurs"));
+}
