@@ -3,6 +3,7 @@
 #include "app/account/activity_log.h"
 #include "app/account/team_service.h"
 #include "app/core/navigation.h"
+#include "app/core/startup_values.h"
 #include "app/frame/shell.h"
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"
@@ -37,7 +38,7 @@ QString firstName(const QString& name) {
     return first.isEmpty() ? "Quelqu'un" : first;
 }
 
-// --- filters. What is chosen is loaded anew: the others go on working meanwhile.
+// --- filters
 
 void show(const Context& page, const ActivityFilters& filters) {
     page.providers().set(activityFiltersProvider, filters);
@@ -57,7 +58,9 @@ ChoicePill filterChip(const Context& page, const QString& label, std::optional<T
 ChipRow memberChips(Context& page) {
     ChipRow row{{filterChip(page, "Tous", &ActivityFilters::member, {})}};
     const auto& team = page.watch(teamProvider);
-    if (!team.hasData() || !*team) return row;
+    const auto& shop = page.watch(activeSpaceIdProvider);
+    const bool isOfThisShop = team.hasData() && *team && (!shop || *shop == (*team)->shop);
+    if (!isOfThisShop) return row;
     for (const TeamMember& member : (*team)->members) {
         ChoicePill chip = filterChip(page, firstName(member.nom), &ActivityFilters::member, std::optional{member.id});
         if (member.photo) chip.leading = InitialsAvatar{.name = member.nom, .photo = *member.photo, .size = 16};
@@ -166,12 +169,27 @@ MessageState nothingIn(const Context& page, bool isFiltered) {
 }  // namespace
 
 class ActivityScreen::State : public ViewState<ActivityScreen> {
-    void opened() override { show(context(), providers().read(activityFiltersProvider)); }
+    void opened() override {
+        shown_ = providers().read(activityFiltersProvider);
+        show(context(), shown_);
+    }
+
+    // The last entries stay for a moment: mostly the next ones are there by then.
+    void follow(const ActivityFilters& chosen, bool isLoading) {
+        if (!isLoading) {
+            shown_ = chosen;
+            wait_.stop();
+        } else if (shown_ != chosen && !wait_.isRunning()) {
+            wait_ = after(300ms, [this] { shown_ = providers().read(activityFiltersProvider), rebuild(); });
+        }
+    }
 
     View build(Context& context) override {
-        const ActivityFilters filters = context.watch(activityFiltersProvider);
-        const auto list = context.watch(activityLogProvider, filters);
-        const ListSource source = sourceOf(context, activityLogProvider, filters, "Le journal n'a pas pu être chargé.");
+        const ActivityFilters chosen = context.watch(activityFiltersProvider);
+        const auto& next = context.watch(activityLogProvider, chosen);
+        follow(chosen, !next.hasData() && next.isLoading);
+        const auto list = context.watch(activityLogProvider, shown_);
+        const ListSource source = sourceOf(context, activityLogProvider, shown_, "Le journal n'a pas pu être chargé.");
         const ListPaging& paging = source.paging;
         const bool canGrow = !paging.isLoading && paging.error.isEmpty();
         const bool isAtEnd = list.hasData() && !list->hasMore();
@@ -180,11 +198,27 @@ class ActivityScreen::State : public ViewState<ActivityScreen> {
             .state = source.state,
             .onRetry = source.onRetry,
             .sections = list.hasData() ? sectionsOf(context, list->page.elements) : std::vector<ListSection>{},
-            .empty = nothingIn(context, filters != ActivityFilters{}),
+            .empty = nothingIn(context, shown_ != ActivityFilters{}),
             .onNearEnd = actionIf(canGrow, paging.onMore),
             .footer =
                 LoadMoreFooter{paging.isLoading, paging.error, isAtEnd ? "Vous avez tout vu." : "", paging.onMore}};
-        return PageFrame{TitledSection{.title = "Activité", .body = journal}};
+        return PageFrame{pageOf(context, journal, next.isLoading)};
     }
+
+    // The others go on working meanwhile.
+    static View pageOf(const Context& context, const View& journal, bool isLoading) {
+        const char* title = "Activité";
+        const View refresh =
+            IconOnlyButton{.icon = "refresh-cw", .label = "Actualiser", .isBusy = isLoading, .onTap = [context] {
+                               show(context, context.read(activityFiltersProvider));
+                           }};
+        if (isWideLayout(context)) return TitledSection{.title = title, .actions = {refresh}, .body = journal};
+        const ScreenTopBar bar{
+            .title = title, .onBack = [context] { popOrGoDashboard(context); }, .actions = {refresh}};
+        return Column{.across = Across::Stretch, .children = {bar, Expanded{journal}}};
+    }
+
+    ActivityFilters shown_;
+    Timer wait_;
 };
 OpenedPart ActivityScreen::open() { return openState<ActivityScreen>(); }

@@ -99,7 +99,9 @@ class MemberCard::State : public ViewState<MemberCard> {
         const View head = Row{
             .gap = gap12,
             .children = {InitialsAvatar{.name = member.nom, .photo = member.photo.value_or("")}, Expanded{who}, rank}};
-        const View below = Box{.minHeight = theme.controlHeight - 8,  // with and without actions
+        const double beside =
+            theme.isTouch ? 0 : IconOnlyButton::side(ButtonSize::Small, theme);  // a card with actions
+        const View below = Box{.minHeight = beside,
                                .child = Row{.gap = gap8, .children = {Expanded{areaBadges(member, team)}, actions()}}};
         return BorderedCard{.child = Column{.gap = gap12, .across = Across::Stretch, .children = {head, below}}};
     }
@@ -145,9 +147,10 @@ View teamView(const Context& page, Team team) {
     std::ranges::stable_partition(team.members, isOwner);
     const int others = int(team.members.size() - std::ranges::count_if(team.members, isOwner));
 
+    const bool isAlone = others == 0;
     const View count = Row{.gap = gap16,
                            .children = {Expanded{Text{countSentence(others), {.color = themeOf(page).mutedText}}},
-                                        addButton(page, team, "Ajouter")}};
+                                        isAlone ? View{} : addButton(page, team, "Ajouter")}};
     const View journal = TileGroup{.tiles = {ActionTile{.icon = "history",
                                                         .title = "Activité de l’équipe",
                                                         .subtitle = "Qui a fait quoi, jour par jour",

@@ -3,6 +3,8 @@
 #include <QDebug>
 
 #include "app/core/api_client.h"
+#include "app/core/navigation.h"
+#include "app/core/startup_values.h"
 #include "engine/channels/channel_names.h"
 
 namespace {
@@ -76,8 +78,24 @@ Task<void> refreshSession(Providers providers) {
     }
 }
 
+namespace {
+
+constexpr int refused = 403;
+
+// Whoever has been removed from the shop they work in has to choose another.
+Task<void> readAccess(Providers providers) {
+    try {
+        co_await reloadSession(providers);
+    } catch (const ApiException& failure) {
+        if (failure.statusCode != refused) co_return;
+        setActiveSpace(providers, std::nullopt);
+        reviewLocation(providers);
+    }
+}
+
+}  // namespace
+
 void reviewAccess(const Providers& providers, const QString& path, int status) {
-    constexpr int refused = 403;
     constexpr Millis period = 1min;
     const auto& session = providers.read(storedSessionProvider);
     if (path == ownAccount || !session.hasData() || !*session) return;
@@ -85,7 +103,7 @@ void reviewAccess(const Providers& providers, const QString& path, int status) {
     const bool isNews = status == refused && !refusedPaths.contains(path);
     const bool isOld = uptime() - providers.read(lastLookProvider) > double(period.count());
     if (isNews) providers.set(refusedPathsProvider, refusedPaths << path);
-    if (isNews || (isOld && (*session)->hasAccessList())) start(refreshSession(providers));
+    if (isNews || (isOld && (*session)->hasAccessList())) start(readAccess(providers), "Session non relue : ");
 }
 
 Task<void> signOut(Providers providers) {

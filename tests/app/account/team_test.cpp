@@ -65,8 +65,12 @@ TEST(MyTeam, SomebodyWithAnAccountIsAttachedByTheKeyboardAlone) {
     app.press("Tab");
     app.type("761110011");
     app.tabTo("Gérant");
+    app.service.answerSlowly(200ms, "POST");
     app.press("Space, Return");
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
+    app.service.dropConnection("GET");
     EXPECT_TRUE(app.shows("Membre ajouté."));
+    EXPECT_FALSE(app.isEnabled("Modifier Penda")) << "there at once, though the service has yet to tell more";
     ASSERT_TRUE(app.placeOf("76 111 00 11"));
     EXPECT_EQ(app.placeOf("76 111 00 11")->role, "gerant");
 }
@@ -168,4 +172,17 @@ TEST(MyTeam, AnEmployeeSeesAtOnceWhatTheOwnerHasOpenedOrClosed) {
     clock.advance(61s);
     app.open("/clients");
     EXPECT_TRUE(app.shows("Fournisseurs"));
+}
+
+TEST(MyTeam, WhoeverIsRemovedGoesOnInAnotherShop) {
+    ShopApp app{logins::memberOfTwoShops};
+    app.tap("Jamm Mobile, Gérant");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    auto& places = app.service.world().accountCalled(logins::memberOfTwoShops.phone)->memberships;
+    std::erase_if(places, [](const server::Membership& place) { return place.role == "gerant"; });
+    app.open("/clients");
+    app.tap("Thiès Connect, Ma boutique");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    app.open("/clients");
+    EXPECT_TRUE(app.shows("9")) << "clients of that shop";
 }
