@@ -23,10 +23,11 @@ QString rankOf(const TeamMember& member) {
     return member.role == u"gerant" ? "Gérant" : "Employé";
 }
 
-// Whoever is no employee has every area, whether or not the service lists them.
+// The owner and managers have every area, whether or not the service lists them.
 bool hasAllAreas(const TeamMember& member, const Team& team) {
     const auto isOpen = [&member](const auto& area) { return member.acces.contains(area.first); };
-    return member.role != u"employe" || (!team.accessLabels.empty() && std::ranges::all_of(team.accessLabels, isOpen));
+    const bool isInCharge = member.proprietaire || member.role == u"gerant";
+    return isInCharge || (!team.accessLabels.empty() && std::ranges::all_of(team.accessLabels, isOpen));
 }
 
 View areaBadges(const TeamMember& member, const Team& team) {
@@ -99,9 +100,8 @@ class MemberCard::State : public ViewState<MemberCard> {
         const View head = Row{
             .gap = gap12,
             .children = {InitialsAvatar{.name = member.nom, .photo = member.photo.value_or("")}, Expanded{who}, rank}};
-        const double beside =
-            theme.isTouch ? 0 : IconOnlyButton::side(ButtonSize::Small, theme);  // a card with actions
-        const View below = Box{.minHeight = beside,
+        const double besideActions = theme.isTouch ? 0 : IconOnlyButton::side(ButtonSize::Small, theme);
+        const View below = Box{.minHeight = besideActions,
                                .child = Row{.gap = gap8, .children = {Expanded{areaBadges(member, team)}, actions()}}};
         return BorderedCard{.child = Column{.gap = gap12, .across = Across::Stretch, .children = {head, below}}};
     }

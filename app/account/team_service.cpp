@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int notFound = 404;
-
 ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
 
 QString pathOf(qint64 shop) { return QString{"/boutiques/%1/equipe"}.arg(shop); }
@@ -44,6 +42,17 @@ void showTeamChange(const Providers& providers, const std::function<void(std::ve
     });
 }
 
+// What fails may have been refused for what another device did, or be done all the same: the team tells.
+template <class T>
+Task<T> changing(Providers providers, Task<T> change) {
+    try {
+        co_return co_await std::move(change);
+    } catch (...) {
+        providers.invalidate(teamProvider);
+        throw;
+    }
+}
+
 Task<std::vector<TeamMember>> membersNow(Providers providers, qint64 shop) {
     co_return teamIn(co_await client(providers).getFresh(pathOf(shop)), shop).members;
 }
@@ -67,6 +76,7 @@ Task<TeamMember> deleteMember(Providers providers, QString path, TeamMember memb
     try {
         co_await client(providers).deleteJson(path);
     } catch (const ApiException& refusal) {
+        constexpr int notFound = 404;
         if (refusal.statusCode != notFound) throw;  // else another device was quicker
     }
     co_return TeamMember{member};
@@ -82,10 +92,10 @@ Task<std::optional<TeamMember>> findRemoved(Providers providers, qint64 shop, Te
 
 Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry entry) {
     const QString digits = normalizePhoneDigits(entry.phone);
-    const AddedMember added =
-        co_await changeOnce<AddedMember>(providers, {.place = pathOf(shop) + "/" + digits,
-                                                     .send = [=] { return postMember(providers, shop, entry); },
-                                                     .changed = [=] { return findAdded(providers, shop, digits); }});
+    const RecordChange<AddedMember> addition{.place = pathOf(shop) + "/" + digits,
+                                             .send = [=] { return postMember(providers, shop, entry); },
+                                             .changed = [=] { return findAdded(providers, shop, digits); }};
+    const AddedMember added = co_await changing(providers, changeOnce(providers, addition));
     if (added.isCodeLost)  // what has arrived may be an earlier attempt with other rights
         co_await updateTeamMember(providers, shop, added.id, entry);
     else
@@ -96,13 +106,8 @@ Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry en
 }
 
 Task<void> updateTeamMember(Providers providers, qint64 shop, qint64 id, MemberEntry entry) {
-    try {
-        co_await client(providers).put(QString{"%1/%2"}.arg(pathOf(shop)).arg(id),
-                                       {{"role", entry.role}, {"acces", entry.access}, {"nom", entry.name}});
-    } catch (const ApiException& failure) {
-        if (failure.isInDoubt() || failure.statusCode == notFound) noteShopDataChange(providers);
-        throw;
-    }
+    const Json body = {{"role", entry.role}, {"acces", entry.access}, {"nom", entry.name}};
+    co_await changing(providers, client(providers).put(QString{"%1/%2"}.arg(pathOf(shop)).arg(id), body));
     showTeamChange(providers, [id, &entry](std::vector<TeamMember>& members) {
         const auto member = std::ranges::find(members, id, &TeamMember::id);
         if (member == members.end()) return;
@@ -114,9 +119,10 @@ Task<void> updateTeamMember(Providers providers, qint64 shop, qint64 id, MemberE
 
 Task<void> removeTeamMember(Providers providers, qint64 shop, TeamMember member) {
     const QString path = QString{"/boutiques/%1/membres/%2"}.arg(shop).arg(member.id);
-    co_await changeOnce<TeamMember>(providers, {.place = path,
-                                                .send = [=] { return deleteMember(providers, path, member); },
-                                                .changed = [=] { return findRemoved(providers, shop, member); }});
+    const RecordChange<TeamMember> removal{.place = path,
+                                           .send = [=] { return deleteMember(providers, path, member); },
+                                           .changed = [=] { return findRemoved(providers, shop, member); }};
+    co_await changing(providers, changeOnce(providers, removal));
     showTeamChange(providers, [&member](std::vector<TeamMember>& members) {
         std::erase_if(members, [&member](const TeamMember& each) { return each.id == member.id; });
     });

@@ -87,7 +87,7 @@ Task<void> readAccess(Providers providers) {
     try {
         co_await reloadSession(providers);
     } catch (const ApiException& failure) {
-        if (failure.statusCode != refused) co_return;
+        if (failure.statusCode != refused) throw;
         setActiveSpace(providers, std::nullopt);
         reviewLocation(providers);
     }

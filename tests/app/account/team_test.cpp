@@ -119,6 +119,20 @@ TEST(MyTeam, ChangesBeginWithWhatAnotherDeviceHasSaved) {
     EXPECT_TRUE(app.hides("Habib Kane"));
 }
 
+TEST(MyTeam, ShowsWhomAnotherDeviceHasAddedMeanwhile) {
+    TeamApp app;
+    app.tap("Ajouter");
+    app.typeMember();
+    server::Account fatou{900, "Fatou", "76 555 44 33", {}, "1357", "employe"};
+    fatou.memberships = {{3, "gerant"}};
+    app.service.world().accounts.push_back(fatou);
+    app.submit();
+    EXPECT_TRUE(app.shows("Cette personne est déjà dans l'équipe."));
+    app.tap("Fermer");
+    app.tap("Abandonner");
+    EXPECT_TRUE(app.isEnabled("Modifier Fatou"));
+}
+
 TEST(MyTeam, AChangeWhoseAnswerWasLostCanBeSavedAgain) {
     TeamApp app;
     app.tap("Modifier Aïda Sène");
