@@ -73,7 +73,8 @@ TEST(TextFormat, TellsHowLongAgo) {
 
 TEST(TextFormat, TakesInitials) {
     const std::pair<const char*, const char*> cases[] = {
-        {"  awa   diop fall", "AD"}, {"élodie", "É"}, {"", "?"}, {" - ", "?"}, {"Binta (samedi)", "BS"}, {"📱 shop", "📱S"}};
+        {"  awa   diop fall", "AD"}, {"élodie", "É"},   {"", "?"}, {" - ", "?"},
+        {"Binta (samedi)", "BS"},    {"📱 shop", "📱S"}};
     for (const auto& [name, initials] : cases) EXPECT_EQ(nameInitials(name), initials);
     EXPECT_EQ(firstLetter(" awa diop"), "A");
     EXPECT_EQ(firstLetter(" "), "?");
