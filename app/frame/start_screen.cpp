@@ -5,6 +5,7 @@
 #include <QMatrix4x4>
 #include <QPainter>
 
+#include "app/frame/usage_events.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/pictograms.h"
 #include "app/kit/theme.h"
@@ -150,6 +151,7 @@ class StartScreen::State final : public ViewState<StartScreen> {
         if (providers().read(exitSignal).hasData()) exit_.run(exitTime);
     }
     View build(Context& context) override {
+        context.watch(usageHabitsProvider);  // the dashboard that comes next is ordered by them
         const Moment now{intro_.position(), floating_.position(), exit_.position()};
         if (!isDrawing_ && !context.bounds().isEmpty())
             start(drawGround(now, context.part()->stage().devicePixelRatioF()));

@@ -23,14 +23,17 @@ View SummaryTiles::build(Context& context) const {
     const QString files = formatCount(now.nombreCreances + now.nombreDettes) + " dossiers";
     const QString owed = "On vous doit " + money(now.creances) + " · vous devez " + money(now.dettes);
     const QString worth = "Stock " + money(now.valeurStock) + " + on vous doit − vous devez";
-    return Grid{
-        .tileWidth = 220,
-        .gap = gap16,
-        .rowGap = gap16,
-        .children = {
-            tile("Ventes", now.chiffreAffaires, "shopping-bag", sales, "Bénéfice " + money(now.benefice), "/ventes"),
-            tile("Argent reçu", now.montantEncaisse, "wallet", "encaissé", "Espèces, Wave, Orange Money…", "/budget"),
-            tile("Dettes", now.creances, "hand-coins", files, owed, "/dettes"),
-            tile("Valeur totale", now.valeurStock + now.creances - now.dettes, "boxes",
-                 formatCount(now.unitesEnStock) + " en stock", worth, "/budget")}};
+    return besideEachOther(
+        {tile("Ventes", now.chiffreAffaires, "shopping-bag", sales, "Bénéfice " + money(now.benefice), "/ventes"),
+         tile("Argent reçu", now.montantEncaisse, "wallet", "encaissé", "Espèces, Wave, Orange Money…", "/budget"),
+         tile("Dettes", now.creances, "hand-coins", files, owed, "/dettes"),
+         tile("Valeur totale", now.valeurStock + now.creances - now.dettes, "boxes",
+              formatCount(now.unitesEnStock) + " en stock", worth, "/budget")});
+}
+
+View besideEachOther(std::vector<View> tiles) {
+    return Measured{[tiles = std::move(tiles)](Context&, QSizeF room) -> View {
+        const int columns = room.width() < 560 ? 1 : room.width() < 880 ? 2 : 4;
+        return Grid{.columns = columns, .gap = gap16, .rowGap = gap16, .children = tiles};
+    }};
 }

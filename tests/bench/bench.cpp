@@ -190,5 +190,6 @@ int main(int count, char** arguments) {
     measureCounter();
     measureStock();
     measureStatistics();
+    measureDashboard();
     return isAnyOverLimit() ? 1 : 0;
 }

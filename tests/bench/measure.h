@@ -16,3 +16,4 @@ void typeInto(QWidget& field, int round);  // a figure, and away with it
 void measureCounter();
 void measureStatistics();
 void measureStock();
+void measureDashboard();

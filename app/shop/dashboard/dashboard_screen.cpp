@@ -1,5 +1,298 @@
 #include "app/shop/dashboard/dashboard_screen.h"
 
-#include "app/frame/page_to_come.h"
+#include <cmath>
 
-View DashboardScreen::build(Context&) const { return PageToCome{"/tableau-de-bord"}; }
+#include "app/core/navigation.h"
+#include "app/core/session.h"
+#include "app/frame/account_menus.h"
+#include "app/frame/brand_top_bar.h"
+#include "app/frame/usage_events.h"
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/loading_effects.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/summary_tiles.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/shop/dashboard/daily_tips.h"
+#include "app/shop/dashboard/low_stock_card.h"
+#include "app/shop/dashboard/quick_action_tiles.h"
+#include "app/shop/money/budget_cards.h"
+#include "app/shop/services/statistics.h"
+#include "app/shop/services/stock.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+
+namespace {
+
+std::function<void()> opening(const Context& context, const QString& location) {
+    return [context, location] { goOrPush(context, location); };
+}
+
+QString counted(qint64 count, const QString& thing) {
+    return formatCount(count) + ' ' + thing + (count < 2 ? "" : "s");
+}
+
+// --- the sales of the day
+
+QString compared(qint64 today, qint64 before) {
+    if (before <= 0) return "rien";
+    const auto percent = std::llround(double(today - before) / double(before) * 100);
+    return (percent > 0 ? "+" : "") + QString::number(percent) + " %";
+}
+
+struct SalesOfTheDayCard {
+    View build(Context& context) const {
+        const auto& loaded = context.watch(salesOfTheDayProvider, now().date());
+        if (loaded.hasData())
+            return *loaded ? card(context, figures(**loaded, context)) : card(context, elsewhere(context));
+        if (loaded.isLoading) return PulsingPlaceholder{.height = height, .radius = themeOf(context).cardRadius};
+        return BorderedCard{.child = failure(context)};
+    }
+
+private:
+    static constexpr double height = 144;
+
+    static View card(const Context& context, const View& content) {
+        const View label =
+            Text{"Ventes du jour", {.size = themeOf(context).text.small, .color = themeOf(context).mutedText}};
+        return BorderedCard{.onTap = opening(context, "/ventes"),
+                            .child = Column{.gap = gap4, .across = Across::Stretch, .children = {label, content}}};
+    }
+
+    static View figures(const DaySalesComparison& days, const Context& context) {
+        const Theme& theme = themeOf(context);
+        const auto& [today, yesterday, weekAgo] = days;
+        const auto badge = [&, now = today.chiffreAffaires](const QString& when, const DailyStatsPoint& day) {
+            return AppBadge{.label = when + " : " + compared(now, day.chiffreAffaires),
+                            .variant = BadgeVariant::Contour};
+        };
+        const QString count =
+            today.ventes == 0 ? "Aucune vente enregistrée aujourd’hui" : counted(today.ventes, "vente");
+        const TextStyle amount{.size = theme.text.huge, .weight = 600};
+        const View badges =
+            Wrap{.gap = gap8, .rowGap = gap8, .children = {badge("Hier", yesterday), badge("Il y a 7 jours", weekAgo)}};
+        return Column{.children = {Text{formatMoney(today.chiffreAffaires), amount}, Text{count},
+                                   Box{.padding = {0, gap12, 0, 0}, .child = badges}}};
+    }
+
+    static View elsewhere(const Context& context) {
+        return Text{"Les totaux sont réservés à votre patron. Vos ventes sont dans la liste des ventes.",
+                    {.color = themeOf(context).mutedText}};
+    }
+
+    static View failure(const Context& context) {
+        const View retry =
+            AppButton{.label = "Réessayer",
+                      .look = ButtonLook::Outline,
+                      .size = ButtonSize::Small,
+                      .icon = "refresh-cw",
+                      .onTap = [context] { context.providers().invalidate(salesOfTheDayProvider, now().date()); }};
+        return Row{.gap = gap12,
+                   .children = {Expanded{Text{"Les ventes du jour n'ont pas pu être chargées.",
+                                              {.color = themeOf(context).mutedText}}},
+                                retry}};
+    }
+};
+
+// --- the shop's figures
+
+StatsDateRange shownPeriod(const Providers& providers) { return rangeOf(providers.read(statsPeriodProvider)); }
+
+const Loaded<TableauDeBord>& watchFigures(const Context& context) {
+    return context.watch(shopFiguresProvider, rangeOf(context.watch(statsPeriodProvider)));
+}
+
+bool isNewShop(const Loaded<TableauDeBord>& figures) {
+    return figures.hasData() &&
+           figures->referencesSuivies + figures->nombreVentes + figures->nombreCreances + figures->nombreDettes == 0;
+}
+
+struct RestockBanner {
+    qint64 references = 0;
+    bool operator==(const RestockBanner&) const = default;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const QColor color = theme.destructive;
+        const View content =
+            Box{.padding = gap12,
+                .child = Row{.gap = gap8,
+                             .children = {Icon{"triangle-alert", 18, color},
+                                          Expanded{Text{counted(references, "référence") + " à réapprovisionner",
+                                                        {.weight = 500, .color = color}}},
+                                          Icon{"chevron-right", 16, color}}}};
+        return Box{.fill = faded(color, 0.07),
+                   .border = {faded(color, 0.25)},
+                   .radius = theme.cardRadius,
+                   .child = Tap{.onTap = opening(context, "/stock"), .radius = theme.cardRadius, .child = content}};
+    }
+};
+
+struct ShopFiguresCard {
+    View build(Context& context) const {
+        const auto& figures = watchFigures(context);
+        if (isNewShop(figures)) return {};
+        if (figures.hasData()) return shown(*figures, labelOf(context.watch(statsPeriodProvider)));
+        if (!figures.isLoading)
+            return pageLoadFailure(failureMessage(figures.failure, {}), [context] {
+                context.providers().invalidate(shopFiguresProvider, shownPeriod(context));
+            });
+        const View tile = PulsingPlaceholder{.height = 128, .radius = themeOf(context).cardRadius};
+        return besideEachOther({tile, tile, tile, tile});
+    }
+
+private:
+    static View shown(const TableauDeBord& figures, const QString& period) {
+        const qint64 low = figures.referencesSousSeuil + figures.referencesEnRupture;
+        return Column{.gap = gap16,
+                      .across = Across::Stretch,
+                      .children = {low > 0 ? View{RestockBanner{low}} : View{},
+                                   Column{.gap = gap8,
+                                          .across = Across::Stretch,
+                                          .children = {SectionCaption{period}, SummaryTiles{figures}}}}};
+    }
+};
+
+// For the owner, whose new shop has no sales to compare yet.
+struct SalesOrFirstStep {
+    View build(Context& context) const {
+        if (!isNewShop(watchFigures(context))) return SalesOfTheDayCard{};
+        return MessageState{
+            .icon = "package-plus",
+            .title = "Commencez par votre stock",
+            .message =
+                "Entrez ce que vous avez en boutique : vos ventes, vos marges et vos alertes suivront toutes seules.",
+            .actions = {AppButton{.label = "Entrer mon stock", .icon = "plus", .onTap = opening(context, "/stock")}},
+            .frame = MessageState::Frame::Tinted};
+    }
+};
+
+// --- all of it, by role, habit and room
+
+View lowStock(bool isCompact) {
+    if (isCompact) return LowStockCard{};
+    return Row{.gap = gap16, .across = Across::Start, .children = {Expanded{Box{}, 2}, Expanded{LowStockCard{}}}};
+}
+
+std::vector<View> cardsFor(const std::optional<SessionModel>& session, const QStringList& habits, bool isCompact) {
+    const bool isMember = session && session->hasAccessList();
+    const bool maySell = !session || session->hasModuleAccess("ventes");
+    const qsizetype stock = habitPosition(habits, "/stock"), sales = habitPosition(habits, "/ventes");
+    const View budgetTiles = isMember ? View{} : keyed("budget", BudgetStockTiles{});
+    const View salesCard = !maySell   ? View{}
+                           : isMember ? keyed("ventes", SalesOfTheDayCard{})
+                                      : keyed("ventes", SalesOrFirstStep{});
+    std::vector<View> cards{isMember ? View{TeamAccessCard{*session}} : View{},
+                            stock < sales ? budgetTiles : View{},
+                            sales < stock ? salesCard : View{},
+                            keyed("actions", QuickActionTiles{habits}),
+                            stock < sales ? View{} : budgetTiles,
+                            sales < stock ? View{} : salesCard,
+                            isCompact ? View{DailyTipsCard{}} : View{},
+                            isMember ? View{} : View{ShopFiguresCard{}},
+                            !session || session->hasModuleAccess("stock") ? lowStock(isCompact) : View{}};
+    std::erase_if(cards, [](const View& card) { return !card; });
+    return cards;
+}
+
+View administratorsPlace() {
+    return MessageState{.icon = "chart-column",
+                        .title = "Vue d’ensemble",
+                        .message = "Les chiffres de Tolvi ne sont pas encore disponibles dans cette version.",
+                        .frame = MessageState::Frame::Outlined};
+}
+
+PageHeader headerFor(const std::optional<SessionModel>& session) {
+    const QString firstName = session ? session->utilisateur.nom.section(' ', 0, 0) : QString{};
+    const bool isAdministrator = session && session->utilisateur.isAdministrator();
+    PageHeader header{
+        .title = firstName.isEmpty() ? "Tableau de bord" : "Salam " + firstName,
+        .subtitle = isAdministrator ? "Où en est Tolvi aujourd’hui." : "Où en est votre commerce aujourd’hui."};
+    if (session && session->hasAccessList() && !isAdministrator)
+        header.actions = {AppBadge{.label = "Membre de l’équipe", .variant = BadgeVariant::Contour, .icon = "users"}};
+    return header;
+}
+
+void reload(const Providers& providers) {
+    providers.invalidate(shopFiguresProvider, shownPeriod(providers));
+    providers.invalidate(salesOfTheDayProvider, now().date());
+    providers.invalidate(stockAlertsProvider);
+    providers.invalidate(usageHabitsProvider);
+}
+
+}  // namespace
+
+class DashboardScreen::State final : public ViewState<DashboardScreen> {
+    void opened() override {
+        coming_ = providers().listen([this] { followPages(); }, openPagesProvider);
+        nextDay_ = every(1min, [this] {
+            if (now().date() != day_) comeBack();
+        });
+        settling_ = after(1s, [] {});
+    }
+
+    void followPages() {
+        const bool isInSight = isUppermost(context());
+        if (isInSight && !wasInSight_) comeBack();
+        wasInSight_ = isInSight;
+    }
+
+    // Others may have sold meanwhile.
+    void comeBack() {
+        day_ = now().date();
+        takeHabits();
+        reload(providers());
+        rebuild();
+    }
+
+    // Those that come late count the next time: nothing moves under the pointer.
+    void takeHabits() {
+        const auto* habits = providers().known(usageHabitsProvider);
+        if (habits && habits->hasData()) habits_ = **habits;
+    }
+
+    View build(Context& context) override {
+        context.watch(usageHabitsProvider);
+        if (settling_.isRunning()) takeHabits();
+        const auto& session = context.watch(sessionProvider).session;
+        const bool isAdministrator = session && session->utilisateur.isAdministrator();
+        const auto cards = [session, isAdministrator, habits = habits_](bool isCompact) {
+            return isAdministrator ? std::vector{administratorsPlace()} : cardsFor(session, habits, isCompact);
+        };
+        if (isWideLayout(context)) return ScrollPage{.header = headerFor(session), .sections = cards(false)};
+        return narrowPage(Measured{[header = headerFor(session), cards](Context&, QSizeF room) -> View {
+            constexpr double compactWindow = 640;
+            Column column{.gap = gap16, .across = Across::Stretch, .children = {StaggeredEntrance{0, header}}};
+            for (const View& card : cards(room.width() + 2 * gap16 < compactWindow))
+                column.children.push_back(StaggeredEntrance{int(column.children.size()), card});
+            return column;
+        }});
+    }
+
+    View narrowPage(const View& content) {
+        const View refresh =
+            IconOnlyButton{.icon = "refresh-cw", .label = "Actualiser", .onTap = [this] { reload(providers()); }};
+        const View bar =
+            Box{.height = 56,
+                .padding = {gap12, 0},
+                .child = Row{.along = Along::Spread,
+                             .children = {BrandMarkButton{}, Row{.gap = gap4, .children = {refresh, AccountMenu{}}}}}};
+        constexpr double belowBar = 120;  // the bottom bar and the scan button lie over the page
+        return Column{
+            .across = Across::Stretch,
+            .children = {bar,
+                         Expanded{Scroll{.child = Box{.padding = {gap16, gap8, gap16, belowBar}, .child = content}}}}};
+    }
+
+    QStringList habits_;
+    QDate day_ = now().date();
+    bool wasInSight_ = true;
+    Subscription coming_;
+    Timer nextDay_, settling_;
+};
+
+OpenedPart DashboardScreen::open() { return openState<DashboardScreen>(); }

@@ -2,7 +2,8 @@
 
 #include "engine/views/view.h"
 
-// "/tableau-de-bord": how the shop is doing today.
+// "/tableau-de-bord": how the shop is doing today, and the ways to what is done all day.
 struct DashboardScreen {
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };

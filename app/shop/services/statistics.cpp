@@ -123,18 +123,18 @@ Task<void> saveReport(Providers providers, StatsDateRange days) {
     }
 }
 
-const Loader<DaySalesComparison> salesOfTheDayProvider{[](Ref ref) -> Task<DaySalesComparison> {
-    const ApiClient client = watchShopData(ref);
-    const QDate today = now().date();
-    constexpr int refused = 403;
-    try {
-        const Json answer = co_await client.getJson("/statistiques/evolution", queryFor({today.addDays(-7), today}));
-        co_return compareDays(recordsIn<DailyStatsPoint>(answer), today);
-    } catch (const ApiException& failure) {
-        if (failure.statusCode != refused) throw;
-    }
-    co_return compareDays({}, today);
-}};
+const Loader<std::optional<DaySalesComparison>, QDate> salesOfTheDayProvider{
+    [](Ref ref, QDate day) -> Task<std::optional<DaySalesComparison>> {
+        const ApiClient client = watchShopData(ref);
+        constexpr int refused = 403;
+        try {
+            const Json answer = co_await client.getJson("/statistiques/evolution", queryFor({day.addDays(-7), day}));
+            co_return compareDays(recordsIn<DailyStatsPoint>(answer), day);
+        } catch (const ApiException& failure) {
+            if (failure.statusCode != refused) throw;
+        }
+        co_return std::nullopt;
+    }};
 
 DaySalesComparison compareDays(const std::vector<DailyStatsPoint>& points, const QDate& today) {
     const auto dayOf = [&](int daysAgo) {

@@ -31,5 +31,6 @@ Task<std::vector<StatementSale>> fetchStatementSales(Providers providers, StatsD
 // The service keeps the figures of these days as they are now. Fails with ApiException.
 Task<void> saveReport(Providers providers, StatsDateRange days);
 
-extern const Loader<DaySalesComparison> salesOfTheDayProvider;  // zeros for whom the service doesn't tell them
+// None for an employee whom the service doesn't tell them.
+extern const Loader<std::optional<DaySalesComparison>, QDate> salesOfTheDayProvider;
 DaySalesComparison compareDays(const std::vector<DailyStatsPoint>& points, const QDate& today);

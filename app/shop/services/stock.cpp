@@ -274,6 +274,12 @@ const Loader<std::optional<ArticleStockModel>, qint64> stockArticleProvider{
         co_return article == found.elements.end() ? std::nullopt : std::optional{*article};
     }};
 
+const Loader<std::vector<ArticleStockModel>> stockAlertsProvider{[](Ref ref) -> Task<std::vector<ArticleStockModel>> {
+    const ApiClient client = watchShopData(ref);
+    const Json answer = co_await client.getJson("/stocks/alertes");
+    co_return parsePaginatedPage<ArticleStockModel>(pageEnvelope(answer)).elements;
+}};
+
 const Loader<std::vector<TransferDestination>> transferDestinationsProvider{
     [](Ref ref) -> Task<std::vector<TransferDestination>> {
         const ApiClient client = ref.watch(apiClientProvider);

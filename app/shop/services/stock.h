@@ -78,6 +78,8 @@ extern const Loader<DetailArticleModel, qint64> articleDetailProvider;          
 extern const Loader<std::optional<ArticleStockModel>, qint64> stockArticleProvider;  // with its price and photos
 extern const Loader<std::vector<MouvementStockModel>, qint64> referenceMovementsProvider;
 
+extern const Loader<std::vector<ArticleStockModel>> stockAlertsProvider;  // what has to be bought again, in any depot
+
 extern const Loader<std::vector<TransferDestination>> transferDestinationsProvider;  // the user's other shops
 
 // As they are now, never from the offline cache: whether a movement has arrived.

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "app/records/account.h"
+#include "engine/providers.h"
+#include "engine/views/view.h"
+
+// "Le saviez-vous ?": three short tips a day, in turn, for whoever can follow them.
+
+struct Tip {
+    QString titre, texte;
+    std::optional<QString> chemin, action;  // where its button leads, and what it is called
+    std::optional<QString> acces;           // the module it is about
+    bool patronSeul = false;
+
+    Fields fields() const;
+};
+using Tips = std::vector<Tip>;
+
+extern const Loader<Tips> tipsProvider;  // the operators' own; none: those of the program
+const Tips& builtInTips();
+
+Tips tipsOfTheDay(const std::optional<SessionModel>& session, const QDate& today, const Tips& tips);
+
+// It takes no room when there is no tip for the user.
+struct DailyTipsCard {
+    class State;
+    static OpenedPart open();
+};

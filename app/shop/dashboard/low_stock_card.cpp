@@ -1,0 +1,48 @@
+#include "app/shop/dashboard/low_stock_card.h"
+
+#include "app/core/navigation.h"
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/shop/services/stock.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+constexpr size_t mostListed = 5;
+
+View articleRow(const ArticleStockModel& article) {
+    const QString name = article.produit ? article.produit->nom : "Produit";
+    const QString left = formatCount(article.quantite) + " / " + formatCount(article.quantiteMinimale);
+    return Row{
+        .gap = gap12,
+        .children = {Expanded{Text{name, {.maxLines = 2}}}, AppBadge{.label = left, .variant = BadgeVariant::Contour}}};
+}
+
+}  // namespace
+
+View LowStockCard::build(Context& context) const {
+    const auto& low = context.watch(stockAlertsProvider);
+    if (!low.hasData() || low->empty()) return {};
+    const Theme& theme = themeOf(context);
+    const QString references = low->size() < 2 ? " référence" : " références";
+    const TextStyle title{.size = theme.text.large, .weight = 500, .maxLines = 2};
+    const View heading = Column{
+        .gap = 2,
+        .across = Across::Stretch,
+        .children = {Row{.gap = gap8,
+                         .children = {Icon{"triangle-alert", 18, theme.destructive},
+                                      Expanded{Text{"Stock sous le seuil", title}}}},
+                     Text{formatCount(low->size()) + references + " à réapprovisionner.", {.color = theme.mutedText}}}};
+    Column rows{.gap = gap8, .across = Across::Stretch};
+    for (size_t i = 0; i < std::min(low->size(), mostListed); ++i) rows.children.push_back(articleRow((*low)[i]));
+    const View more =
+        Row{.children = {AppButton{
+                .label = "Voir le stock", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = [context] {
+                    goOrPush(context, "/stock");
+                }}}};
+    return BorderedCard{.child = Column{.gap = gap12, .across = Across::Stretch, .children = {heading, rows, more}}};
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// What has to be bought again. It takes no room while there is nothing to say.
+struct LowStockCard {
+    bool operator==(const LowStockCard&) const = default;
+    View build(Context& context) const;
+};
