@@ -136,24 +136,28 @@ struct ShopFiguresCard {
     View build(Context& context) const {
         const auto& figures = watchFigures(context);
         if (isNewShop(figures)) return {};
-        if (figures.hasData()) return shown(*figures, labelOf(context.watch(statsPeriodProvider)));
-        if (!figures.isLoading)
-            return pageLoadFailure(failureMessage(figures.failure, {}), [context] {
-                context.providers().invalidate(shopFiguresProvider, shownPeriod(context));
-            });
-        const View tile = PulsingPlaceholder{.height = 128, .radius = themeOf(context).cardRadius};
-        return besideEachOther({tile, tile, tile, tile});
+        const qint64 low = figures.hasData() ? figures->referencesSousSeuil + figures->referencesEnRupture : 0;
+        const SectionCaption period{labelOf(context.watch(statsPeriodProvider))};
+        return Column{
+            .gap = gap16,
+            .across = Across::Stretch,
+            .children = {
+                low > 0 ? View{RestockBanner{low}} : View{},
+                Column{.gap = gap8, .across = Across::Stretch, .children = {period, content(context, figures)}}}};
     }
 
 private:
-    static View shown(const TableauDeBord& figures, const QString& period) {
-        const qint64 low = figures.referencesSousSeuil + figures.referencesEnRupture;
-        return Column{.gap = gap16,
-                      .across = Across::Stretch,
-                      .children = {low > 0 ? View{RestockBanner{low}} : View{},
-                                   Column{.gap = gap8,
-                                          .across = Across::Stretch,
-                                          .children = {SectionCaption{period}, SummaryTiles{figures}}}}};
+    static View content(const Context& context, const Loaded<TableauDeBord>& figures) {
+        if (figures.hasData()) return SummaryTiles{*figures};
+        if (figures.isLoading) {
+            const View tile = PulsingPlaceholder{.height = 128, .radius = themeOf(context).cardRadius};
+            return besideEachOther({tile, tile, tile, tile});
+        }
+        MessageState failure = pageLoadFailure(failureMessage(figures.failure, {}), [context] {
+            context.providers().invalidate(shopFiguresProvider, shownPeriod(context));
+        });
+        failure.minHeight = 0;  // one card among others
+        return failure;
     }
 };
 
@@ -165,7 +169,8 @@ struct SalesOrFirstStep {
             .icon = "package-plus",
             .title = "Commencez par votre stock",
             .message =
-                "Entrez ce que vous avez en boutique : vos ventes, vos marges et vos alertes suivront toutes seules.",
+                "Entrez ce que vous avez en boutique : Tolvi calcule ensuite vos marges et vous prévient quand il "
+                "faut racheter.",
             .actions = {AppButton{.label = "Entrer mon stock", .icon = "plus", .onTap = opening(context, "/stock")}},
             .frame = MessageState::Frame::Tinted};
     }

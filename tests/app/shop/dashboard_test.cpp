@@ -1,4 +1,5 @@
 #include "app/core/session.h"
+#include "app/frame/app_root.h"
 #include "app/shop/dashboard/daily_tips.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
@@ -57,6 +58,7 @@ TEST(Dashboard, ComparesTheSalesOfTheDay) {
     app.sell(0, 5'000);  // on another device
     app.open(page);
     EXPECT_TRUE(app.shows("Hier : 0 %"));
+    EXPECT_EQ(app.service.countRequests("GET /statistiques/evolution"), 2) << "once a visit";
 
     app.advance(9h);
     EXPECT_TRUE(app.shows("Aucune vente enregistrée aujourd’hui")) << "it is the next day";
@@ -78,6 +80,19 @@ TEST(Dashboard, BeginsWithWhatIsUsedMost) {
         EXPECT_TRUE(app.waitUntil([&] { return app.order(order) == order; }))
             << app.order(order).join(", ").toStdString();
     }
+}
+
+TEST(Dashboard, ItsOrderIsAskedForWhileTheProgramStarts) {
+    ManualClock clock;
+    Surroundings around;
+    around.storeInAdvance(around.newSession());
+    TestApp app{AppRoot{}, around.providers};
+    const auto asked = [&] { return around.service.countRequests("GET /usage/habitudes"); };
+    EXPECT_TRUE(app.waitUntil([&] { return asked() == 1 && Surroundings::isAllAnswered(); }));
+    EXPECT_EQ(around.service.countRequests("GET /stat"), 0);
+    clock.advance(3s);
+    EXPECT_TRUE(app.shows("Ventes du jour…"));
+    EXPECT_EQ(asked(), 1);
 }
 
 TEST(Dashboard, ShowsAnEmployeeWhatIsOpenToThem) {
