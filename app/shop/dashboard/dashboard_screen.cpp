@@ -132,7 +132,7 @@ struct RestockBanner {
     }
 };
 
-struct ShopFiguresCard {
+struct PeriodFiguresCard {
     View build(Context& context) const {
         const auto& figures = watchFigures(context);
         if (isNewShop(figures)) return {};
@@ -198,7 +198,7 @@ std::vector<View> cardsFor(const std::optional<SessionModel>& session, const QSt
                             stock < sales ? View{} : budgetTiles,
                             sales < stock ? View{} : salesCard,
                             isCompact ? View{DailyTipsCard{}} : View{},
-                            isMember ? View{} : View{ShopFiguresCard{}},
+                            isMember ? View{} : View{PeriodFiguresCard{}},
                             !session || session->hasModuleAccess("stock") ? lowStock(isCompact) : View{}};
     std::erase_if(cards, [](const View& card) { return !card; });
     return cards;
