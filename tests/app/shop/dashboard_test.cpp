@@ -82,6 +82,21 @@ TEST(Dashboard, BeginsWithWhatIsUsedMost) {
     }
 }
 
+TEST(Dashboard, NothingMovesOnceItHasBeenRead) {
+    DashboardApp app;
+    app.service.answerSlowly(2s, "GET /usage/habitudes");
+    app.enter();
+    const QStringList first{"Enregistrer une vente", "Ventes du jour"},
+        usual{"Ventes du jour", "Enregistrer une vente"};
+    EXPECT_EQ(app.order(first), first);
+    app.advance(2s);
+    EXPECT_TRUE(app.waitUntil(&ShopApp::isAllAnswered));
+    EXPECT_EQ(app.order(first), first);
+    app.open("/clients");
+    app.open(page);
+    EXPECT_EQ(app.order(first), usual);
+}
+
 TEST(Dashboard, ItsOrderIsAskedForWhileTheProgramStarts) {
     ManualClock clock;
     Surroundings around;
