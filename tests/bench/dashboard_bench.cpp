@@ -17,4 +17,6 @@ void measureDashboard() {
 
     const auto widen = [&](int round) { app.stage().resize(1100 + 10 * round, 800); };
     report("the dashboard takes another width", timeToShow(app.stage(), widen), 16);
+    const auto fold = [&](int round) { app.stage().resize(round % 2 ? 920 : 880, 800); };
+    report("the dashboard changes to its other layout", timeToShow(app.stage(), fold), 16);
 }

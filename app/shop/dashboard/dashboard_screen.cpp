@@ -47,8 +47,7 @@ QString compared(qint64 today, qint64 before) {
 struct SalesOfTheDayCard {
     View build(Context& context) const {
         const auto& loaded = context.watch(salesOfTheDayProvider, now().date());
-        if (loaded.hasData())
-            return *loaded ? card(context, figures(**loaded, context)) : card(context, elsewhere(context));
+        if (loaded.hasData()) return card(context, *loaded ? figures(**loaded, context) : elsewhere(context));
         if (loaded.isLoading) return PulsingPlaceholder{.height = height, .radius = themeOf(context).cardRadius};
         return BorderedCard{.child = failure(context)};
     }
@@ -185,12 +184,11 @@ View lowStock(bool isCompact) {
 
 std::vector<View> cardsFor(const std::optional<SessionModel>& session, const QStringList& habits, bool isCompact) {
     const bool isMember = session && session->hasAccessList();
-    const bool maySell = !session || session->hasModuleAccess("ventes");
+    const auto mayUse = [&](const char* module) { return !session || session->hasModuleAccess(module); };
     const qsizetype stock = habitPosition(habits, "/stock"), sales = habitPosition(habits, "/ventes");
     const View budgetTiles = isMember ? View{} : keyed("budget", BudgetStockTiles{});
-    const View salesCard = !maySell   ? View{}
-                           : isMember ? keyed("ventes", SalesOfTheDayCard{})
-                                      : keyed("ventes", SalesOrFirstStep{});
+    const View salesCard =
+        mayUse("ventes") ? keyed("ventes", isMember ? View{SalesOfTheDayCard{}} : SalesOrFirstStep{}) : View{};
     std::vector<View> cards{isMember ? View{TeamAccessCard{*session}} : View{},
                             stock < sales ? budgetTiles : View{},
                             sales < stock ? salesCard : View{},
@@ -199,7 +197,7 @@ std::vector<View> cardsFor(const std::optional<SessionModel>& session, const QSt
                             sales < stock ? View{} : salesCard,
                             isCompact ? View{DailyTipsCard{}} : View{},
                             isMember ? View{} : View{PeriodFiguresCard{}},
-                            !session || session->hasModuleAccess("stock") ? lowStock(isCompact) : View{}};
+                            mayUse("stock") ? lowStock(isCompact) : View{}};
     std::erase_if(cards, [](const View& card) { return !card; });
     return cards;
 }
