@@ -10,6 +10,7 @@
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/hidden_amounts.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
@@ -20,6 +21,7 @@
 #include "app/shop/dashboard/low_stock_card.h"
 #include "app/shop/dashboard/quick_action_tiles.h"
 #include "app/shop/money/budget_cards.h"
+#include "app/shop/services/cash.h"
 #include "app/shop/services/statistics.h"
 #include "app/shop/services/stock.h"
 #include "engine/views/icon.h"
@@ -74,7 +76,7 @@ private:
         const TextStyle amount{.size = theme.text.huge, .weight = 600};
         const View badges =
             Wrap{.gap = gap8, .rowGap = gap8, .children = {badge("Hier", yesterday), badge("Il y a 7 jours", weekAgo)}};
-        return Column{.children = {Text{formatMoney(today.chiffreAffaires), amount}, Text{count},
+        return Column{.children = {Text{moneyFor(context)(today.chiffreAffaires), amount}, Text{count},
                                    Box{.padding = {0, gap12, 0, 0}, .child = badges}}};
     }
 
@@ -177,9 +179,9 @@ struct SalesOrFirstStep {
 
 // --- all of it, by role, habit and room
 
-View lowStock(bool isCompact) {
-    if (isCompact) return LowStockCard{};
-    return Row{.gap = gap16, .across = Across::Start, .children = {Expanded{Box{}, 2}, Expanded{LowStockCard{}}}};
+View tipsAndLowStock(const View& lowStock) {
+    if (!lowStock) return DailyTipsCard{};
+    return Row{.gap = gap16, .across = Across::Start, .children = {Expanded{DailyTipsCard{}, 2}, Expanded{lowStock}}};
 }
 
 std::vector<View> cardsFor(const std::optional<SessionModel>& session, const QStringList& habits, bool isCompact) {
@@ -189,6 +191,7 @@ std::vector<View> cardsFor(const std::optional<SessionModel>& session, const QSt
     const View budgetTiles = isMember ? View{} : keyed("budget", BudgetStockTiles{});
     const View salesCard =
         mayUse("ventes") ? keyed("ventes", isMember ? View{SalesOfTheDayCard{}} : SalesOrFirstStep{}) : View{};
+    const View lowStock = mayUse("stock") ? View{LowStockCard{}} : View{};
     std::vector<View> cards{isMember ? View{TeamAccessCard{*session}} : View{},
                             stock < sales ? budgetTiles : View{},
                             sales < stock ? salesCard : View{},
@@ -197,7 +200,7 @@ std::vector<View> cardsFor(const std::optional<SessionModel>& session, const QSt
                             sales < stock ? View{} : salesCard,
                             isCompact ? View{DailyTipsCard{}} : View{},
                             isMember ? View{} : View{PeriodFiguresCard{}},
-                            mayUse("stock") ? lowStock(isCompact) : View{}};
+                            isCompact ? lowStock : tipsAndLowStock(lowStock)};
     std::erase_if(cards, [](const View& card) { return !card; });
     return cards;
 }
@@ -224,6 +227,8 @@ void reload(const Providers& providers) {
     providers.invalidate(shopFiguresProvider, shownPeriod(providers));
     providers.invalidate(salesOfTheDayProvider, now().date());
     providers.invalidate(stockAlertsProvider);
+    providers.invalidate(budgetProvider);
+    providers.invalidate(cashBoxesProvider);
     providers.invalidate(usageHabitsProvider);
 }
 
