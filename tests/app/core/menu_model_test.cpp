@@ -28,10 +28,11 @@ TEST(MenuModel, ShowsEachTheirOwnMenu) {
         shop{"Ma boutique", "Support Tolvi"};
     EXPECT_EQ(menuOf(sessionWith("administrateur", {})), administration + everyone);
     EXPECT_EQ(menuOf(sessionWith("vendeur", QStringList{})), everyone + shop);
-    EXPECT_EQ(menuOf(sessionWith("vendeur", QStringList{"ventes", "stock"})),
-              (QStringList{"Tableau de bord", "Ventes", "Stock", "Factures", "Fournisseurs", "Vérifier un IMEI",
-                           "Messagerie", "Notifications", "Mon compte", "Ma boutique", "Support Tolvi"}));
-    EXPECT_EQ(menuOf(sessionWith("vendeur", {})).size(), 18) << "the owner sees all but the administrator's";
+    EXPECT_EQ(
+        menuOf(sessionWith("vendeur", QStringList{"ventes", "stock"})),
+        (QStringList{"Tableau de bord", "Ventes", "Stock", "Factures", "Achats", "Fournisseurs", "Vérifier un IMEI",
+                     "Messagerie", "Notifications", "Mon compte", "Ma boutique", "Support Tolvi"}));
+    EXPECT_EQ(menuOf(sessionWith("vendeur", {})).size(), 20) << "the owner sees all but the administrator's";
 }
 
 TEST(MenuModel, KeepsAnEmployeeWithinTheGivenModules) {

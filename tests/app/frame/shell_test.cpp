@@ -60,7 +60,7 @@ TEST(Shell, ChangesBetweenLightAndDark) {
     ManualClock clock;
     ShopApp app;
     app.waitUntil([&] { return app.providers().read(myShopProvider).hasData(); });  // its colour changes the look, too
-    const QPoint nearButton{1200, 60}, farFromIt{500, 700};
+    const QPoint nearButton{1200, 60}, farFromIt{264, 700};
     const QColor light = at(app, farFromIt);
     reduceMotion(false);
     app.tap("Passer en sombre");

@@ -202,10 +202,13 @@ TEST(Budget, TheTileTellsTheBestThatIsKnown) {
         ShopApp app;
         const auto answer = [&](const char* data, const char* line) {
             data ? app.service.answerInstead("{\"data\":" + QByteArray{data} + "}", line)
-                 : app.service.failWith(500, line);
+                 : app.service.failWith(403, line);
         };
         answer(boxes, "GET /caisses");
         answer(budget, "GET /budget");
+        app.providers().changeOwner();  // the dashboard has loaded them before
+        app.providers().invalidate(cashBoxesProvider);
+        app.providers().invalidate(budgetProvider);
         app.show(inWindow(BudgetStockTiles{}));
         EXPECT_TRUE(app.shows(told));
         EXPECT_TRUE(app.shows(note));
