@@ -76,7 +76,7 @@ View UserMenu::build(Context& context) const {
                      Text{user.telephone, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}}};
     const InitialsAvatar avatar{
         .name = user.nom, .photo = userPhotoPath(user), .size = 32, .fill = faded(theme.foreground, 0.1)};
-    const auto open = [context] { showAnchoredPopover(context, userMenu(context), {0.5, 0}, {0.5, 1}); };
+    const auto open = [context] { showAnchoredPopover(context, "Mon compte", userMenu(context), {0.5, 0}, {0.5, 1}); };
     return Tap{.onTap = open,
                .spokenLabel = "Mon compte",
                .radius = theme.controlRadius,
@@ -90,14 +90,15 @@ View AccountMenu::build(Context& context) const {
     const auto& session = context.watch(sessionProvider).session;
     const UtilisateurModel user = session ? session->utilisateur : UtilisateurModel{};
     const double size = 34;
-    return Row{.children = {Tap{.onTap = [context] { showAnchoredPopover(context, accountMenu(context)); },
-                                .spokenLabel = "Mon compte",
-                                .hidesChildText = true,
-                                .tooltip = "Mon compte",
-                                .radius = size / 2,
-                                .child = Box{.padding = {gap4, 0},
-                                             .child = InitialsAvatar{
-                                                 .name = user.nom, .photo = userPhotoPath(user), .size = size}}}}};
+    return Row{
+        .children = {
+            Tap{.onTap = [context] { showAnchoredPopover(context, "Mon compte", accountMenu(context)); },
+                .spokenLabel = "Mon compte",
+                .hidesChildText = true,
+                .tooltip = "Mon compte",
+                .radius = size / 2,
+                .child = Box{.padding = {gap4, 0},
+                             .child = InitialsAvatar{.name = user.nom, .photo = userPhotoPath(user), .size = size}}}}};
 }
 
 QString userPhotoPath(const UtilisateurModel& user) {

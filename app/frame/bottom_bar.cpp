@@ -98,7 +98,7 @@ struct MenuButton {
             if (actions.empty())
                 openSideMenu(context);
             else
-                showAnchoredPopover(context, MenuList{.groups = {actions}, .width = 220}, {1, 0}, {1, 1});
+                showAnchoredPopover(context, "Menu", MenuList{.groups = {actions}, .width = 220}, {1, 0}, {1, 1});
         };
         const double size = isFloating ? 62 : 44, iconSize = isFloating ? 24 : 22;
         const QColor ink = isFloating ? theme.accent : theme.onAccent;

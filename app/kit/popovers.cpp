@@ -29,8 +29,9 @@ Task<void> show(Context button, Overlay overlay) { co_await showOverlay<Nothing>
 
 }  // namespace
 
-void showAnchoredPopover(const Context& button, View content, QPointF corner, QPointF own) {
-    start(show(button, popover(button, PopoverPanel{std::move(content)}, corner, own)));
+void showAnchoredPopover(const Context& button, const QString& name, View content, QPointF corner, QPointF own) {
+    const View panel = Spoken{.label = name, .child = PopoverPanel{std::move(content)}};
+    start(show(button, popover(button, panel, corner, own)));
 }
 
 View MenuList::build(Context& context) const {
@@ -50,7 +51,8 @@ View MenuList::build(Context& context) const {
                            .title = action.label,
                            .subtitle = action.whyNot.isEmpty() ? action.subtitle : action.whyNot,
                            .isDestructive = action.isDestructive,
-                           .onTap = actionIf(action.whyNot.isEmpty(), closingFirst(context, action.onTap))});
+                           .onTap = actionIf(action.whyNot.isEmpty(), closingFirst(context, action.onTap)),
+                           .role = Role::MenuItem});
         }
     }
     return Box{.width = std::ceil(widest), .child = list};
@@ -59,7 +61,7 @@ View MenuList::build(Context& context) const {
 View ActionsMenuButton::build(Context& context) const {
     const double side = IconOnlyButton::side(ButtonSize::Small, themeOf(context));
     if (actions.empty() && !isShownWhenEmpty) return Box{.width = side, .height = side};
-    const auto open = [context, actions = actions] { showAnchoredPopover(context, MenuList{{actions}}); };
+    const auto open = [context, actions = actions] { showAnchoredPopover(context, "Actions", MenuList{{actions}}); };
     return IconOnlyButton{
         .icon = "ellipsis", .label = "Actions", .size = ButtonSize::Small, .onTap = actionIf(!actions.empty(), open)};
 }

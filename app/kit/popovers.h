@@ -5,8 +5,9 @@
 
 // Small panels that hang at the button which opened them. A click elsewhere, Escape, or a choice closes them.
 
-// Frames the content and shows it; corners as in `popover`.
-void showAnchoredPopover(const Context& button, View content, QPointF corner = {1, 1}, QPointF own = {1, 0});
+// Frames the content and shows it under a name for screen readers; corners as in `popover`.
+void showAnchoredPopover(const Context& button, const QString& name, View content, QPointF corner = {1, 1},
+                         QPointF own = {1, 0});
 
 // Closes before it acts, so that whatever an entry shows stands on the screen itself. A line parts the groups.
 struct MenuList {

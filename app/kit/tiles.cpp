@@ -33,7 +33,7 @@ View ActionTile::build(Context& context) const {
     return Tap{.onTap = onTap,
                .role = isChosen    ? Role::Radio
                        : isChecked ? Role::CheckBox
-                                   : Role::Button,
+                                   : role,
                .isSelected = isChosen.value_or(isChecked.value_or(false)),
                .radius = place.isGrouped ? place.radius : Corners{theme.controlRadius},
                .child = padded};

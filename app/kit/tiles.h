@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/views/view.h"
+#include "engine/views/tap.h"
 
 // Rows of things to do or choose, and the frame that such rows and records share.
 
@@ -15,6 +15,7 @@ struct ActionTile {
     std::optional<bool> isChecked = {};  // by itself
     bool isDestructive = false;
     std::function<void()> onTap = {};
+    Role role = Role::Button;  // unless it is chosen or checked
     View build(Context& context) const;
 };
 

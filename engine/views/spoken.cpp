@@ -4,6 +4,7 @@
 #include <QAbstractButton>
 #include <QAccessibleWidget>
 #include <QLineEdit>
+#include <set>
 
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
@@ -38,6 +39,20 @@ void collectSpoken(const Part& part, std::vector<Part*>& found) {
         if (child->widget() || !child->spokenText().isEmpty()) found.push_back(child);
         if (!child->widget()) collectSpoken(*child, found);
     }
+}
+
+void collectRoles(const Part& part, std::set<QAccessible::Role>& roles) {
+    for (const Part* child : part.children()) {
+        if (isControl(*child)) roles.insert(child->spokenRole());
+        collectRoles(*child, roles);
+    }
+}
+
+// A dialog that offers nothing but entries is a menu.
+QAccessible::Role roleOfDialog(const Part& dialog) {
+    std::set<QAccessible::Role> roles;
+    collectRoles(dialog, roles);
+    return roles == std::set{QAccessible::MenuItem} ? QAccessible::PopupMenu : QAccessible::Dialog;
 }
 
 void collectTexts(const Part& part, QStringList& texts) {
@@ -218,7 +233,7 @@ public:
         return control() ? spokenName(*control()) : dialog() ? spokenTitle(*dialog()) : QAccessibleWidget::text(kind);
     }
     QAccessible::Role role() const override {
-        return control() ? control()->spokenRole() : dialog() ? QAccessible::Dialog : QAccessibleWidget::role();
+        return control() ? control()->spokenRole() : dialog() ? roleOfDialog(*dialog()) : QAccessibleWidget::role();
     }
     QAccessible::State state() const override {
         QAccessible::State state = QAccessibleWidget::state();

@@ -97,6 +97,27 @@ TEST(Spoken, ADialogIsAllThatIsHeard) {
               (QStringList{"Dialog Régler la dette", "  StaticText Régler la dette", "  EditableText Montant"}));
 }
 
+namespace {
+
+Task<void> showMenu(Context button) {
+    const View entry = Tap{.onTap = [] {}, .role = Role::MenuItem, .child = Text{"Archiver"}};
+    co_await showOverlay<bool>(button, popover(button, Spoken{.label = "Actions", .child = Scroll{.child = entry}}));
+}
+
+struct MenuButton {
+    View build(Context& context) const {
+        return Tap{.onTap = [context] { start(showMenu(context)); }, .child = Text{"Plus"}};
+    }
+};
+
+}  // namespace
+
+TEST(Spoken, ADialogOfMereEntriesIsAMenu) {
+    TestApp app{OverlayHost{MenuButton{}}};
+    app.tap("Plus");
+    EXPECT_EQ(heard(QAccessible::queryAccessibleInterface(&app.stage())).first(), "PopupMenu Actions");
+}
+
 TEST(Spoken, AFieldIsReadToItsLastLetter) {
     TestApp app{Column{.children = {Field{.control = TextControl{"25000"}, .hint = "150000", .spokenLabel = "Montant"},
                                     Field{.control = TextControl{"2580"}, .spokenLabel = "Code", .hidesText = true}}}};
