@@ -1,6 +1,6 @@
 #include "host/main_window.h"
 
-#include <QEvent>
+#include <QCloseEvent>
 #include <QIcon>
 #include <QScreen>
 
@@ -52,6 +52,18 @@ void MainWindow::setTitleBarVisible(bool isVisible) {
     if (wasShown) show();
 }
 
+void MainWindow::closeEvent(QCloseEvent* event) {
+    event->ignore();
+    callChannel(windowEventsChannel, "closeAsked", {}, [this](const Json& mayClose, const auto& failure) {
+        if (!failure && mayClose == false) {  // its question has to be seen
+            setWindowState(windowState() & ~Qt::WindowMinimized);
+            return activateWindow();
+        }
+        hide();
+        if (onClosed) onClosed();
+    });
+}
+
 bool MainWindow::event(QEvent* event) {
     const bool isHandled = QWidget::event(event);
     switch (event->type()) {
@@ -71,9 +83,6 @@ bool MainWindow::event(QEvent* event) {
             break;
         case QEvent::WinIdChange:
             if (windowHandle()) new WindowEdges{windowHandle()};  // goes with it
-            break;
-        case QEvent::Close:
-            if (onClosed) onClosed();
             break;
         default: break;
     }

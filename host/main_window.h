@@ -19,10 +19,11 @@ public:
     void setTitleBarVisible(bool isVisible);
     std::optional<bool> isSystemDark() const { return isSystemDark_; }
 
-    std::function<void()> onClosed;
+    std::function<void()> onClosed;  // the application agreed
 
 protected:
     bool event(QEvent*) override;
+    void closeEvent(QCloseEvent*) override;
 
 private:
     QWidget* view_ = nullptr;

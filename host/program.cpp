@@ -26,6 +26,15 @@ void speakFrench() {
         QCoreApplication::installTranslator(texts);
 }
 
+// The system ends the user's session, and the program with it: no question holds that up.
+class SystemQuit : public QObject {
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() != QEvent::Quit) return false;
+        QCoreApplication::exit(0);
+        return true;
+    }
+};
+
 }  // namespace
 
 QStringList argumentTexts(const QByteArrayList& commandLine) {
@@ -39,6 +48,8 @@ int runProgram(Platform& platform, const ApplicationOpener& openApplication) {
     platform.startWindowing();
     QApplication::setQuitOnLastWindowClosed(false);
     speakFrench();
+    SystemQuit systemQuit;
+    qApp->installEventFilter(&systemQuit);
 
     MainWindow window{platform};
     // Queued: the application may close the window before the event loop runs.
@@ -46,7 +57,7 @@ int runProgram(Platform& platform, const ApplicationOpener& openApplication) {
         QMetaObject::invokeMethod(
             qApp, [] { QCoreApplication::exit(0); }, Qt::QueuedConnection);
     };
-    const Plugins plugins{window};
+    const Plugins plugins{window, platform};
     QWidget* view = openApplication({.window = &window,
                                      .arguments = argumentTexts(platform.commandLine()),
                                      .afterNextFrame = [&window] { window.showFirstFrame(); }});

@@ -233,6 +233,10 @@ void popOrGoDashboard(const Context& within) {
         goOrPush(within, dashboardPath);
 }
 
+bool holdsEntry(const OpenPages& pages) {
+    return std::ranges::any_of(pages.places, [](const Place& place) { return holdsEntry(place); });
+}
+
 bool mayCloseAllPages(const Providers& providers, const std::function<void()>& again) {
     Place all;
     for (const Place& place : providers.read(openPagesProvider).places)

@@ -68,6 +68,8 @@ extern const Provider<OpenPages> openPagesProvider;
 
 bool isTabRoot(const QString& location);  // the dashboard and the market's pages, where no way leads back
 
+bool holdsEntry(const OpenPages& pages);  // any of them, without asking anybody
+
 // For what ends them all, as signing out does. False while the user is asked whether to give up what one of them holds;
 // `again` is called once that is agreed.
 bool mayCloseAllPages(const Providers& providers, const std::function<void()>& again);

@@ -83,6 +83,13 @@ void leaveSheet(const Context& within) {
     if (mayClose(within, CloseBy::Back, [within] { leaveSheet(within); })) closeOverlay(within);
 }
 
+Task<bool> askToGiveUpEntry(Context from) {
+    return showConfirmDialog(std::move(from), {.title = "Abandonner la saisie ?",
+                                               .message = "Ce que vous avez tapé ne sera pas enregistré.",
+                                               .confirmLabel = "Abandonner",
+                                               .isDestructive = true});
+}
+
 void noteEntry(const Context& within) {
     if (const auto& isTouched = within.find<EntryNote>().isTouched) *isTouched = true;
 }
@@ -116,11 +123,7 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
 
     Task<void> ask(std::function<void()> leave) {
         isAsking_ = true;
-        const bool isGivenUp =
-            co_await showConfirmDialog(context(), {.title = "Abandonner la saisie ?",
-                                                   .message = "Ce que vous avez tapé ne sera pas enregistré.",
-                                                   .confirmLabel = "Abandonner",
-                                                   .isDestructive = true});
+        const bool isGivenUp = co_await askToGiveUpEntry(context());
         isAsking_ = false;
         if (!isGivenUp || !isShown()) co_return;
         *isTouched_ = false;

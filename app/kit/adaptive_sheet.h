@@ -32,6 +32,8 @@ struct UnsavedInputGuard {
     static OpenedPart open();
 };
 
+Task<bool> askToGiveUpEntry(Context from);  // that question
+
 // Something was chosen within: the parts of the kit that offer choices tell it themselves.
 void noteEntry(const Context& within);
 

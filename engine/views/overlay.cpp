@@ -315,12 +315,28 @@ public:
         rebuild();
     }
 
+    bool holds() const {
+        return std::ranges::any_of(open_, [](const Open& each) { return !each.isLeaving && each.guards.hold(); });
+    }
+    bool mayCloseAll(const std::function<void()>& again) const {
+        const std::vector uppermostFirst(open_.rbegin(), open_.rend());  // a question is one more
+        return std::ranges::all_of(uppermostFirst, [&again](const Open& each) {
+            return each.isLeaving || each.guards.mayClose(CloseBy::Back, again);
+        });
+    }
+    bool isSeen() { return context().part()->host()->isVisible(); }  // not so on a page that sleeps
+
+    static std::vector<State*> allAround(const Context& from) {
+        std::vector<State*> found;
+        for (State* host : hosts)
+            if (from.isShown() && &host->context().part()->stage() == &from.part()->stage()) found.push_back(host);
+        return found;
+    }
     static OverlayLink linkFor(const Context& from) {
         const OverlayLink above = from.find<OverlayLink>();
-        if (above.host || !from.isShown()) return above;
-        for (State* host : hosts)
-            if (&host->context().part()->stage() == &from.part()->stage()) return {host, host};
-        return {};
+        if (above.host) return above;
+        const std::vector<State*> all = allAround(from);
+        return all.empty() ? OverlayLink{} : OverlayLink{all.front(), all.front()};
     }
 
 private:
@@ -511,6 +527,16 @@ void closeOverlay(const Context& within) { closeAnyOverlay(within, {}); }
 
 void closeAllOverlays(const Context& from) {
     if (OverlayHost::State* host = OverlayHost::State::linkFor(from).host) host->closeAll();
+}
+
+bool doOverlaysHold(const Context& from) {
+    return std::ranges::any_of(OverlayHost::State::allAround(from), &OverlayHost::State::holds);
+}
+
+bool mayCloseAllOverlays(const Context& from, const std::function<void()>& again) {
+    return std::ranges::all_of(OverlayHost::State::allAround(from), [&again](OverlayHost::State* host) {
+        return !host->isSeen() || host->mayCloseAll(again);
+    });
 }
 
 void showNotice(const Context& from, Notice notice) {

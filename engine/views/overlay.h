@@ -73,6 +73,10 @@ struct CloseGuard {
 // Asks the guards of the overlay or page around.
 bool mayClose(const Context& within, CloseBy how, const std::function<void()>& again);
 
+// For who ends the program: all overlays of the window, above whichever page.
+bool doOverlaysHold(const Context& from);                                           // without asking anybody
+bool mayCloseAllOverlays(const Context& from, const std::function<void()>& again);  // asks those that can be seen
+
 // --- notices and tooltips
 
 // Shown above everything at the lower right edge, the newest lowest. It goes after its time, which stands still while

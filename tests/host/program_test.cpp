@@ -55,6 +55,29 @@ TEST(Program, EndsWhenTheApplicationClosesTheWindowBeforeAnyFrame) {
     EXPECT_EQ(runProgram(platform, closeAtOnce), 0);
 }
 
+TEST(Program, ClosesOnceTheApplicationAgreesButEndsWithTheSystemsSession) {
+    for (const bool isSessionOver : {false, true}) {
+        int asked = 0;
+        answerChannel(windowEventsChannel, [&asked](const QString& event, const Json&, const Reply& reply) {
+            if (event == u"closeAsked") ++asked;
+            reply.success(event != u"closeAsked" || asked > 2);
+        });
+        TestPlatform platform;
+        const int result = runWith(platform, [&](QWidget& window) {
+            window.close();
+            window.close();
+            EXPECT_TRUE(window.isVisible());
+            EXPECT_EQ(asked, 2);
+            if (isSessionOver) {
+                asked = -100;
+                QCoreApplication::postEvent(qApp, new QEvent{QEvent::Quit});
+            }
+        });
+        EXPECT_EQ(result, 0);
+    }
+    answerChannel(windowEventsChannel, {});
+}
+
 TEST(Program, GivesTheApplicationItsArgumentsAsTexts) {
     EXPECT_THAT(argumentTexts({"tolvi"}), IsEmpty());
     EXPECT_THAT(argumentTexts({}), IsEmpty());

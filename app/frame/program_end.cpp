@@ -1,0 +1,38 @@
+#include "app/frame/program_end.h"
+
+#include "app/core/held_pages.h"
+#include "app/kit/adaptive_sheet.h"
+
+namespace {
+
+const Provider<bool> isAskingProvider{[](Ref&) { return false; }};
+
+bool isPutAside(const Context& from) {
+    const auto& held = from.read(heldPagesProvider);
+    return held && (holdsEntry(held->pages) || doOverlaysHold(from));
+}
+
+// Its own question can't be seen: the pages sleep until somebody has signed in.
+Task<void> askAboutPutAside(Context from, std::function<void()> again) {
+    const Providers providers = from.providers();
+    if (providers.read(isAskingProvider)) co_return;
+    providers.set(isAskingProvider, true);
+    const bool isGivenUp = co_await askToGiveUpEntry(from);
+    providers.set(isAskingProvider, false);
+    if (!isGivenUp) co_return;
+    providers.set(heldPagesProvider, std::nullopt);
+    again();
+}
+
+}  // namespace
+
+bool isEntryHeld(const Context& from) {
+    return holdsEntry(from.read(openPagesProvider)) || doOverlaysHold(from) || isPutAside(from);
+}
+
+bool mayEndProgram(const Context& from, const std::function<void()>& again) {
+    if (!mayCloseAllOverlays(from, again) || !mayCloseAllPages(from, again)) return false;
+    if (!isPutAside(from)) return true;
+    start(askAboutPutAside(from, again));
+    return false;
+}
