@@ -7,6 +7,7 @@ packages=(
   qt6-base-dev qt6-svg-dev qt6-multimedia-dev qt6-httpserver-dev qt6-pdf-dev qt6-translations-l10n qt6-image-formats-plugins
   qcoro-qt6-dev nlohmann-json3-dev qtkeychain-qt6-dev libsecret-1-0 libzxing-dev libgtest-dev libgmock-dev
   libavformat-dev libavcodec-dev libavutil-dev libswresample-dev libsoundtouch-dev
+  libssl-dev openssl osslsigncode
   libxkbcommon-dev libfontconfig-dev libxcb1-dev xvfb xauth poppler-utils
 )
 

@@ -17,6 +17,7 @@ public:
     QByteArrayList commandLine() const override { return commandLine_; }
     double dpiAt(QPoint point) const override;
     void followTheme(QObject* follower, std::function<void(bool isDark)> changed) override;
+    bool takesInstallers() const override { return false; }
 
 private:
     QByteArrayList commandLine_;

@@ -21,4 +21,7 @@ public:
     // Tells whether the system asks programs to be dark: once it is known, and whenever it changes. Never calls on a
     // system without such a setting, nor once the follower is gone.
     virtual void followTheme(QObject* follower, std::function<void(bool isDark)> changed) = 0;
+
+    // Whether newer versions come as installers that the program starts itself.
+    virtual bool takesInstallers() const = 0;
 };

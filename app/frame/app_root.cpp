@@ -8,11 +8,15 @@
 #include "app/core/redirect_guard.h"
 #include "app/core/screens.h"
 #include "app/core/session.h"
+#include "app/frame/app_update.h"
 #include "app/frame/bottom_bar.h"
 #include "app/frame/notice_bars.h"
+#include "app/frame/program_end.h"
 #include "app/frame/shell.h"
 #include "app/frame/theme_reveal.h"
 #include "app/frame/title_bar.h"
+#include "app/frame/usage_events.h"
+#include "app/frame/window_control.h"
 #include "app/kit/actions.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
@@ -52,6 +56,8 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
         providers().set(lostWriteQuestionProvider, [context = context()](QStringList arrived) {
             return askWhichArrived(context, std::move(arrived));
         });
+        providers().set(mayCloseWindowProvider,
+                        [context = context()] { return mayEndProgram(context, [] { ::start(closeWindow()); }); });
         sessionChange_ = providers().listen([this] { sessionChanged(); }, sessionProvider);
         keyStoreChange_ = providers().listen([this] { tellOfKeyStore(); }, isKeyStoreMissingProvider);
     }
@@ -103,7 +109,8 @@ struct Content {
         const OverlayHost content{SessionWatch{PageRounds{below}}, bottomBar + gap16};
         return Box{.fill = themeOf(context).background,
                    .child = Column{.across = Across::Stretch,
-                                   .children = {WindowTitleBar{}, Expanded{content}, workBesideScreens()}}};
+                                   .children = {WindowTitleBar{}, UpdateSlot{}, Expanded{content}, UsageRecorder{},
+                                                workBesideScreens()}}};
     }
 };
 
@@ -131,6 +138,7 @@ bool isDark(Context& context) {
 
 }  // namespace
 
+const Provider<std::function<bool()>> mayCloseWindowProvider{[](Ref&) { return std::function{[] { return true; }}; }};
 const Provider<bool> isSystemDarkProvider{[](Ref&) { return false; }};
 const Provider<bool> isKeyStoreMissingProvider{[](Ref&) { return false; }};
 

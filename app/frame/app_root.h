@@ -8,6 +8,9 @@ struct AppRoot {
     static OpenedPart open();
 };
 
+// Asked by the platform: false while the user is asked about what was typed, after which the window closes by itself.
+extern const Provider<std::function<bool()>> mayCloseWindowProvider;
+
 // Told by the platform.
 extern const Provider<bool> isSystemDarkProvider;
 extern const Provider<bool> isKeyStoreMissingProvider;  // the session ends with the program

@@ -2,6 +2,7 @@
 
 #include "app/core/navigation.h"
 #include "app/frame/app_root.h"
+#include "app/frame/app_update.h"
 #include "app/frame/start_screen.h"
 #include "app/frame/title_bar.h"
 #include "app/frame/window_control.h"
@@ -15,6 +16,7 @@ namespace {
 
 void listenToPlatform(const Providers& providers) {
     answerChannel(windowEventsChannel, [providers](const QString& event, const Json& arguments, const Reply& reply) {
+        if (event == u"closeAsked") return reply.success(providers.read(mayCloseWindowProvider)());
         if (event == u"systemThemeChanged")
             providers.set(isSystemDarkProvider, jsonAt(arguments, "isDark").get<bool>());
         reply.success();
@@ -27,6 +29,11 @@ void listenToPlatform(const Providers& providers) {
 
 Task<void> readSystemTheme(Providers providers) {
     if (const auto isDark = co_await isSystemDark()) providers.set(isSystemDarkProvider, *isDark);
+}
+
+// Nothing follows while the window isn't shown.
+Task<void> showUnlessReplaced(std::function<void()> showWindow) {
+    if (!co_await startWaitingInstaller()) showWindow();
 }
 
 // What the start screen begins with. All else is made once this is seen.
@@ -70,7 +77,7 @@ QWidget* runApplication(const ApplicationStart& application) {
     auto* stage = new Stage{{}, application.window};
     stage->resize(application.window->size());
     stage->show(firstFrame());
-    stage->afterFrame(application.afterNextFrame);
+    stage->afterFrame([show = application.afterNextFrame] { start(showUnlessReplaced(show)); });
     afterFirstPaint(*stage, [stage] {
         stage->show(AppRoot{});
         listenToPlatform(stage->providers());

@@ -1,6 +1,7 @@
 #include "app/frame/usage_events.h"
 
 #include "app/core/api_client.h"
+#include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/records/value.h"
 
@@ -17,3 +18,49 @@ const Loader<QStringList> usageHabitsProvider{[](Ref ref) -> Task<QStringList> {
     }
     co_return QStringList{paths};
 }};
+
+class UsageRecorder::State final : public ViewState<UsageRecorder> {
+    void opened() override {
+        pageChange_ = providers().listen([this] { noteScreen(); }, openPagesProvider);
+        everyMinute_ = every(1min, [this] { start(send()); });
+        noteScreen();
+    }
+
+    void noteScreen() {
+        static const QStringList unnoted{"", "/demarrage", "/bienvenue", "/connexion", "/inscription"};
+        const QString screen = pathOf(currentLocation(providers()));
+        if (unnoted.contains(screen) || std::exchange(last_, screen) == screen) return;
+        events_.push_back({{"ecran", screen}, {"a", now().toUtc().iso()}});
+        keepNewest();
+        constexpr size_t enoughToSend = 20;
+        if (events_.size() >= enoughToSend) start(send());
+    }
+    void keepNewest() {
+        constexpr size_t most = 100;
+        if (events_.size() > most) events_.erase(events_.begin(), events_.end() - most);
+    }
+
+    Task<void> send() {
+        if (isSending_ || events_.empty() || !providers().read(sessionProvider).session) co_return;
+        isSending_ = true;
+        const std::vector<Json> batch = std::exchange(events_, {});
+        try {
+            const ApiClient client = providers().read(apiClientProvider);
+            co_await client.post("/usage", {{"evenements", batch}});
+        } catch (const std::exception&) {
+            events_.insert(events_.begin(), batch.begin(), batch.end());
+            keepNewest();
+        }
+        isSending_ = false;
+    }
+
+    View build(Context&) override { return nullptr; }
+
+    std::vector<Json> events_;  // not told yet, oldest first
+    QString last_;
+    bool isSending_ = false;
+    Subscription pageChange_;
+    Timer everyMinute_;
+};
+
+OpenedPart UsageRecorder::open() { return openState<UsageRecorder>(); }

@@ -21,6 +21,7 @@ inline constexpr auto windowChannel = "window";
 // Answered by the application.
 //   stateChanged {isMaximised, isMinimised, isFullScreen, isActive}
 //   systemThemeChanged {isDark}
+//   closeAsked -> bool   false while the user is asked about it: the application then calls `close` itself
 inline constexpr auto windowEventsChannel = "window/events";
 
 // Texts in the system's key store.
@@ -93,6 +94,14 @@ inline constexpr auto notificationsChannel = "notifications";
 // Answered by the application.
 //   opened {location}   the user followed a notice to the place it leads to
 inline constexpr auto notificationsEventsChannel = "notifications/events";
+
+// Installers of newer versions of the program, where it is installed by them. One that is downloaded waits for `start`.
+//   platform -> text                  the name that the service knows them by
+//   waiting -> list of versions       of those downloaded by earlier runs
+//   forget {version}
+//   fetch {version, address} -> bool  once it is there; false when it isn't the publisher's
+//   start {version}                   and the program ends; fails with one that isn't the publisher's
+inline constexpr auto updatesChannel = "updates";
 
 // Push messages. No desktop has them: every call fails with `notAvailable`.
 inline constexpr auto pushChannel = "push";

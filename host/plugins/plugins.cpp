@@ -6,6 +6,7 @@
 #include "engine/channels/channel_names.h"
 #include "engine/channels/channels.h"
 #include "host/main_window.h"
+#include "host/platform.h"
 #include "host/program.h"
 
 namespace {
@@ -28,13 +29,14 @@ void answerOnFirstUse(const QString& plugin, const QStringList& channels, QWidge
 
 }  // namespace
 
-Plugins::Plugins(MainWindow& window) {
+Plugins::Plugins(MainWindow& window, const Platform& platform) {
     answerFiles(window);
     answerNotifications(window);
     answerPush();
     answerOnFirstUse("key_store", {keyStoreChannel}, window);
     answerOnFirstUse("printing", {printingChannel}, window);
     answerOnFirstUse("sound", {recordingChannel, playingChannel}, window);
+    if (platform.takesInstallers()) answerOnFirstUse("updates", {updatesChannel}, window);
     answerScreen(window);
     answerSharing(window);
     answerLinks();
@@ -44,6 +46,6 @@ Plugins::Plugins(MainWindow& window) {
 Plugins::~Plugins() {
     for (const char* channel :
          {filesChannel, notificationsChannel, pushChannel, keyStoreChannel, printingChannel, recordingChannel,
-          playingChannel, screenChannel, sharingChannel, linksChannel, windowChannel})
+          playingChannel, updatesChannel, screenChannel, sharingChannel, linksChannel, windowChannel})
         answerChannel(channel, {});
 }

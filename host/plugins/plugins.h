@@ -1,12 +1,13 @@
 #pragma once
 
 class MainWindow;
+class Platform;
 class QWidget;
 
 // While it lives, every channel of the platform is answered: engine/channels/channel_names.h tells what each offers.
 class Plugins {
 public:
-    explicit Plugins(MainWindow& window);
+    Plugins(MainWindow& window, const Platform& platform);
     ~Plugins();
     Plugins(const Plugins&) = delete;
 };

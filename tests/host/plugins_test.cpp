@@ -48,7 +48,7 @@ struct PluginsTest : testing::Test {
 
     TestPlatform platform;
     MainWindow window{platform};
-    Plugins plugins{window};
+    Plugins plugins{window, platform};
     std::vector<std::string> told;
 
     void listenTo(const QString& events) {

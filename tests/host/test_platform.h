@@ -8,6 +8,7 @@
 // A system that answers what a test sets, and notes what it was asked to do.
 struct TestPlatform : Platform {
     bool hasParentConsole = true, isUnderDebugger = false;
+    bool isInstalled = false;
     double dpi = 96;
     QByteArrayList arguments{"tolvi"};
     std::vector<std::string> steps;
@@ -23,4 +24,5 @@ struct TestPlatform : Platform {
     QByteArrayList commandLine() const override { return arguments; }
     double dpiAt(QPoint) const override { return dpi; }
     void followTheme(QObject*, std::function<void(bool)> changed) override { themeChanged = std::move(changed); }
+    bool takesInstallers() const override { return isInstalled; }
 };

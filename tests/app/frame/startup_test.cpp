@@ -6,6 +6,7 @@
 #include "app/frame/app_root.h"
 #include "app/frame/start_screen.h"
 #include "engine/views/stage.h"
+#include "tests/app/frame/fake_installers.h"
 #include "tests/app/frame/fake_window.h"
 #include "tests/support/surroundings.h"
 #include "tests/support/test_app.h"
@@ -49,6 +50,33 @@ TEST(Startup, ReadsNothingBeforeItsFirstFrameIsSeen) {
     tell(keyStoreEventsChannel, "keptForThisRunOnly");
     EXPECT_TRUE(providers.read(isKeyStoreMissingProvider));
     providers.close();
+}
+
+TEST(Startup, AnInstallerThatWaitsRunsInsteadOfTheProgram) {
+    const struct {
+        QStringList waiting;
+        bool canStart;
+        QStringList calls;
+        bool isShown;
+    } cases[]{{{}, true, {}, true},
+              {{"1.0.36", "1.0.9"}, true, {"forget 1.0.36", "forget 1.0.9"}, true},
+              {{"1.0.9", "1.1.0"}, true, {"forget 1.0.9", "start 1.1.0"}, false},
+              {{"1.0.37"}, false, {"start 1.0.37"}, true}};
+    for (const auto& [waiting, canStart, calls, isShown] : cases) {
+        const Surroundings around;
+        const FakeWindow window;
+        FakeInstallers installers;
+        installers.waiting = waiting;
+        installers.canStart = canStart;
+        QWidget host;
+        bool wasShown = false;
+        const std::unique_ptr<QWidget> view{
+            runApplication({.window = &host, .afterNextFrame = [&] { wasShown = true; }})};
+        waitUntil([&] { return wasShown == isShown && installers.calls.size() == calls.size(); });
+        EXPECT_EQ(installers.calls, calls);
+        EXPECT_EQ(wasShown, isShown) << calls.join(", ").toStdString();
+        static_cast<Stage&>(*view).providers().close();
+    }
 }
 
 TEST(Startup, TheGreenOpensInADarkWindow) {

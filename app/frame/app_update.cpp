@@ -1,0 +1,157 @@
+#include "app/frame/app_update.h"
+
+#include <QApplication>
+
+#include "app/core/api_client.h"
+#include "app/core/app_settings.h"
+#include "app/frame/notice_bars.h"
+#include "app/frame/program_end.h"
+#include "app/kit/toast.h"
+#include "engine/channels/channel_names.h"
+
+namespace {
+
+struct Update {
+    QString version, address;
+    bool isMandatory = false;
+};
+
+// Fails where the program isn't installed by itself: nothing is asked for then.
+Task<std::optional<Update>> offeredUpdate(Providers providers) {
+    const Json platform = co_await ask(updatesChannel, "platform");
+    const ApiClient client = providers.read(apiClientProvider);
+    const Json answer =
+        co_await client.getFresh("/application/version", {{"plateforme", platform}, {"version", appVersion()}});
+    const Json offer = jsonAt(answer, "data");
+    if (jsonAt(offer, "disponible") != true) co_return std::nullopt;
+    co_return Update{.version = offer.at("version").get<QString>(),
+                     .address = offer.at("url").get<QString>(),
+                     .isMandatory = jsonAt(offer, "obligatoire") == true};
+}
+
+Task<bool> hasStarted(QString version) {
+    try {
+        co_await ask(updatesChannel, "start", {{"version", version}});
+        co_return true;
+    } catch (const ChannelFailure&) {
+        co_return false;
+    }
+}
+
+// Hears every touch of the mouse and the keyboard, whatever it is meant for.
+class InputWatch final : public QObject {
+public:
+    explicit InputWatch(std::function<void()> onInput) : onInput_{std::move(onInput)} {
+        qApp->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override {
+        static const QList kinds{QEvent::MouseMove, QEvent::MouseButtonPress, QEvent::Wheel, QEvent::KeyPress,
+                                 QEvent::TouchBegin};
+        if (kinds.contains(event->type())) onInput_();
+        return false;
+    }
+    std::function<void()> onInput_;
+};
+
+std::array<int, 3> numbersOf(const QString& version) {
+    const QStringList parts = version.split('.');
+    return {parts.value(0).toInt(), parts.value(1).toInt(), parts.value(2).toInt()};
+}
+
+}  // namespace
+
+bool isNewerThanInstalled(const QString& version) { return numbersOf(version) > numbersOf(appVersion()); }
+
+Task<bool> startWaitingInstaller() {
+    Json waiting = Json::array();
+    try {
+        waiting = co_await ask(updatesChannel, "waiting");
+    } catch (const ChannelFailure&) {
+    }
+    for (const Json& each : waiting) {
+        const auto version = each.get<QString>();
+        if (!isNewerThanInstalled(version))
+            callChannel(updatesChannel, "forget", {{"version", version}}, [](const Json&, const auto&) {});
+        else if (co_await hasStarted(version))
+            co_return true;
+    }
+    co_return false;
+}
+
+class UpdateSlot::State final : public ViewState<UpdateSlot> {
+    void opened() override {
+        start(look());
+        hourly_ = every(1h, [this] { start(look()); });
+    }
+
+    // The update found last stays while the service can't be asked.
+    Task<void> look() {
+        if (isLooking_ || isInstalling_) co_return;
+        isLooking_ = true;
+        std::optional<Update> found = ready_;
+        try {
+            found = co_await fetchedUpdate();
+        } catch (const std::exception&) {
+        }
+        isLooking_ = false;
+        if (!isShown() || isInstalling_) co_return;
+        if (found && found->isMandatory && !isEntryHeld(context())) co_return co_await install(*found);
+        ready_ = found;
+        input_ = ready_ ? std::make_unique<InputWatch>([this] { waitForRest(); }) : nullptr;
+        waitForRest();
+        rebuild();
+    }
+
+    Task<std::optional<Update>> fetchedUpdate() {
+        const std::optional<Update> offer = co_await offeredUpdate(providers());
+        if (!offer || offer->address == refused_) co_return std::nullopt;
+        const Json isThere =
+            co_await ask(updatesChannel, "fetch", {{"version", offer->version}, {"address", offer->address}});
+        if (isThere == true) co_return std::optional{*offer};
+        refused_ = offer->address;
+        co_return std::nullopt;
+    }
+
+    void waitForRest() {
+        rest_ = ready_ ? after(15min, [this] { installAtRest(); }) : Timer{};
+    }
+    void installAtRest() {
+        if (isEntryHeld(context())) return waitForRest();
+        start(install(*ready_));
+    }
+    void installNow() {
+        if (ready_ && mayEndProgram(context(), [this] { installNow(); })) start(install(*ready_));
+    }
+
+    Task<void> install(Update update) {
+        if (isInstalling_) co_return;
+        isInstalling_ = true;
+        rest_.stop();
+        rebuild();
+        if (co_await hasStarted(update.version) || !isShown()) co_return;
+        refused_ = update.address;
+        isInstalling_ = false;
+        if (!std::exchange(ready_, std::nullopt)) co_return;
+        showToast(context(), {.title = "La mise à jour n'a pas pu démarrer",
+                              .description = "Vous pouvez continuer avec cette version.",
+                              .isFailure = true});
+        rebuild();
+    }
+
+    View build(Context&) override {
+        if (!ready_) return nullptr;
+        return UpdateReadyBanner{
+            .version = ready_->version, .isInstalling = isInstalling_, .onRestart = [this] { installNow(); }};
+    }
+
+    std::optional<Update> ready_;
+    QString
+        refused_;  // an address whose installer can't be trusted: not fetched again in this run, for lines cost money
+    bool isLooking_ = false, isInstalling_ = false;
+    std::unique_ptr<InputWatch> input_;
+    Timer hourly_, rest_;
+};
+
+OpenedPart UpdateSlot::open() { return openState<UpdateSlot>(); }

@@ -1,0 +1,168 @@
+#include "host/plugins/updates/installers.h"
+
+#include <openssl/pem.h>
+
+#include <QDir>
+#include <QNetworkReply>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QSslCertificate>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+
+#include "host/plugins/channel_methods.h"
+
+namespace {
+
+constexpr auto verifier = "osslsigncode";
+constexpr int verifierLimit = 30'000, lineLimit = 60'000;  // milliseconds, the line's between two pieces
+
+struct Outcome {
+    bool isGood = false;
+    QByteArray output;
+};
+
+Outcome runVerifier(const QStringList& arguments) {
+    QProcess process;
+    process.start(QStandardPaths::findExecutable(verifier), arguments);
+    if (!process.waitForFinished(verifierLimit)) return {};  // it ends with the process object
+    const bool isGood = process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
+    return {isGood, process.readAllStandardOutput()};
+}
+
+// Those that a signature brings along: the signer's and others. Nothing is proved by them yet.
+QList<QSslCertificate> certificatesIn(const QByteArray& signature) {
+    const std::unique_ptr<BIO, decltype(&BIO_free)> text{BIO_new_mem_buf(signature.data(), int(signature.size())),
+                                                         BIO_free};
+    const std::unique_ptr<PKCS7, decltype(&PKCS7_free)> message{
+        PEM_read_bio_PKCS7(text.get(), nullptr, nullptr, nullptr), PKCS7_free};
+    if (!message || !PKCS7_type_is_signed(message.get())) return {};
+    const auto* all = message->d.sign->cert;
+    QList<QSslCertificate> certificates;
+    for (int i = 0; i < sk_X509_num(all); ++i) {
+        uchar* encoded = nullptr;
+        const int size = i2d_X509(sk_X509_value(all, i), &encoded);
+        if (size > 0) certificates << QSslCertificate{QByteArray{reinterpret_cast<char*>(encoded), size}, QSsl::Der};
+        OPENSSL_free(encoded);
+    }
+    return certificates;
+}
+
+// The verifier proves that the file is whole and who signed it; it is told which certificate that has to be.
+bool isSignedBy(const Publisher& publisher, const QString& file) {
+    QFile signature{file + ".signature"};
+    if (!runVerifier({"extract-signature", "-pem", "-in", file, "-out", signature.fileName()}).isGood) return false;
+    if (!signature.open(QFile::ReadOnly)) return false;
+
+    QStringList check{"verify", "-in", file};
+    if (!publisher.authorities.isEmpty()) check << "-CAfile" << publisher.authorities;
+    // Newer versions of it look for revoked certificates on the web, and refuse all while the line is down.
+    constexpr auto withoutLine = "-ignore-cdp";
+    if (runVerifier({"verify", "--help"}).output.contains(withoutLine)) check << withoutLine;
+    return std::ranges::any_of(certificatesIn(signature.readAll()), [&](const QSslCertificate& each) {
+        const QString print = each.digest(QCryptographicHash::Sha256).toHex();
+        return each.subjectInfo(QSslCertificate::Organization).contains(publisher.name) &&
+               runVerifier(check + QStringList{"-require-leaf-hash", "sha256:" + print}).isGood;
+    });
+}
+
+// An answer of the network as it comes, written to a file.
+class Download : public QObject {
+public:
+    Download(QNetworkReply* answer, const QString& path, qint64 largest, std::function<void(QString failure)> done)
+        : QObject{answer}, answer_{*answer}, file_{path}, largest_{largest} {
+        isKept_ = file_.open(QFile::WriteOnly | QFile::NewOnly);
+        connect(answer, &QNetworkReply::readyRead, this, [this] {
+            if (!keepWhatCame()) answer_.abort();
+        });
+        connect(answer, &QNetworkReply::finished, this, [this, done = std::move(done)] {
+            const bool isWhole = answer_.error() == QNetworkReply::NoError && keepWhatCame() && file_.flush();
+            file_.close();
+            answer_.deleteLater();
+            done(isWhole ? QString{} : answer_.errorString() + ' ' + file_.errorString());
+        });
+    }
+
+private:
+    bool keepWhatCame() {
+        const QByteArray piece = answer_.readAll();
+        isKept_ = isKept_ && file_.pos() + piece.size() <= largest_ && file_.write(piece) == piece.size();
+        return isKept_;
+    }
+
+    QNetworkReply& answer_;
+    QFile file_;
+    const qint64 largest_;
+    bool isKept_;
+};
+
+// A place within the folder that is gone with all that wasn't finished there.
+std::shared_ptr<QTemporaryDir> newPlace(const QString& folder) {
+    QDir{}.mkpath(folder);
+    auto place = std::make_shared<QTemporaryDir>(folder + "/XXXXXX");
+    if (!place->isValid()) throw std::runtime_error{place->errorString().toStdString()};
+    return place;
+}
+
+}  // namespace
+
+Installers::Installers(QString folder, Publisher publisher)
+    : folder_{std::move(folder)}, publisher_{std::move(publisher)} {}
+
+// The version comes from outside, and must lead nowhere else.
+QString Installers::fileOf(const QString& version) const {
+    static const QRegularExpression numbers{QRegularExpression::anchoredPattern(R"(\d+(\.\d+)*)")};
+    if (!numbers.match(version).hasMatch()) throw std::runtime_error{"that is no version"};
+    return folder_ + "/Tolvi-Setup-" + version + ".exe";
+}
+
+QStringList Installers::versions() const {
+    static const QRegularExpression name{QRegularExpression::anchoredPattern(R"(Tolvi-Setup-(\d+\.\d+\.\d+)\.exe)")};
+    QStringList versions;
+    const QDir folder{folder_};
+    for (const QFileInfo& entry : folder.entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot)) {
+        const bool isFolder = entry.isDir() && !entry.isSymLink();
+        const auto match = name.match(entry.fileName());
+        if (match.hasMatch() && !isFolder)
+            versions << match.captured(1);
+        else if (isFolder)
+            QDir{entry.filePath()}.removeRecursively();
+        else
+            QFile::remove(entry.filePath());
+    }
+    return versions;
+}
+
+void Installers::forget(const QString& version) const { QFile::remove(fileOf(version)); }
+
+void Installers::fetch(const QString& version, const QUrl& address, const Reply& reply) {
+    const QString installer = fileOf(version);
+    if (QFile::exists(installer)) return reply.success(true);
+    if (address.scheme() != u"https") throw std::runtime_error{"installers come over HTTPS only"};
+    const auto place = newPlace(folder_);
+    const QString file = place->filePath("installer");
+
+    const auto keep = [place, file, installer, publisher = publisher_]() -> Json {
+        return isSignedBy(publisher, file) && (QFile::rename(file, installer) || QFile::exists(installer));
+    };
+    QNetworkRequest request{address};
+    request.setTransferTimeout(lineLimit);
+    new Download{network_.get(request), file, largest, [reply, keep](const QString& failure) {
+                     if (failure.isEmpty())
+                         answerOffLoop(reply, keep);
+                     else
+                         reply.failure(notPossible, failure);
+                 }};
+}
+
+void Installers::start(const QString& version, const Starter& starter) const {
+    const QString installer = fileOf(version);
+    const auto place = newPlace(folder_);
+    const QString copy = place->filePath(QFileInfo{installer}.fileName());
+    if (!QFile::copy(installer, copy)) throw std::runtime_error{"the installer could not be read"};
+    QFile::remove(installer);
+    if (!isSignedBy(publisher_, copy)) throw std::runtime_error{"the installer is not the publisher's"};
+    if (!starter(copy, {"/VERYSILENT", "/SUPPRESSMSGBOXES", "/NORESTART"}))
+        throw std::runtime_error{"the installer did not start"};
+    place->setAutoRemove(false);  // the next start of the program clears it away
+}

@@ -1,0 +1,87 @@
+#include "app/frame/app_update.h"
+
+#include "tests/app/frame/fake_installers.h"
+#include "tests/support/shop_app.h"
+
+namespace {
+
+const QString question = "GET /application/version";
+
+struct AppUpdate : testing::Test {
+    void offer(bool isMandatory = false) {
+        const Json update{{"disponible", true},
+                          {"version", "1.0.37"},
+                          {"url", "https://tolvi.invalid/Tolvi-Setup-1.0.37.exe"},
+                          {"obligatoire", isMandatory}};
+        app.service.answerInstead(writeJson({{"data", update}}), question);
+        clock.advance(1h);
+    }
+    bool isStarted() const { return installers.calls.contains("start 1.0.37"); }
+
+    ManualClock clock;
+    FakeInstallers installers;
+    ShopApp app;
+};
+
+}  // namespace
+
+TEST_F(AppUpdate, WaitsUntilNobodyUsesTheProgram) {
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests(question) == 1; }));
+    const Json asked{{"plateforme", "windows"}, {"version", "1.0.36"}};
+    EXPECT_EQ(app.service.lastRequest(question).query, asked);
+    offer();
+    EXPECT_TRUE(app.shows("Tolvi 1.0.37 est prête"));
+    for (int i = 0; i < 3; ++i) {
+        clock.advance(14min);
+        app.press("Shift");
+    }
+    EXPECT_FALSE(isStarted());
+    clock.advance(15min);
+    EXPECT_TRUE(app.shows("Mise à jour en cours, Tolvi va se rouvrir…"));
+    EXPECT_TRUE(isStarted());
+}
+
+TEST_F(AppUpdate, LosesNothingThatWasTyped) {
+    app.open("/dettes");
+    app.tap("Nouvelle dette");
+    app.type("Montant (FCFA)", "40000");
+    offer(true);
+    EXPECT_TRUE(app.shows("Tolvi 1.0.37 est prête"));
+    clock.advance(20min);
+    EXPECT_FALSE(isStarted());
+    for (const char* answer : {"Annuler", "Abandonner"}) {
+        EXPECT_FALSE(isStarted());
+        app.tap("Redémarrer pour mettre à jour");
+        app.tap(answer);
+    }
+    EXPECT_TRUE(app.waitUntil([&] { return isStarted(); }));
+}
+
+TEST_F(AppUpdate, StartsByItselfWhenItIsMandatory) {
+    offer(true);
+    EXPECT_TRUE(app.waitUntil([&] { return isStarted(); }));
+}
+
+TEST_F(AppUpdate, GoesOnWithoutAnInstallerThatCanNotBeTrusted) {
+    installers.canStart = false;
+    offer();
+    app.tap("Redémarrer pour mettre à jour");
+    EXPECT_TRUE(app.shows("La mise à jour n'a pas pu démarrer"));
+    EXPECT_TRUE(app.hides("Redémarrer"));
+    clock.advance(1h);
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests(question) == 3; }));
+    EXPECT_EQ(installers.calls, (QStringList{"fetch 1.0.37", "start 1.0.37"})) << "its line may be dear";
+}
+
+TEST(AppUpdates, AreNotAskedForWhereTheSystemInstallsPrograms) {
+    ManualClock clock;
+    ShopApp app;
+    clock.advance(1h);
+    EXPECT_TRUE(app.waitUntil([&] { return app.isAllAnswered(); }));
+    EXPECT_EQ(app.service.countRequests(question), 0);
+}
+
+TEST(AppUpdates, AreNewerByTheirFirstThreeNumbers) {
+    for (const char* newer : {"1.0.37", "1.1", "2.x.0"}) EXPECT_TRUE(isNewerThanInstalled(newer)) << newer;
+    for (const char* other : {"1.0.36", "1.0.36.9", "1.0.9", "abc", ""}) EXPECT_FALSE(isNewerThanInstalled(other));
+}
