@@ -9,4 +9,6 @@
 View screenAt(const QString& location, const std::any& extra = {});
 bool hasScreen(const QString& path);  // false for sections that are yet to come
 
+Task<void> openStockEntry(Context from);  // goods that arrive, whichever page is open
+
 View workBesideScreens();  // shows nothing, and goes on whichever screen is open

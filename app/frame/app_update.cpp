@@ -100,7 +100,7 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
         if (found && found->isMandatory && !isEntryHeld(context())) co_return co_await install(*found);
         ready_ = found;
         input_ = ready_ ? std::make_unique<InputWatch>([this] { waitForRest(); }) : nullptr;
-        waitForRest();
+        if (!ready_ || !rest_.isRunning()) waitForRest();
         rebuild();
     }
 

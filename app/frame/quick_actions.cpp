@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr auto imeiPath = "/imei", salesPath = "/ventes";
+constexpr auto imeiPath = "/imei", stockPath = "/stock", salesPath = "/ventes";
 
 }  // namespace
 
@@ -20,6 +20,7 @@ std::vector<Action> quickActionsFor(const Context& context) {
         if (hasScreen(path) && canAccess(path, session)) actions.push_back(std::move(action));
     };
     offer(imeiPath, {"Scanner un IMEI", "scan-barcode", [context] { start(scanImeiAndCheck(context)); }});
+    offer(stockPath, {"Entrée en stock", "package-plus", [context] { start(openStockEntry(context)); }});
     offer(salesPath, {"Nouvelle vente", "shopping-bag", [context] { goOrPush(context, "/comptoir"); }});
     return actions;
 }

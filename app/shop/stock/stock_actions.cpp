@@ -1,6 +1,7 @@
 #include "app/shop/stock/stock_actions.h"
 
 #include "app/core/navigation.h"
+#include "app/core/screens.h"
 #include "app/kit/toast.h"
 #include "app/shop/counter/basket_lines.h"
 #include "app/shop/counter/sale_form.h"
@@ -51,4 +52,17 @@ Task<void> sellFromStock(Context from, ProduitModel product, std::vector<Apparei
 
 Task<void> openStockReference(Context from, qint64 product) {
     co_await pushLocation(from.providers(), QString{"/stock/%1"}.arg(product));
+}
+
+Task<void> openStockEntry(Context from) {
+    std::optional<StockModel> depot;
+    try {
+        depot = co_await from.providers().load(selectedStockProvider);
+    } catch (const std::exception&) {  // the stock's own page tells what is wrong
+    }
+    if (!from.isShown()) co_return;
+    if (depot)
+        co_await enterStock(from);
+    else
+        goOrPush(from, "/stock");
 }

@@ -54,6 +54,17 @@ TEST(NarrowFrame, ASwipeFromTheEdgeOpensTheMenuByItsSpeedOrItsLength) {
     }
 }
 
+TEST(NarrowFrame, TheMenuButtonOffersWhatIsDoneAllDay) {
+    ShopApp app{logins::owner, narrow};
+    app.tap("Ouvrir le menu");
+    app.tap("Entrée en stock");
+    EXPECT_TRUE(app.shows("Que voulez-vous entrer ?"));
+    app.press("Escape");
+    app.tap("Ouvrir le menu");
+    app.tap("Nouvelle vente");
+    EXPECT_EQ(app.location(), "/comptoir");
+}
+
 TEST(PageFrame, RunsItsOnlyActionOrAsksWhich) {
     QStringList done;
     const auto action = [&done](const char* label) {
