@@ -99,6 +99,7 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
         if (!isShown() || isInstalling_) co_return;
         if (found && found->isMandatory && !isEntryHeld(context())) co_return co_await install(*found);
         ready_ = found;
+        isTold_ = isTold_ && ready_;
         input_ = ready_ ? std::make_unique<InputWatch>([this] { waitForRest(); }) : nullptr;
         if (!ready_ || !rest_.isRunning()) waitForRest();
         rebuild();
@@ -114,8 +115,10 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
         co_return std::nullopt;
     }
 
+    // The bar moves all that lies below it, so it comes while nobody is about to click there.
     void waitForRest() {
         rest_ = ready_ ? after(15min, [this] { installAtRest(); }) : Timer{};
+        pause_ = ready_ && !isTold_ ? after(30s, [this] { isTold_ = true, rebuild(); }) : Timer{};
     }
     void installAtRest() {
         if (isEntryHeld(context())) return waitForRest();
@@ -134,6 +137,7 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
         refused_ = update.address;
         isInstalling_ = false;
         if (!std::exchange(ready_, std::nullopt)) co_return;
+        isTold_ = false;
         showToast(context(), {.title = "La mise à jour n'a pas pu démarrer",
                               .description = "Vous pouvez continuer avec cette version.",
                               .isFailure = true});
@@ -141,7 +145,7 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
     }
 
     View build(Context&) override {
-        if (!ready_) return nullptr;
+        if (!ready_ || !isTold_) return nullptr;
         return UpdateReadyBanner{
             .version = ready_->version, .isInstalling = isInstalling_, .onRestart = [this] { installNow(); }};
     }
@@ -149,9 +153,9 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
     std::optional<Update> ready_;
     QString
         refused_;  // an address whose installer can't be trusted: not fetched again in this run, for lines cost money
-    bool isLooking_ = false, isInstalling_ = false;
+    bool isTold_ = false, isLooking_ = false, isInstalling_ = false;
     std::unique_ptr<InputWatch> input_;
-    Timer hourly_, rest_;
+    Timer hourly_, rest_, pause_;
 };
 
 OpenedPart UpdateSlot::open() { return openState<UpdateSlot>(); }

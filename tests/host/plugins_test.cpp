@@ -188,5 +188,22 @@ TEST_F(PluginsTest, SaysWhenThereIsNoMicrophoneAndWhenNobodyPlays) {
     EXPECT_EQ(ask(recordingChannel, "stop", recording), nullptr);
     EXPECT_EQ(ask(playingChannel, "open", {{"player", "7"}, {"path", "/nonexistent.m4a"}}), notPossible);
     EXPECT_EQ(ask(pushChannel, "start"), notAvailable);
+    EXPECT_EQ(ask(updatesChannel, "platform"), notAvailable);
     EXPECT_EQ(ask(notificationsChannel, "schedule"), notAvailable) << "there is no desktop to show them";
+}
+
+TEST_F(PluginsTest, StartsNoInstallerThatNobodySigned) {
+    const QTemporaryDir folder;
+    qputenv("TMPDIR", folder.path().toLocal8Bit());
+    TestPlatform installed;
+    installed.isInstalled = true;
+    const Plugins own{window, installed};
+    const QString installer = folder.filePath("Tolvi-mise-a-jour/Tolvi-Setup-1.0.37.exe");
+    QDir{folder.path()}.mkdir("Tolvi-mise-a-jour");
+    QFile{installer}.open(QFile::WriteOnly);
+    EXPECT_EQ(ask(updatesChannel, "platform"), "windows");
+    EXPECT_EQ(ask(updatesChannel, "waiting"), Json::array({"1.0.37"}));
+    EXPECT_EQ(ask(updatesChannel, "start", {{"version", "1.0.37"}}), notPossible);
+    EXPECT_EQ(readFile(installer), "missing");
+    qunsetenv("TMPDIR");
 }

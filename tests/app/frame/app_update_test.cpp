@@ -15,6 +15,9 @@ struct AppUpdate : testing::Test {
                           {"obligatoire", isMandatory}};
         app.service.answerInstead(writeJson({{"data", update}}), question);
         clock.advance(1h);
+        EXPECT_TRUE(app.waitUntil([&] { return installers.calls.contains("fetch 1.0.37"); }));
+        EXPECT_TRUE(app.hides("Tolvi 1.0.37 est prête")) << "somebody may be about to click below it";
+        clock.advance(30s);
     }
     bool isStarted() const { return installers.calls.contains("start 1.0.37"); }
 
