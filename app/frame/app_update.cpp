@@ -151,8 +151,7 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
     }
 
     std::optional<Update> ready_;
-    QString
-        refused_;  // an address whose installer can't be trusted: not fetched again in this run, for lines cost money
+    QString refused_;  // its installer can't be trusted: not fetched again in this run, for lines cost money
     bool isTold_ = false, isLooking_ = false, isInstalling_ = false;
     std::unique_ptr<InputWatch> input_;
     Timer hourly_, rest_, pause_;
