@@ -68,14 +68,19 @@ View AppBadge::build(Context& context) const {
 View CountBadge::build(Context& context) const {
     if (count < 1) return {};
     const Theme& theme = themeOf(context);
-    const TextStyle style{
-        .size = 9, .weight = 700, .color = theme.onDestructive, .align = TextAlign::Center, .lineHeight = 1.2};
+    const bool isWhole = color.isValid() || count < 10;
+    const QColor fill = color.isValid() ? mixed(color, theme.card, 0.15) : theme.destructive;
+    const TextStyle style{.size = 9,
+                          .weight = 700,
+                          .color = color.isValid() ? readableOn(fill, color) : theme.onDestructive,
+                          .align = TextAlign::Center,
+                          .lineHeight = 1.2};
     const View pill = Box{.minWidth = 18,
                           .padding = {5, 3},
-                          .fill = theme.destructive,
+                          .fill = fill,
                           .border = {theme.background, 2},
                           .radius = 9,
-                          .child = Text{count < 10 ? QString::number(count) : "9+", style}};
+                          .child = Text{isWhole ? QString::number(count) : "9+", style}};
     const Transition pop{.in = 260ms,
                          .look = [](double step) { return Layer{.scale = 0.6 + 0.4 * Curve::overshoot.at(step)}; }};
     return Spoken{.label = QString::number(count),

@@ -17,9 +17,11 @@ struct AppBadge {
     View build(Context& context) const;
 };
 
-// How much is new or waiting; nothing below 1. It pops when the number changes.
+// How much is new or waiting; nothing below 1. It pops when the number changes. What is new calls in red, up to "9+";
+// what only waits has a colour of its own and its whole number.
 struct CountBadge {
     int count = 0;
+    QColor color = {};
     bool operator==(const CountBadge&) const = default;
     View build(Context& context) const;
 };

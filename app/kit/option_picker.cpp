@@ -289,7 +289,13 @@ View SelectField::build(Context& context) const {
                      .child = Box{.minHeight = theme.controlHeight,
                                   .padding = {gap12, gap4},
                                   .child = Row{.gap = gap8, .children = {Expanded{texts}, mark}}}};
-    const View field = InputFrame{.hasFailed = hasFailed || !error.isEmpty(),
-                                  .child = savedByEnter(context, button, selected.has_value())};
+    const View choice = savedByEnter(context, button, selected.has_value());
+    const View clear =
+        Box{.padding = gap4,
+            .child = IconOnlyButton{
+                .icon = "x", .label = "Retirer " + shownText, .size = ButtonSize::Small, .onTap = onCleared}};
+    const View field =
+        InputFrame{.hasFailed = hasFailed || !error.isEmpty(),
+                   .child = selected && onCleared ? View{Row{.children = {Expanded{choice}, clear}}} : choice};
     return FieldWithError{label, field, {}, error};
 }

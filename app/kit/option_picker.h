@@ -50,6 +50,7 @@ struct OptionSelectField {
     std::function<void()> onRetry = {};
     QString error = {};  // of the choice
     std::function<void(const PickerOption<T>& option)> onChanged;
+    std::function<void()> onCleared = {};  // where there may be none
     View build(Context& context) const;
 };
 
@@ -63,7 +64,7 @@ struct SelectField {
     QString loadError = {};
     std::function<void()> onRetry = {};
     QString error = {};
-    std::function<void()> onOpen;
+    std::function<void()> onOpen, onCleared = {};
     View build(Context& context) const;
 };
 

@@ -69,7 +69,8 @@ View OptionSelectField<T>::build(Context& context) const {
                       .isLoading = isLoading,
                       .loadError = loadError,
                       .onRetry = onRetry,
-                      .error = error};
+                      .error = error,
+                      .onCleared = onCleared};
     if (selected) field.selected = {{}, selected->label, selected->subtitle};
     field.onOpen = [context, shown = std::make_shared<const OptionSelectField>(*this)] {
         Picker<T> picker = shown->picker;

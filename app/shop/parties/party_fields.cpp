@@ -53,7 +53,8 @@ View ClientPickerField::build(Context& context) const {
         .placeholder = placeholder,
         .emptyText = "Aucun client dans votre carnet.",
         .error = error,
-        .onChanged = [onChanged = onChanged](const ClientOption& option) { onChanged(option.value); }};
+        .onChanged = [onChanged = onChanged](const ClientOption& option) { onChanged(option.value); },
+        .onCleared = onRemoved};
     if (client) field.selected = clientOption(*client);
     if (clients.hasData())
         field.picker.options = optionsOf(clients->page.elements);
@@ -62,10 +63,7 @@ View ClientPickerField::build(Context& context) const {
     else
         field.isLoading = true;
     field.onRetry = [providers = context.providers()] { providers.invalidate(clientsListProvider, QString{}); };
-    if (!client || !onRemoved) return field;
-    const View remove =
-        AppButton{.label = "Retirer", .look = ButtonLook::Ghost, .size = ButtonSize::Small, .onTap = onRemoved};
-    return Column{.gap = gap8, .across = Across::Stretch, .children = {field, Row{.children = {remove}}}};
+    return field;
 }
 
 // --- suppliers

@@ -86,6 +86,9 @@ TEST(Journal, AFreePaymentIsRecordedOnceWithAllThatWasTyped) {
     app.tap("Wave");
     app.tap("Aucun client");
     app.tap("Awa Diop…");
+    app.tap("Retirer Awa Diop");
+    app.tap("Aucun client");
+    app.tap("Awa Diop…");
     app.tap("Plus de détails");
     app.type("Référence", "  W-99 ");
     app.press("Tab");
