@@ -13,6 +13,9 @@
 #include "app/account/team_screen.h"
 #include "app/account/terms_screen.h"
 #include "app/account/welcome_screen.h"
+#include "app/admin/accounts_screen.h"
+#include "app/admin/tips_screen.h"
+#include "app/admin/usage_screen.h"
 #include "app/core/menu_model.h"
 #include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
@@ -21,6 +24,12 @@
 #include "app/frame/start_screen.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
+#include "app/network/messages/messaging_page.h"
+#include "app/network/messages/notifications_screen.h"
+#include "app/network/orders/order_detail_screen.h"
+#include "app/network/orders/order_form.h"
+#include "app/network/orders/orders_screen.h"
+#include "app/network/shops/my_shop_screen.h"
 #include "app/shop/counter/counter_screen.h"
 #include "app/shop/counter/sales_list.h"
 #include "app/shop/dashboard/dashboard_screen.h"
@@ -84,21 +93,21 @@ const std::vector<Route> routes{
     {"/clients", bare<ClientsScreen>},
     {"/bilan-modeles", bare<ModelReportScreen>},
     {"/fournisseurs", bare<SupplierListScreen>},
-    {"/commandes"},
+    {"/commandes", bare<OrdersScreen>},
     {"/budget", bare<BudgetScreen>},
     {"/dettes", bare<DebtsScreen>},
     {"/paiements", bare<CashJournalScreen>},
     {"/factures", bare<InvoiceListScreen>},
-    {"/admin/comptes"},
-    {"/admin/usage"},
-    {"/admin/astuces"},
+    {"/admin/comptes", bare<AdminAccountsScreen>},
+    {"/admin/usage", bare<AdminUsageScreen>},
+    {"/admin/astuces", bare<AdminTipsScreen>},
     {"/statistiques", bare<StatisticsScreen>},
     {"/equipe", bare<TeamScreen>},
     {"/equipe/activite", bare<ActivityScreen>},
     {"/parrainage", bare<ReferralScreen>},
-    {"/notifications"},
-    {"/ma-boutique"},
-    {"/messagerie"},
+    {"/notifications", bare<NotificationsScreen>},
+    {"/ma-boutique", bare<MyShopScreen>},
+    {"/messagerie", bare<MessagingPage>},
     {"/stock", bare<StockScreen>},
     {"/stock/:id", [](const Visit& visit) -> View { return StockReferenceScreen{visit.id}; }},
     {"/imei",
@@ -108,9 +117,9 @@ const std::vector<Route> routes{
     {"/espaces", bare<SpaceChoiceScreen>},
     {"/compte/mot-de-passe", bare<ChangeCodeScreen>},
     {"/dettes/nouvelle", bare<NewDebtForm>},
-    {"/commandes/nouvelle"},
+    {"/commandes/nouvelle", bare<OrderForm>},
     {"/factures/:id", [](const Visit& visit) -> View { return InvoiceDetailScreen{visit.id}; }},
-    {"/commandes/:id"},
+    {"/commandes/:id", [](const Visit& visit) -> View { return OrderDetailScreen{visit.id}; }},
     {"/publier"},
 };
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "app/admin/console_home.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/frame/account_menus.h"
@@ -205,13 +206,6 @@ std::vector<View> cardsFor(const std::optional<SessionModel>& session, const QSt
     return cards;
 }
 
-View administratorsPlace() {
-    return MessageState{.icon = "chart-column",
-                        .title = "Vue d’ensemble",
-                        .message = "Les chiffres de Tolvi ne sont pas encore disponibles dans cette version.",
-                        .frame = MessageState::Frame::Outlined};
-}
-
 PageHeader headerFor(const std::optional<SessionModel>& session) {
     const QString firstName = session ? session->utilisateur.nom.section(' ', 0, 0) : QString{};
     const bool isAdministrator = session && session->utilisateur.isAdministrator();
@@ -269,7 +263,7 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
         const auto& session = context.watch(sessionProvider).session;
         const bool isAdministrator = session && session->utilisateur.isAdministrator();
         const auto cards = [session, isAdministrator, habits = habits_](bool isCompact) {
-            return isAdministrator ? std::vector{administratorsPlace()} : cardsFor(session, habits, isCompact);
+            return isAdministrator ? std::vector<View>{ConsoleHome{}} : cardsFor(session, habits, isCompact);
         };
         if (isWideLayout(context)) return ScrollPage{.header = headerFor(session), .sections = cards(false)};
         return narrowPage(Measured{[header = headerFor(session), cards](Context&, QSizeF room) -> View {

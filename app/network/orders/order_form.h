@@ -1,0 +1,8 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// "/commandes/nouvelle": ordering from another shop.
+struct OrderForm {
+    View build(Context& context) const;
+};

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// "/commandes": what other shops order here, and what is ordered from them.
+struct OrdersScreen {
+    View build(Context& context) const;
+};
