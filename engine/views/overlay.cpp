@@ -443,14 +443,19 @@ private:
     View build(Context&) override {
         Layers layers{{Layer{.child = view().child}}};
         for (const Open& each : open_) layers.children.push_back(keyed(each.id, cover(each)));
-        Column notices{.gap = 8 - 2 * noticeMargin, .across = Across::End};
-        for (const ShownNotice& each : notices_) notices.children.push_back(keyed(each.id, shown(each)));
-        if (!notices_.empty())
-            layers.children.push_back(keyed(
-                "notices",
-                Pinned{.right = 16 - noticeMargin, .bottom = view().belowNotices - noticeMargin, .child = notices}));
+        if (!notices_.empty()) {  // what was opened since lies above them: they hide none of its buttons
+            const auto later =
+                std::ranges::find_if(open_, [this](const Open& each) { return each.id > notices_.back().id; });
+            layers.children.insert(layers.children.begin() + 1 + (later - open_.begin()), keyed("notices", notices()));
+        }
         if (tooltip_) layers.children.push_back(keyed("tooltip", shown(*tooltip_)));
         return Provide<OverlayLink>{{this, outermost_}, layers};
+    }
+
+    View notices() {
+        Column column{.gap = 8 - 2 * noticeMargin, .across = Across::End};
+        for (const ShownNotice& each : notices_) column.children.push_back(keyed(each.id, shown(each)));
+        return Pinned{.right = 16 - noticeMargin, .bottom = view().belowNotices - noticeMargin, .child = column};
     }
 
     View cover(const Open& open) {

@@ -169,6 +169,19 @@ TEST(Overlay, NoticesGoAfterTheirTimeUnlessThePointerRestsOnThem) {
     EXPECT_TRUE(app.hides("Enregistré"));
 }
 
+TEST(Overlay, NoticesHideNothingOfWhatIsOpenedAfterThem) {
+    Context at;
+    const View screen = Measured{[&](Context& context, QSizeF) { return at = context, Text{"Écran"}; }};
+    TestApp app{OverlayHost{screen}, {}, {400, 300}};
+    int taps = 0;
+    const View notice = Box{.width = 300, .height = 200, .child = Text{"Enregistré"}};
+    const View dialog = Tap{.onTap = [&taps] { ++taps; }, .child = Box{.width = 100, .child = Text{"Valider"}}};
+    showNotice(at, {notice});
+    start([](Context at, View dialog) -> Task<void> { co_await showOverlay<bool>(at, {dialog}); }(at, dialog));
+    app.tap("Valider");
+    EXPECT_EQ(taps, 1);
+}
+
 TEST(Overlay, ClicksMeantForItDontReachWhatLiesBelow) {
     int below = 0;
     Answers answers;
