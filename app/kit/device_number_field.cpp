@@ -1,5 +1,7 @@
 #include "app/kit/device_number_field.h"
 
+#include <QRegularExpression>
+
 #include "app/kit/buttons.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/input_filters.h"
@@ -10,6 +12,16 @@ namespace {
 std::vector<TextFormatter> formattersFor(DeviceCode kind) {
     if (kind == DeviceCode::Imei) return {azertyDigitFormatter, keepDigits(), atMost(15)};
     return {azertyDigitFormatter, keepOnly(isCodeLetter), upperCaseFormatter, atMost(20)};
+}
+
+TextFormatter imeiOrList() {
+    return [](const TextValue& before, const TextValue& now) {
+        static const QRegularExpression anyNumber{"\\d{8,}"};
+        QStringList numbers;
+        for (const auto& found : anyNumber.globalMatch(now.text)) numbers += found.captured();
+        return numbers.size() > 1 ? TextValue::endingIn(numbers.join(' '))
+                                  : atMost(15)(before, keepDigits()(before, now));
+    };
 }
 
 // What both have in common; `scanLabel` is what their button says.
@@ -41,6 +53,7 @@ View ImeiSerialField::build(Context& context) const {
 View CompactImeiSerialField::build(Context& context) const {
     TextInput input = numberInput(context, *this, "Scanner — " + label);
     input.hasFailed = hasFailed;
+    if (takesLists && kind == DeviceCode::Imei) input.field.formatters = {azertyDigitFormatter, imeiOrList()};
     return input;
 }
 
@@ -51,4 +64,11 @@ View DeviceCodeChoice::build(Context&) const {
     };
     const View choices = buttonRow({choice("IMEI", DeviceCode::Imei), choice("N° de série", DeviceCode::SerialNumber)});
     return FieldWithError{.label = label, .field = choices, .help = note};
+}
+
+View TabletCodeChoice::build(Context&) const {
+    return DeviceCodeChoice{.label = "Cette tablette a :",
+                            .note = "Une tablette Wi-Fi seulement n’a pas d’IMEI : prenez son numéro de série.",
+                            .kind = kind,
+                            .onChanged = onChanged};
 }

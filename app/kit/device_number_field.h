@@ -24,6 +24,7 @@ struct CompactImeiSerialField {
     TextControl control;
     DeviceCode kind = DeviceCode::Imei;
     bool hasFailed = false;
+    bool takesLists = false;  // of IMEIs that are pasted: a blank stands between them
     std::function<void(const QString& code)> onScanned = {};
     std::function<void(const QString& text)> onChanged = {};  // by hand
     std::function<void()> onSubmitted = {};
@@ -34,6 +35,11 @@ struct CompactImeiSerialField {
 struct DeviceCodeChoice {
     QString label, note = {};
     DeviceCode kind = DeviceCode::Imei;
+    std::function<void(DeviceCode kind)> onChanged;
+    View build(Context& context) const;
+};
+struct TabletCodeChoice {
+    DeviceCode kind;
     std::function<void(DeviceCode kind)> onChanged;
     View build(Context& context) const;
 };

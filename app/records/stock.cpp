@@ -56,6 +56,10 @@ Rayon kindOf(const ProduitModel& product) {
     return memberNamed<Rayon>(slug.value_or(QString{})).value_or(Rayon::telephone);
 }
 
+bool isTablet(const ProduitModel& product) {
+    return kindOf(product) == Rayon::tablette || product.nom.contains(u"ipad", Qt::CaseInsensitive);
+}
+
 Fields StockModel::fields() const {
     return {"StockModel",
             {{"id", id, required},

@@ -38,6 +38,7 @@ struct ProduitModel {
 
 QString formatProductLabel(const ProduitModel& product);  // Oriva 12 OR-1202 128 Go
 Rayon kindOf(const ProduitModel& product);                // by its category; a phone when that tells nothing
+bool isTablet(const ProduitModel& product);               // such a device may have a serial number only
 
 // A depot.
 struct StockModel {

@@ -26,10 +26,6 @@ namespace {
 
 QString typedAmount(qint64 amount) { return groupDigitsWithDots(QString::number(amount)); }
 
-bool isTablet(const ProduitModel& model) {
-    return kindOf(model) == Rayon::tablette || model.nom.contains(u"ipad", Qt::CaseInsensitive);
-}
-
 struct SaleLineEditor {
     LineToEdit edit;
     class State;
@@ -291,10 +287,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     View codeKind() {
         if (!model_ || !isTablet(*model_)) return {};
-        return DeviceCodeChoice{.label = "Cette tablette a :",
-                                .note = "Une tablette Wi-Fi seulement n’a pas d’IMEI : prenez son numéro de série.",
-                                .kind = code_,
-                                .onChanged = [this](DeviceCode kind) {
+        return TabletCodeChoice{code_, [this](DeviceCode kind) {
                                     code_ = kind;
                                     number_.setText({});
                                     numberRefusal_.clear();

@@ -14,6 +14,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
+#include "app/shop/services/catalogue.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/purchases.h"
 #include "engine/clock.h"
@@ -94,8 +95,10 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     // The numbers of one line's devices.
     struct Numbers {
         TextControl next;
+        DeviceCode code = DeviceCode::Imei;
         QStringList taken;
         QString refusal;  // of the next one
+        bool areSerial() const { return code == DeviceCode::SerialNumber; }
     };
 
     const LigneAchat* lineWith(qint64 id) const {
@@ -104,6 +107,12 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
     bool isMissingNumbers(const LigneAchat& line) {
         return isTracked(line) && numbers_[line.id].taken.size() < line.quantite;
+    }
+    // A purchase doesn't tell what its devices are.
+    bool isOfTablets(const LigneAchat& line) const {
+        return line.produit && catalogue_ && std::ranges::any_of(*catalogue_, [&line](const ProduitModel& model) {
+                   return model.id == line.produit->id && isTablet(model);
+               });
     }
 
     // --- numbers, typed or scanned one after the other
@@ -127,45 +136,61 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             return showToast(context(),
                              {.title = "La liste est complète : aucun autre numéro n’est attendu.", .isFailure = true});
         noteEntry(context());
-        take(*line, scannedDeviceNumber(code));
+        const bool isSerial = numbers_[line->id].areSerial();
+        take(*line, {isSerial ? cleanSerialNumber(code).value_or(code) : scannedDeviceNumber(code)});
     }
 
     // A scan gun goes on to Enter, and maybe to more digits.
     void numberTyped(qint64 line) {
         constexpr Millis untilGunIsDone = 80ms;
         constexpr int whole = 15;
+        const Numbers& own = numbers_[line];
         lastLine_ = line;
         pause_.stop();
-        if (numbers_[line].next.text().size() == whole) pause_ = after(untilGunIsDone, [this, line] { submit(line); });
+        if (!own.areSerial() && own.next.text().size() >= whole)
+            pause_ = after(untilGunIsDone, [this, line] { submit(line); });
     }
 
     void submit(qint64 id) {
         pause_.stop();
         const LigneAchat* line = lineWith(id);
-        const QString number = numbers_[id].next.text();
-        if (line && !number.isEmpty()) take(*line, number);
+        const QStringList numbers = numbers_[id].next.text().split(' ', Qt::SkipEmptyParts);
+        if (line && !numbers.isEmpty()) take(*line, numbers);
     }
 
-    void take(const LigneAchat& line, const QString& number) {
+    // The first one that is refused stays, to be put right.
+    void take(const LigneAchat& line, const QStringList& numbers) {
         Numbers& own = numbers_[line.id];
         lastLine_ = line.id;
-        own.refusal = refusalOf(number);
-        own.next.setText(own.refusal.isEmpty() ? QString{} : number);
-        if (own.refusal.isEmpty()) {
-            own.taken += number;
-            start(check(line.id, number));
+        own.next.setText({});
+        QStringList refusals;
+        for (const QString& number : numbers) {
+            const QString refusal = refusalOf(line, number);
+            if (refusal.isEmpty()) {
+                own.taken += number;
+                start(check(line.id, number));
+            } else {
+                if (refusals.isEmpty()) own.next.setText(number);
+                refusals += refusal;
+            }
         }
+        refusals.removeDuplicates();
+        own.refusal = refusals.join('\n');
         const LigneAchat* next = lineToFill();
         (next ? numbers_[next->id].next : paid_).focus();
-        if (!own.refusal.isEmpty()) own.next.selectAll();  // the next scan takes its place
+        if (!refusals.isEmpty()) own.next.selectAll();  // the next scan takes its place
         rebuild();
     }
 
-    QString refusalOf(const QString& number) const {
-        if (!isValidImei(number)) return "Le numéro IMEI " + number + " est incomplet ou mal lu.";
-        const bool isKnown =
-            std::ranges::any_of(numbers_, [&](const auto& line) { return line.second.taken.contains(number); });
-        return isKnown ? "Ce numéro a déjà été saisi sur cet achat." : "";
+    QString refusalOf(const LigneAchat& line, const QString& number) {
+        const DeviceCode code = numbers_[line.id].code;
+        if (code == DeviceCode::Imei && !isValidImei(number))
+            return "Le numéro IMEI " + number + " est incomplet ou mal lu.";
+        if (const QString fault = validateImeiOrSerial(number, code); !fault.isEmpty()) return fault;
+        if (std::ranges::any_of(numbers_, [&](const auto& each) { return each.second.taken.contains(number); }))
+            return "Ce numéro a déjà été saisi sur cet achat.";
+        if (isMissingNumbers(line)) return {};
+        return QString{"%1 : %2 numéro(s) attendu(s), la liste est complète."}.arg(labelOf(line)).arg(line.quantite);
     }
 
     Task<void> check(qint64 line, QString number) {
@@ -187,9 +212,10 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         const LigneAchat* line = firstToFill();
         if (!line) return true;
         Numbers& own = numbers_[line->id];
-        own.refusal = QString{"%1 : il faut %2 numéro(s) IMEI, %3 scanné(s)."}
+        own.refusal = QString{"%1 : il faut %2 numéro(s) %3, %4 scanné(s)."}
                           .arg(labelOf(*line))
                           .arg(line->quantite)
+                          .arg(own.areSerial() ? "de série" : "IMEI")
                           .arg(own.taken.size());
         own.next.focus();
         rebuild();
@@ -233,6 +259,8 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                 .body = whileLoading(loadStateOf(known, "L'achat n'a pas pu être chargé."),
                                      [context, id] { context.providers().invalidate(purchaseProvider, id); })};
         purchase_ = *known;
+        if (purchase_.isPending() && std::ranges::any_of(purchase_.articles, isTracked))
+            catalogue_ = context.watch(catalogueProvider, QString{}).data;
         return purchase_.isPending() ? toValidate(context) : summary();
     }
 
@@ -290,23 +318,40 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         const QColor ink = isComplete ? readableOn(theme.card, theme.accents.emerald) : theme.mutedText;
         const View counter = Row{.gap = gap8,
                                  .children = {Icon{isComplete ? "circle-check" : "scan-barcode", 16, ink},
-                                              Text{QString{"%1 / %2 IMEI"}.arg(own.taken.size()).arg(line.quantite),
+                                              Text{QString{"%1 / %2 %3"}
+                                                       .arg(own.taken.size())
+                                                       .arg(line.quantite)
+                                                       .arg(own.areSerial() ? "n° de série" : "IMEI"),
                                                    {.size = theme.text.small, .color = ink, .equalFigures = true}}}};
         const View field =
             FieldWithError{.field = CompactImeiSerialField{.label = "IMEI — " + labelOf(line),
                                                            .control = own.next,
+                                                           .kind = own.code,
                                                            .hasFailed = !own.refusal.isEmpty(),
+                                                           .takesLists = true,
                                                            .onScanned = [this, id](const QString&) { submit(id); },
                                                            .onChanged = [this, id](const QString&) { numberTyped(id); },
                                                            .onSubmitted = [this, id] { submit(id); }},
                            .help = "Scannez le code-barres de la boîte, ou tapez le numéro.",
                            .error = own.refusal};
+        const View refusal = own.refusal.isEmpty() ? View{} : FieldWithError{.error = own.refusal};
         Wrap taken{.gap = gap8, .rowGap = gap8};
         for (const QString& number : own.taken)
             taken.children.push_back(keyed(number, RemovableChip{number, [this, id, number] { remove(id, number); }}));
         return Column{.gap = gap12,
                       .across = Across::Stretch,
-                      .children = {counter, isComplete ? View{} : field, own.taken.isEmpty() ? View{} : taken}};
+                      .children = {isOfTablets(line) && !isComplete ? codeChoice(id) : View{}, counter,
+                                   isComplete ? refusal : field, own.taken.isEmpty() ? View{} : taken}};
+    }
+
+    View codeChoice(qint64 line) {
+        return TabletCodeChoice{numbers_[line].code, [this, line](DeviceCode code) {
+                                    Numbers& own = numbers_[line];
+                                    if (std::exchange(own.code, code) == code) return;
+                                    own.next.setText({});
+                                    own.refusal.clear();
+                                    rebuild();
+                                }};
     }
 
     View payment() {
@@ -335,7 +380,8 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                                                   form_.isSaving()}};
     }
 
-    AchatModel purchase_;                // as it is shown
+    AchatModel purchase_;  // as it is shown
+    std::shared_ptr<const std::vector<ProduitModel>> catalogue_;
     std::map<qint64, Numbers> numbers_;  // by line
     qint64 lastLine_ = 0;
     Timer pause_;

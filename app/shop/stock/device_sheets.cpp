@@ -73,20 +73,12 @@ struct DeviceNumberSheet {
 };
 
 class DeviceNumberSheet::State final : public ViewState<DeviceNumberSheet> {
-    bool isTablet() const {
-        const ProduitModel& product = view().product;
-        return kindOf(product) == Rayon::tablette || product.nom.contains(u"ipad", Qt::CaseInsensitive);
-    }
-
     View build(Context&) override {
         const AppareilModel& device = view().device;
         const QString known = formatProductLabel(view().product) + " — entré le " +
                               formatDateDayMonthYear(device.dateEntree) + " à " + formatMoney(device.prixAchat);
-        const View kind =
-            DeviceCodeChoice{.label = "Cette tablette a :",
-                             .note = "Une tablette Wi-Fi seulement n’a pas d’IMEI : prenez son numéro de série.",
-                             .kind = code_,
-                             .onChanged = [this](DeviceCode kind) { choose(kind); }};
+        const bool isTablet = ::isTablet(view().product);
+        const View kind = TabletCodeChoice{code_, [this](DeviceCode kind) { choose(kind); }};
         const View number = ImeiSerialField{.label = "Numéro de l'appareil",
                                             .control = number_,
                                             .kind = code_,
@@ -94,9 +86,9 @@ class DeviceNumberSheet::State final : public ViewState<DeviceNumberSheet> {
                                             .takesFocus = true,
                                             .onScanned = [this](const QString&) { start(save()); },
                                             .onChanged = [this](const QString&) { form_.forget("numero_imei"); }};
-        const FormSheet sheet{.title = isTablet() ? "Renseigner le numéro" : "Renseigner l'IMEI",
+        const FormSheet sheet{.title = isTablet ? "Renseigner le numéro" : "Renseigner l'IMEI",
                               .subtitle = known,
-                              .fields = {isTablet() ? kind : View{}, number},
+                              .fields = {isTablet ? kind : View{}, number},
                               .error = form_.error(),
                               .saveLabel = "Enregistrer le numéro",
                               .isSaving = form_.isSaving(),

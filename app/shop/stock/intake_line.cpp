@@ -53,9 +53,7 @@ void StockIntakeLine::selectModel(const ProduitModel& model) {
     changed();
 }
 
-bool StockIntakeLine::isTablet() const {
-    return model_ && (kindOf(*model_) == Rayon::tablette || model_->nom.contains(u"ipad", Qt::CaseInsensitive));
-}
+bool StockIntakeLine::isTablet() const { return model_ && ::isTablet(*model_); }
 
 bool StockIntakeLine::simTypeApplies() const {
     static const QRegularExpression withBoth{R"(^(iPhone (1[4-9]|2\d|Air)|(Google )?Pixel (1\d|[2-9]\d))\b)",

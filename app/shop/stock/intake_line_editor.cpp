@@ -107,10 +107,7 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
 
 View codeChoice(const Line& line) {
     if (!line->isTablet()) return {};
-    return DeviceCodeChoice{.label = "Cette tablette a :",
-                            .note = "Une tablette Wi-Fi seulement n’a pas d’IMEI : prenez son numéro de série.",
-                            .kind = line->code(),
-                            .onChanged = [line](DeviceCode code) { line->setCode(code); }};
+    return TabletCodeChoice{line->code(), [line](DeviceCode code) { line->setCode(code); }};
 }
 
 View withoutImeiNotice(const Line& line) {
