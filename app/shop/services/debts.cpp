@@ -154,11 +154,41 @@ Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
                                    .begun = debt.begun});
 }
 
-Task<void> cancelDebt(Providers providers, qint64 id) { co_await client(providers).post(pathOf(id) + "/annuler"); }
+// --- Changing one
+
+namespace {
+
+using IsDone = std::function<bool(const DetteModel& now)>;
+
+Task<DetteModel> sendChange(Providers providers, QString path, Json body) {
+    co_await client(providers).post(path, std::move(body));
+    co_return {};
+}
+
+Task<std::optional<DetteModel>> debtOnce(Providers providers, qint64 id, IsDone isDone) {
+    const DebtFile now = fileIn(co_await client(providers).getFresh(pathOf(id)));
+    co_return now.debt&& isDone(*now.debt) ? now.debt : std::nullopt;
+}
+
+Task<void> change(Providers providers, qint64 id, QString verb, Json body, IsDone isDone) {
+    const QString path = pathOf(id) + verb;
+    co_await changeOnce<DetteModel>(providers, {.place = path + writeJson(body),
+                                                .send = [=] { return sendChange(providers, path, body); },
+                                                .changed = [=] { return debtOnce(providers, id, isDone); }});
+}
+
+}  // namespace
+
+Task<void> cancelDebt(Providers providers, qint64 id) {
+    return change(providers, id, "/annuler", nullptr, [](const DetteModel& now) { return now.isCancelled(); });
+}
 
 Task<void> setDebtDueDate(Providers providers, qint64 id, std::optional<QDate> date) {
-    co_await client(providers).post(pathOf(id) + "/echeance",
-                                    {{"date_echeance", date ? Json(isoDate(*date)) : Json{}}});
+    const Json body = {{"date_echeance", date ? Json(isoDate(*date)) : Json{}}};
+    return change(providers, id, "/echeance", body, [=](const DetteModel& now) {
+        const auto due = now.dueDate();
+        return (due ? std::optional{due->date()} : std::nullopt) == date;
+    });
 }
 
 // --- Settling

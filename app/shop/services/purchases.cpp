@@ -87,7 +87,8 @@ Likeness likeness(const NewPurchase& typed, const AchatModel& found) {
     for (const NewPurchase::Line& line : typed.lines) typedGoods.insert({line.product.id, line.quantity, line.price});
     for (const LigneAchat& line : found.articles)
         foundGoods.insert({line.produit ? line.produit->id : 0, line.quantite, line.prixUnitaire});
-    if (!found.isPending() || typedGoods != foundGoods) return Likeness::None;
+    const bool isCancelled = !found.isPending() && !found.isValidated();
+    if (isCancelled || typedGoods != foundGoods) return Likeness::None;
     return found.fournisseur.value_or(QString{}) == typed.supplier.trimmed() ? Likeness::Full : Likeness::Some;
 }
 
@@ -134,20 +135,31 @@ Task<AchatModel> createPurchase(Providers providers, NewPurchase purchase) {
 
 namespace {
 
-Task<std::optional<AchatModel>> purchaseOnceIn(Providers providers, qint64 id, QString state) {
-    const AchatModel now = purchaseIn(co_await client(providers).getFresh(pathOf(id)));
-    co_return now.statut == state ? std::optional{now} : std::nullopt;
+struct Change {
+    qint64 id;
+    AchatModel purchase;
+    Json sent;  // by the attempt that arrived
+};
+
+Task<Change> sendChange(Providers providers, QString path, Json body) {
+    const AchatModel changed = co_await postPurchase(providers, path, body);
+    co_return Change{changed.id, changed, body};
 }
 
-Task<AchatModel> bringTo(Providers providers, qint64 id, QString state, QString verb, Json body) {
+Task<std::optional<Change>> changeOnceIn(Providers providers, qint64 id, QString state, Json body) {
+    const AchatModel now = purchaseIn(co_await client(providers).getFresh(pathOf(id)));
+    co_return now.statut == state ? std::optional{Change{id, now, body}} : std::nullopt;
+}
+
+Task<Change> bringTo(Providers providers, qint64 id, QString state, QString verb, Json body) {
     const QString path = pathOf(id) + verb;
-    const AchatModel changed =
-        co_await changeOnce<AchatModel>(providers, {.place = path,
-                                                    .send = [=] { return postPurchase(providers, path, body); },
-                                                    .changed = [=] { return purchaseOnceIn(providers, id, state); }});
-    showChange(providers, purchaseProvider, id, [&changed](AchatModel& known) { known = changed; });
-    showChanged(providers, purchasesListProvider, providers.read(purchaseStateProvider), changed);
-    co_return AchatModel{changed};
+    const Change change =
+        co_await changeOnce<Change>(providers, {.place = path,
+                                                .send = [=] { return sendChange(providers, path, body); },
+                                                .changed = [=] { return changeOnceIn(providers, id, state, body); }});
+    showChange(providers, purchaseProvider, id, [&change](AchatModel& known) { known = change.purchase; });
+    showChanged(providers, purchasesListProvider, providers.read(purchaseStateProvider), change.purchase);
+    co_return Change{change};
 }
 
 }  // namespace
@@ -158,15 +170,15 @@ Task<AchatModel> validatePurchase(Providers providers, qint64 id, ReceivedGoods 
     if (received.paid) body["montant_paye"] = *received.paid;
     for (const auto& [line, numbers] : received.numbers)
         if (!numbers.isEmpty()) body["imeis"][std::to_string(line)] = numbers;
-    const AchatModel validated = co_await bringTo(providers, id, "valide", "/valider", body);
-    // An earlier attempt, or another device, may have told another amount.
-    if (validated.montantPaye != received.paid.value_or(0))
+    const auto [_, validated, sent] = co_await bringTo(providers, id, "valide", "/valider", body);
+    // An earlier attempt, or another device, may have told something else.
+    if (sent != body || validated.montantPaye != received.paid.value_or(0))
         throw ApiException{"Cet achat était déjà validé, avec " + formatMoney(validated.montantPaye) +
-                               " payés. Le reste se règle dans les dettes.",
+                               " payés. Le reste se règle dans les dettes, un numéro se corrige dans le stock.",
                            conflict};
     co_return AchatModel{validated};
 }
 
 Task<AchatModel> cancelPurchase(Providers providers, qint64 id) {
-    return bringTo(providers, id, "annule", "/annuler", nullptr);
+    co_return (co_await bringTo(providers, id, "annule", "/annuler", nullptr)).purchase;
 }

@@ -1,7 +1,11 @@
 #include <gmock/gmock.h>
+#include <QClipboard>
+#include <QGuiApplication>
 
 #include "app/kit/device_number.h"
 #include "app/kit/text_format.h"
+#include "app/shop/services/debts.h"
+#include "app/shop/services/payments.h"
 #include "app/shop/services/purchases.h"
 #include "tests/app/core/core_fixture.h"
 #include "tests/service/goods.h"
@@ -159,6 +163,39 @@ TEST(Purchases, AWrongNumberIsToldAndKeepsNothingBack) {
     EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
 }
 
+TEST(Purchases, NumbersComeFromAPastedListToo) {
+    PurchasesApp app;
+    app.order();
+    const QString one = newNumber(1), two = newNumber(2), three = newNumber(3);
+    const auto paste = [&app](const QStringList& numbers) {
+        QGuiApplication::clipboard()->setText(numbers.join('\n'));
+        app.press("Ctrl+V");
+    };
+    paste({one, "356781001000010"});
+    EXPECT_TRUE(app.shows("Le numéro IMEI 356781001000010 est incomplet ou mal lu."));
+    EXPECT_TRUE(app.shows("1 / 2 IMEI"));
+    paste({two, three});
+    EXPECT_TRUE(app.shows("2 / 2 IMEI"));
+    EXPECT_TRUE(app.shows("Kalyo K15… : 2 numéro(s) attendu(s), la liste est complète."));
+    app.tap("Valider et entrer en stock");
+    EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
+    EXPECT_EQ(app.shop().devices.back().imei, two);
+}
+
+TEST(Purchases, ATabletWithoutAnImeiComesInByItsSerialNumber) {
+    PurchasesApp app;
+    app.order();
+    app.latest().lines = {{app.shop().newId(), app.model("Kalyo Tab 8"), 1, 82'000}};
+    noteShopDataChange(app.providers());
+    EXPECT_TRUE(app.shows("Cette tablette a :"));
+    app.tap("N° de série");
+    app.scan("SR52W70ABCD");  // as barcodes have it, after an S
+    EXPECT_TRUE(app.shows("1 / 1 n° de série"));
+    app.tap("Valider et entrer en stock");
+    EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
+    EXPECT_EQ(app.shop().devices.back().imei, "R52W70ABCD");
+}
+
 TEST(Purchases, NothingIsDoneTwiceThoughEveryAnswerIsLost) {
     PurchasesApp app;
     const int phones = app.quantity("Kalyo K15");
@@ -220,22 +257,42 @@ struct PurchasesServiceTest : CoreTest {
     PurchasesServiceTest() { signIn(); }
 };
 
-TEST_F(PurchasesServiceTest, APaymentPutRightAfterALostAnswerIsNotTakenForRecorded) {
+TEST_F(PurchasesServiceTest, WhatIsPutRightAfterALostAnswerIsNotTakenForRecorded) {
     server::Shop& shop = service.world().shops.front();
     const auto cable = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name);
     const NewPurchase typed{.supplier = "Ndar Import", .lines = {{{.id = cable->id}, 10, 900}}};
-    const qint64 id = resultOf(createPurchase(providers, typed)).id;
-    const auto pay = [&](qint64 amount) {
-        return [=, this] { resultOf(validatePurchase(providers, id, {.paid = amount})); };
-    };
+    const ReceivedGoods first{.paid = 1'000};
+    for (const ReceivedGoods& second :
+         {ReceivedGoods{.paid = 2'000}, {.paid = 1'000, .method = ModePaiement::wave}, {{{7, {"1"}}}, 1'000}}) {
+        const qint64 id = resultOf(createPurchase(providers, typed)).id;
+        service.forgetRequests();
+        service.cutAnswer("POST", 1);
+        service.dropConnection("GET");
+        EXPECT_TRUE(failureOf(validatePurchase(providers, id, first)).contains("on ne sait pas encore"));
+        service.behave();
+        EXPECT_TRUE(failureOf(validatePurchase(providers, id, second)).contains("déjà validé"));
+        EXPECT_EQ(shop.paid(shop.purchases.back()), 1'000);
+        EXPECT_EQ(service.countRequests("POST /achats/"), 1);
+    }
+}
 
-    service.cutAnswer("POST", 1);
-    service.dropConnection("GET");
-    EXPECT_THAT(pay(1'000), testing::ThrowsMessage<ApiException>(testing::HasSubstr("on ne sait pas encore")));
-    service.behave();
-    EXPECT_THAT(pay(2'000), testing::ThrowsMessage<ApiException>(testing::HasSubstr("déjà validé")));
-    EXPECT_EQ(shop.paid(shop.purchases.back()), 1'000);
-    EXPECT_EQ(service.countRequests("POST /achats/"), 1);
+TEST_F(PurchasesServiceTest, WhatIsOwedIsTheSameEverywhereWhateverIsCancelled) {
+    server::Shop& shop = service.world().shops.front();
+    const auto cable = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name);
+    const qint64 owedBefore = shop.openDebts(false).amount;
+    const auto owed = [&] {
+        const qint64 onPurchase =
+            resultOf(providers.load(purchasesListProvider, QString{})).page.elements[0].resteAPayer;
+        EXPECT_EQ(resultOf(providers.load(debtBalancesProvider)).dettes - owedBefore, onPurchase);
+        return onPurchase;
+    };
+    const NewPurchase typed{.supplier = "Ndar Import", .lines = {{{.id = cable->id}, 10, 900}}};
+    resultOf(validatePurchase(providers, resultOf(createPurchase(providers, typed)).id, {.paid = 4'000}));
+    EXPECT_EQ(owed(), 5'000);
+    resultOf(cancelPayment(providers, resultOf(providers.load(paymentsListProvider, QString{})).page.elements[0]));
+    EXPECT_EQ(owed(), 9'000);
+    resultOf(cancelDebt(providers, shop.debts.back().id));
+    EXPECT_EQ(owed(), 0);
 }
 
 TEST_F(PurchasesServiceTest, TotalsCountWhatIsBoughtAndWhatIsOwed) {

@@ -1,0 +1,201 @@
+#include <gtest/gtest.h>
+#include <QTest>
+
+#include "app/core/session.h"
+#include "app/shop/services/cash.h"
+#include "app/shop/services/debts.h"
+#include "app/shop/services/payments.h"
+#include "app/shop/services/purchases.h"
+#include "app/shop/services/suppliers.h"
+#include "tests/result_of.h"
+#include "tests/service/world.h"
+#include "tests/support/surroundings.h"
+
+// Whatever the line does to a write, it is done once, and told as done only when it is.
+
+namespace {
+
+constexpr qint64 safe = 3, rent = 4, emptyBox = 7001, draft = 7002, bought = 7003, payment = 7004, debt = 2;
+
+struct ShopOnAPoorLine : Surroundings {
+    ManualClock clock{now()};
+    const DateTime begun = now();
+    server::Shop& shop = service.world().shops.front();
+    const qint64 cable = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name)->id;
+
+    ShopOnAPoorLine() {
+        shop.boxes.push_back({emptyBox, "Voyage", "libre"});
+        for (const qint64 id : {draft, bought})
+            shop.purchases.push_back({.id = id,
+                                      .number = "A-99",
+                                      .date = now(),
+                                      .supplier = "Ndar Import",
+                                      .lines = {{id + 100, cable, 1, 900}},
+                                      .state = id == draft ? "brouillon" : "valide"});
+        shop.payments.push_back({.id = payment, .amount = 7'000, .method = "wave", .date = now()});
+        resultOf(openSession(providers, newSession()));
+        resultOf(providers.load(budgetProvider));
+        service.forgetRequests();
+    }
+
+    // What the user is told in the end; nothing when it is recorded. `whenSent` happens while it is on its way.
+    QString outcomeOf(Task<void> work, const QString& line, const std::function<void()>& whenSent) {
+        std::optional<QString> told;
+        start([](Task<void> work, std::optional<QString>* told) -> Task<void> {
+            try {
+                co_await work;
+                *told = "";
+            } catch (const ApiException& failure) {
+                *told = failure.message;
+            }
+        }(std::move(work), &told));
+        const auto isSent = [&] { return service.countRequests(line) > 0; };
+        const auto rests = [&] { return told || isAllAnswered(); };
+        process([&] { return rests() || isSent(); });
+        if (isSent()) whenSent();
+        for (int second = 0; !told && second < 60; ++second) {
+            process(rests);
+            if (!told) clock.advance(1s);
+        }
+        return told.value_or("nothing, for a minute");
+    }
+
+private:
+    static void process(const std::function<bool()>& isOver) {
+        for (const QDeadlineTimer limit{50ms}; !isOver() && !limit.hasExpired();) QCoreApplication::processEvents();
+    }
+};
+
+using Shop = ShopOnAPoorLine;
+
+struct Write {
+    const char* line;
+    std::function<Task<void>(Shop& at)> make;
+    std::function<qint64(const server::Shop& shop)> done;  // one more each time that it is done
+};
+
+template <class T>
+Task<void> noResult(Task<T> task) {
+    co_await std::move(task);
+}
+
+const auto count = [](const auto& records) { return qint64(records.size()); };
+const auto cancelled = [](const auto& records) {
+    return std::ranges::count_if(records, [](const auto& record) { return record.isCancelled; });
+};
+Task<void> move(Shop& at, CashMove move) {
+    move.begun = at.begun;
+    return noResult(moveCash(at.providers, move));
+}
+
+const Write writes[]{
+    {"POST /achats",
+     [](Shop& at) {
+         const NewPurchase typed{.supplier = "Touba", .lines = {{{.id = at.cable}, 10, 900}}, .begun = at.begun};
+         return noResult(createPurchase(at.providers, typed));
+     },
+     [](auto& shop) { return count(shop.purchases); }},
+    {"POST /achats/7002/valider",
+     [](Shop& at) { return noResult(validatePurchase(at.providers, draft, {.paid = 500})); },
+     [](auto& shop) { return count(shop.payments); }},
+    {"POST /achats/7003/annuler", [](Shop& at) { return noResult(cancelPurchase(at.providers, bought)); },
+     [](auto& shop) { return qint64(find(shop.purchases, bought)->state == "annule"); }},
+    {"POST /fournisseurs",
+     [](Shop& at) {
+         return saveSupplier(at.providers, {"Touba", "77 000 11 22", at.begun});
+     },
+     [](auto& shop) { return count(shop.suppliers); }},
+    {"DELETE /fournisseurs/1", [](Shop& at) { return deleteSupplier(at.providers, {.id = 1}); },
+     [](auto& shop) { return -count(shop.suppliers); }},
+    {"POST /paiements",
+     [](Shop& at) { return noResult(recordFreePayment(at.providers, {.amount = 4'000, .begun = at.begun})); },
+     [](auto& shop) { return count(shop.payments); }},
+    {"POST /paiements/7004/annuler",
+     [](Shop& at) {
+         PaiementModel shown;
+         shown.id = payment;
+         shown.sens = "sortant";
+         return cancelPayment(at.providers, shown);
+     },
+     [](auto& shop) { return cancelled(shop.payments); }},
+    {"POST /dettes",
+     [](Shop& at) {
+         const NewDebt typed{.amount = 4'000, .party = "Modou", .date = now().date(), .begun = at.begun};
+         return noResult(createDebt(at.providers, typed));
+     },
+     [](auto& shop) { return count(shop.debts); }},
+    {"POST /dettes/2/annuler", [](Shop& at) { return cancelDebt(at.providers, debt); },
+     [](auto& shop) { return cancelled(shop.debts); }},
+    {"POST /dettes/2/echeance", [](Shop& at) { return setDebtDueDate(at.providers, debt, now().date().addDays(40)); },
+     [](auto& shop) { return qint64(find(shop.debts, debt)->due == now().date().addDays(40)); }},
+    {"POST /budget/depenses",
+     [](Shop& at) { return recordExpense(at.providers, {.amount = 4'000, .reason = "Repas", .begun = at.begun}); },
+     [](auto& shop) { return count(shop.expenses); }},
+    {"POST /budget/depenses/1/annuler", [](Shop& at) { return cancelExpense(at.providers, 1); },
+     [](auto& shop) { return cancelled(shop.expenses); }},
+    {"PUT /budget", [](Shop& at) { return setBudget(at.providers, 30'000'000); },
+     [](auto& shop) { return qint64(shop.budget->declared == 30'000'000); }},
+    {"POST /caisses", [](Shop& at) { return createCashBox(at.providers, "Épargne", 5'000, at.begun); },
+     [](auto& shop) { return count(shop.boxes); }},
+    {"PUT /caisses/4", [](Shop& at) { return renameCashBox(at.providers, rent, "Loyer et charges"); },
+     [](auto& shop) { return qint64(find(shop.boxes, rent)->name == "Loyer et charges"); }},
+    {"DELETE /caisses/7001", [](Shop& at) { return closeCashBox(at.providers, emptyBox); },
+     [](auto& shop) { return qint64(find(shop.boxes, emptyBox)->isClosed); }},
+    {"POST /caisses/3/mouvements",
+     [](Shop& at) { return move(at, {.box = safe, .amount = 5'000, .reason = "Apport"}); },
+     [](auto& shop) { return count(shop.cashMoves); }},
+    {"POST /caisses/transfert",
+     [](Shop& at) {
+         return move(at, {.gesture = CashGesture::transferer, .box = safe, .target = rent, .amount = 5'000});
+     },
+     [](auto& shop) { return count(shop.cashMoves) / 2; }},
+    {"POST /caisses/mouvements/4/annuler", [](Shop& at) { return cancelCashMovement(at.providers, safe, 4); },
+     [](auto& shop) { return cancelled(shop.cashMoves); }},
+};
+
+struct Trouble {
+    const char* what;
+    std::function<void(LocalService& service, const QString& line)> begins;
+    bool isRecordedAtOnce;
+    std::function<void(Shop& at)> goesOn = [](Shop&) {};  // while the write is on its way
+};
+
+void loseTheLine(Shop& at) { at.service.dropConnection("GET"); }
+
+const Trouble troubles[]{
+    {"there is no line", [](auto& service, auto&) { service.dropConnection(); }, false},
+    {"it never arrives", [](auto& service, auto& line) { service.dropConnection(line, 1); }, false},
+    {"the service is down", [](auto& service, auto& line) { service.failWith(503, line, 1); }, false},
+    {"the answer is lost", [](auto& service, auto& line) { service.cutAnswer(line, 1); }, true},
+    {"the answer comes too late", [](auto& service, auto& line) { service.answerSlowly(30s, line, 1); }, true,
+     [](Shop& at) { at.clock.advance(ApiClient::patience); }},
+    {"the answer is lost, then the line",
+     [](auto& service, auto& line) {
+         service.answerSlowly(1s, line, 1);
+         service.cutAnswer(line, 1);
+     },
+     false, loseTheLine},
+    {"the line is lost right after", [](auto& service, auto& line) { service.answerSlowly(1s, line, 1); }, true,
+     loseTheLine},
+};
+
+}  // namespace
+
+TEST(PoorLine, EveryWriteIsDoneOnceAndToldOnlyWhenItIs) {
+    for (const Write& write : writes)
+        for (const Trouble& trouble : troubles) {
+            SCOPED_TRACE(std::string{write.line} + ": " + trouble.what);
+            Shop at;
+            const qint64 before = write.done(at.shop);
+            const auto save = [&](const auto& goesOn) {
+                at.service.forgetRequests();
+                return at.outcomeOf(write.make(at), write.line, [&] { goesOn(at); });
+            };
+            trouble.begins(at.service, write.line);
+            const QString told = save(trouble.goesOn);
+            EXPECT_EQ(told.isEmpty(), trouble.isRecordedAtOnce) << qPrintable(told);
+            at.service.behave();
+            if (!told.isEmpty()) EXPECT_EQ(save([](Shop&) {}), "") << "the second time";
+            EXPECT_EQ(write.done(at.shop), before + 1);
+        }
+}
