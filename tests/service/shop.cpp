@@ -58,7 +58,11 @@ Francs Shop::paid(const Debt& debt) const {
 Francs Shop::rest(const Sale& sale) const { return sale.isCancelled ? 0 : sale.total() - sale.exchanged - paid(sale); }
 
 Francs Shop::rest(const Purchase& purchase) const {
-    return purchase.state == "annule" ? 0 : purchase.total() - paid(purchase);
+    if (purchase.state == "annule") return 0;
+    Francs rest = purchase.total() - paid(purchase);
+    for (const Debt& debt : debts)
+        if (debt.purchase == purchase.id && debt.isCancelled) rest -= debt.amount - paid(debt);  // nobody asks for it
+    return rest;
 }
 
 Francs Shop::rest(const Debt& debt) const { return debt.isCancelled ? 0 : debt.amount - paid(debt); }

@@ -32,14 +32,16 @@ void addTrade(const Shop& shop, const CashBox& box, std::vector<BoxLine>& lines)
             add(sale.date, sale.margin(), "Marge de la vente " + sale.number);
     }
     if (!isForPhones) return;
-    for (const Purchase& purchase : shop.purchases)
-        if (purchase.state == "valide") add(purchase.date, -shop.paid(purchase), "Achat " + purchase.number);
     for (const Expense& expense : shop.expenses)
         if (!expense.isCancelled) add(expense.date, -expense.amount, expense.reason);
     for (const Payment& payment : shop.payments)
-        if (!payment.isCancelled && payment.isInBudget && !payment.sale && !payment.purchase)
+        if (!payment.isCancelled && payment.isInBudget && !payment.sale) {
+            const Purchase* purchase = find(shop.purchases, payment.purchase);
             add(payment.date, payment.isIncoming ? payment.amount : -payment.amount,
-                payment.debt ? "Dette réglée" : "Paiement");
+                purchase       ? "Achat " + purchase->number
+                : payment.debt ? "Dette réglée"
+                               : "Paiement");
+        }
 }
 
 // Newest first.

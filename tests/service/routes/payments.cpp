@@ -53,10 +53,30 @@ Answer createPayment(Call& call) {
     return created("Paiement enregistré.", paymentJson(shop, payment));
 }
 
+// What had been paid at once on a sale or purchase is owed again.
+void oweAgain(Shop& shop, const Payment& payment) {
+    const Purchase* purchase = find(shop.purchases, payment.purchase);
+    if (payment.debt || (!payment.sale && !purchase)) return;
+    for (Debt& debt : shop.debts)
+        if (!debt.isCancelled && debt.sale == payment.sale && debt.purchase == payment.purchase) {
+            debt.amount += payment.amount;
+            return;
+        }
+    shop.debts.push_back({.id = shop.newId(),
+                          .isOwedToShop = payment.isIncoming,
+                          .amount = payment.amount,
+                          .date = now().date(),
+                          .party = purchase ? purchase->supplier : QString{},
+                          .client = payment.client,
+                          .sale = payment.sale,
+                          .purchase = payment.purchase});
+}
+
 Answer cancelPayment(Call& call) {
     Payment& payment = named(call, call.shop->payments);
     if (payment.isCancelled) throw Refusal{422, "Ce paiement est déjà annulé."};
     payment.isCancelled = true;
+    oweAgain(*call.shop, payment);
     return data(paymentJson(*call.shop, payment));
 }
 
