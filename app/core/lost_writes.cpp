@@ -1,5 +1,7 @@
 #include "app/core/lost_writes.h"
 
+#include "app/core/unanswered_writes.h"
+
 namespace {
 
 constexpr Millis betweenLooks = 2s;
@@ -46,6 +48,19 @@ void keep(const Providers& providers, const QString& name, Place place) {
     auto places = providers.read(placesProvider);
     places[name] = std::move(place);
     providers.set(placesProvider, std::move(places));
+}
+
+// Of an earlier run only the place is known: whatever is there since and like the present one may be it.
+std::shared_ptr<const LostWrite> lostBefore(const Providers& providers, const AnyWrite& write) {
+    if (const auto lost = placeOf(providers, write.place).lost) return lost;
+    const auto interrupted = providers.read(unansweredWritesProvider).ofEarlierRun(write.place);
+    if (!interrupted) return nullptr;
+    return std::make_shared<const LostWrite>(LostWrite{write, interrupted->latestBefore, interrupted->date, 0});
+}
+
+void settle(const Providers& providers, const QString& name) {
+    keep(providers, name, {});
+    providers.read(unansweredWritesProvider).forget(name);
 }
 
 Task<qint64> latestId(AnyWrite write) {
@@ -134,22 +149,29 @@ Task<void> prepareAnyRecord(Providers providers, AnyWrite write) {
 }
 
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
-    if (const auto earlier = placeOf(providers, write.place).lost) {
+    if (const auto earlier = lostBefore(providers, write)) {
         const bool isOwnLoss = write.begun && !earlier->date.isBefore(*write.begun);
         const Records arrived = co_await (isOwnLoss ? arrivedOfOwn(earlier) : arrivedSince(earlier));
         if (!arrived.empty()) noteShopDataChange(providers);
         std::optional<AnyRecord> meant;
         if (!arrived.empty()) meant = co_await chooseFrom(providers, arrived, write, isOwnLoss);
-        keep(providers, write.place, {});
+        settle(providers, write.place);
         if (meant) co_return *meant;
     }
 
     const qint64 before = co_await latestBeforeSending(providers, write);
+    const UnansweredWrites unanswered = providers.read(unansweredWritesProvider);
+    unanswered.note(write.place, {before, now()});
     std::optional<ApiException> failure;
     try {
-        co_return co_await write.send();
+        const AnyRecord recorded = co_await write.send();
+        unanswered.forget(write.place);
+        co_return AnyRecord{recorded};
     } catch (const ApiException& known) {
-        if (!known.isInDoubt()) throw;
+        if (!known.isInDoubt()) {
+            unanswered.forget(write.place);
+            throw;
+        }
         failure = known;
     } catch (const JsonFailure&) {  // it was done, though nobody can read what
     }
@@ -168,7 +190,7 @@ Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
     // It stays remembered: the next attempt finds even what came later than that.
     if (arrived->empty()) throw isOver && failure ? *failure : ApiException{notRecorded};
     const auto meant = co_await chooseFrom(providers, *arrived, write, true);
-    keep(providers, write.place, {});
+    settle(providers, write.place);
     if (meant) co_return *meant;
     co_return co_await recordAnyOnce(providers, write);
 }

@@ -7,7 +7,8 @@
 // Writes that create a record or move money. The shop's line is poor, and the service has no key against repeats: when
 // an answer was lost, only a look at the service tells whether the record is there. `recordOnce` takes that look, and
 // never sends such a write a second time without one. A record is taken for the lost one only when it is new since and
-// agrees in everything that was sent; where that can't be told for sure, the user decides.
+// agrees in everything that was sent; where that can't be told for sure, the user decides. So it is, too, when the
+// program was ended before the answer came.
 
 inline constexpr Millis lateArrival = 10s;  // what has not arrived by then was never on its way
 

@@ -94,6 +94,10 @@ void noteEntry(const Context& within) {
     if (const auto& isTouched = within.find<EntryNote>().isTouched) *isTouched = true;
 }
 
+void forgetEntry(const Context& within) {
+    if (const auto& isTouched = within.find<EntryNote>().isTouched) *isTouched = false;
+}
+
 // The focus that a field has from the start is not a touch: nothing was typed yet.
 class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
     void opened() override {

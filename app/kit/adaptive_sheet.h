@@ -36,6 +36,7 @@ Task<bool> askToGiveUpEntry(Context from);  // that question
 
 // Something was chosen within: the parts of the kit that offer choices tell it themselves.
 void noteEntry(const Context& within);
+void forgetEntry(const Context& within);  // nothing of it is left to be saved
 
 // ---
 

@@ -15,12 +15,14 @@ namespace {
 
 struct ToastCard {
     Toast toast;
+    bool isAtWork = false;
     View build(Context& context) const;
 };
 
 View ToastCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const View mark = toast.isFailure                ? Icon{"circle-alert", 18, theme.destructive}
+    const View mark = isAtWork                       ? View{Spinner{18, theme.mutedText}}
+                      : toast.isFailure              ? Icon{"circle-alert", 18, theme.destructive}
                       : !toast.actionLabel.isEmpty() ? Icon{"info", 18, theme.mutedText}
                                                      : Icon{"circle-check", 18, theme.accent};
     const auto act = [context, onAction = toast.onAction] {
@@ -57,6 +59,22 @@ View ToastCard::build(Context& context) const {
                                          Expanded{Box{.padding = {0, aroundLine}, .child = texts}}, close}}};
 }
 
+struct WorkCard {
+    Answer<Nothing> end;
+    class State;
+    static OpenedPart open();
+};
+
+class WorkCard::State final : public ViewState<WorkCard> {
+    void opened() override { start(closeInTheEnd()); }
+    Task<void> closeInTheEnd() {
+        co_await view().end;
+        if (isShown()) closeOverlay(context());
+    }
+    View build(Context&) override { return ToastCard{{.title = "Un instant…"}, true}; }
+};
+OpenedPart WorkCard::open() { return openState<WorkCard>(); }
+
 }  // namespace
 
 void showToast(const Context& from, Toast toast) {
@@ -65,6 +83,8 @@ void showToast(const Context& from, Toast toast) {
 }
 
 Task<void> tellOutcome(Context from, Task<void> work, QString success) {
+    const Answer<Nothing> end;
+    const Timer waits = after(1s, [from, end] { showNotice(from, {WorkCard{end}, 5min}); });
     Toast toast{.title = success};
     try {
         co_await work;
@@ -72,6 +92,7 @@ Task<void> tellOutcome(Context from, Task<void> work, QString success) {
         toast = {.title = failure.message, .isFailure = true};
         if (failure.isInDoubt()) noteShopDataChange(from);  // the lists tell whether it was done
     }
+    end.give({});
     showToast(from, toast);
 }
 

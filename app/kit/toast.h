@@ -13,7 +13,7 @@ struct Toast {
 };
 void showToast(const Context& from, Toast toast);
 
-// Does the work and tells how it ended.
+// Does the work, asks for patience when it takes long, and tells how it ended.
 Task<void> tellOutcome(Context from, Task<void> work, QString success);
 
 void copyWithConfirmation(const Context& from, const QString& text, const QString& message);

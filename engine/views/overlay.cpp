@@ -284,6 +284,7 @@ public:
         content = seenFrom(from, Provide<CloseGuards>{opened.guards, content}, opened.id);
         open_.push_back(opened);
         hideTooltip();
+        if (opened.overlay.barrier.alpha() > 0) outermost_->shortenNotices();
         rebuild();
         return opened.answer;
     }
@@ -422,6 +423,15 @@ private:
             if (!isHovered) countDown(each);
         }
     }
+    // They may hide buttons of the dialog that the user has gone on to.
+    void shortenNotices() {
+        constexpr double stillReadable = 2000;
+        for (ShownNotice& each : notices_) {
+            if (!each.timer.isRunning()) continue;
+            each.left = std::min(each.left - (uptime() - each.since), stillReadable);
+            countDown(each);
+        }
+    }
     void countDown(ShownNotice& notice) {
         notice.since = uptime();
         notice.timer =
@@ -443,19 +453,14 @@ private:
     View build(Context&) override {
         Layers layers{{Layer{.child = view().child}}};
         for (const Open& each : open_) layers.children.push_back(keyed(each.id, cover(each)));
-        if (!notices_.empty()) {  // what was opened since lies above them: they hide none of its buttons
-            const auto later =
-                std::ranges::find_if(open_, [this](const Open& each) { return each.id > notices_.back().id; });
-            layers.children.insert(layers.children.begin() + 1 + (later - open_.begin()), keyed("notices", notices()));
-        }
+        Column notices{.gap = 8 - 2 * noticeMargin, .across = Across::End};
+        for (const ShownNotice& each : notices_) notices.children.push_back(keyed(each.id, shown(each)));
+        if (!notices_.empty())
+            layers.children.push_back(keyed(
+                "notices",
+                Pinned{.right = 16 - noticeMargin, .bottom = view().belowNotices - noticeMargin, .child = notices}));
         if (tooltip_) layers.children.push_back(keyed("tooltip", shown(*tooltip_)));
         return Provide<OverlayLink>{{this, outermost_}, layers};
-    }
-
-    View notices() {
-        Column column{.gap = 8 - 2 * noticeMargin, .across = Across::End};
-        for (const ShownNotice& each : notices_) column.children.push_back(keyed(each.id, shown(each)));
-        return Pinned{.right = 16 - noticeMargin, .bottom = view().belowNotices - noticeMargin, .child = column};
     }
 
     View cover(const Open& open) {

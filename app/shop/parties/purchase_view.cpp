@@ -240,12 +240,21 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     Task<void> end(std::function<Task<AchatModel>()> work, QString outcome) {
-        const bool isDone = (co_await form_.save(std::move(work))).has_value();
+        doubtedIn_.clear();
+        const bool isDone =
+            (co_await form_.save([this, work] { return notingDoubts(work, purchase_.statut); })).has_value();
         if (!isShown()) co_return;
         if (isDone) co_return closePurchasePage(context(), outcome);
-        const auto& now = providers().read(purchaseProvider, view().id);
-        refusedIn_ = now.hasData() ? now->statut : QString{};
         providers().invalidate(purchaseProvider, view().id);  // somebody else may have changed it
+    }
+
+    Task<AchatModel> notingDoubts(std::function<Task<AchatModel>()> work, QString state) {
+        try {
+            co_return co_await work();
+        } catch (const ApiException& failure) {
+            if (failure.isInDoubt()) doubtedIn_ = state;
+            throw;
+        }
     }
 
     // --- look
@@ -372,7 +381,8 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     View summary() {
-        const bool isErrorOld = refusedIn_ != purchase_.statut;  // what was in doubt has arrived
+        const bool isErrorOld = !doubtedIn_.isEmpty() && doubtedIn_ != purchase_.statut;  // it has arrived
+        forgetEntry(context());
         return TitledSection{.title = "Achat",
                              .body = PurchaseBody{{subject(purchase_), figures(purchase_), goods(purchase_),
                                                    purchase_.isValidated() ? cancelButton() : View{}},
@@ -385,7 +395,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     std::map<qint64, Numbers> numbers_;  // by line
     qint64 lastLine_ = 0;
     Timer pause_;
-    QString refusedIn_;  // the state of the purchase when the service last refused something
+    QString doubtedIn_;  // the state of the purchase when nobody could tell what became of a change
     TextControl paid_;
     ModePaiement method_ = ModePaiement::especes;
     FormState form_{[this] { rebuild(); }, {{"montant_paye", paid_}, "mode_paiement"}};

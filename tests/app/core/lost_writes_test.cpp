@@ -1,6 +1,7 @@
 #include "app/core/lost_writes.h"
 
 #include <gmock/gmock.h>
+#include <QTemporaryDir>
 
 using namespace testing;
 
@@ -21,13 +22,21 @@ struct LostWritesTest : Test {
     std::optional<int> decision;
 
     ManualClock clock;
+    QTemporaryDir folder;
     Providers providers;
     std::vector<Timer> arrivals;
 
     LostWritesTest() {
-        providers.set(lostWriteQuestionProvider, [this](QStringList arrived) { return decide(arrived); });
+        qputenv("XDG_DATA_HOME", folder.path().toUtf8());
+        startProgram();
     }
     ~LostWritesTest() override { providers.close(); }
+
+    void startProgram() {
+        providers.close();
+        providers = Providers{};
+        providers.set(lostWriteQuestionProvider, [this](QStringList arrived) { return decide(arrived); });
+    }
 
     Task<std::optional<int>> decide(QStringList arrived) {
         asked = arrived;
@@ -145,6 +154,32 @@ TEST_F(LostWritesTest, TheUserDecidesWhatALookCantTell) {
     EXPECT_EQ(save("Awa", 500, begun), "recorded");
     EXPECT_EQ(asked.size(), 2);
     EXPECT_EQ(added(), 5);
+}
+
+TEST_F(LostWritesTest, AProgramThatWasEndedMeanwhileAsksWhetherItIsThere) {
+    save("Awa", 300, now());
+    losesAnswer = cutsLine = true;
+    save("Awa", 500, now());
+    losesAnswer = cutsLine = false;
+    canLook = true;
+    startProgram();
+    EXPECT_EQ(save("Modou", 500, now()), "recorded") << "nothing like it has arrived";
+    startProgram();
+    EXPECT_EQ(save("Modou", 500, now()), "recorded");
+    EXPECT_TRUE(asked.isEmpty()) << "an answer had come";
+
+    losesAnswer = cutsLine = true;
+    save("Awa", 500, now());
+    losesAnswer = cutsLine = false;
+    canLook = true;
+    startProgram();
+    const size_t before = added();
+    decision = 0;
+    EXPECT_EQ(save("Awa", 500, now()), "recorded");
+    EXPECT_EQ(asked, QStringList{"Awa 500"});
+    EXPECT_EQ(added(), before);
+    EXPECT_EQ(save("Awa", 500, now()), "recorded") << "now it is another one";
+    EXPECT_EQ(added(), before + 1);
 }
 
 TEST_F(LostWritesTest, WhatWasReadBeforehandIsNotReadAgain) {

@@ -239,6 +239,21 @@ TEST(Purchases, WhatWasSoldMeanwhileKeepsItsPurchase) {
     EXPECT_TRUE(app.shows("Cet achat est validé : la marchandise est entrée en stock."));
 }
 
+TEST(Purchases, WhatAnotherDeviceValidatedMeanwhileIsTold) {
+    PurchasesApp app;
+    app.order();
+    app.latest().lines.erase(app.latest().lines.begin());
+    noteShopDataChange(app.providers());
+    EXPECT_TRUE(app.hides("Kalyo K15…"));
+    app.type("Montant payé", "1000");
+    app.latest().state = "valide";
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Cet achat est validé : la marchandise est entrée en stock."));
+    EXPECT_TRUE(app.shows("Cet achat n'est plus à valider."));
+    app.press("Escape");
+    EXPECT_TRUE(app.hides("Cet achat n'est plus à valider.")) << "nothing typed is left to be given up";
+}
+
 TEST(Purchases, ANarrowWindowGoesOnToTheValidation) {
     PurchasesApp app{logins::owner, {420, 860}};
     app.open("/achats");

@@ -169,17 +169,17 @@ TEST(Overlay, NoticesGoAfterTheirTimeUnlessThePointerRestsOnThem) {
     EXPECT_TRUE(app.hides("Enregistré"));
 }
 
-TEST(Overlay, NoticesHideNothingOfWhatIsOpenedAfterThem) {
+TEST(Overlay, NoticesSoonGiveWayToADialog) {
+    ManualClock clock;
     Context at;
     const View screen = Measured{[&](Context& context, QSizeF) { return at = context, Text{"Écran"}; }};
-    TestApp app{OverlayHost{screen}, {}, {400, 300}};
-    int taps = 0;
-    const View notice = Box{.width = 300, .height = 200, .child = Text{"Enregistré"}};
-    const View dialog = Tap{.onTap = [&taps] { ++taps; }, .child = Box{.width = 100, .child = Text{"Valider"}}};
-    showNotice(at, {notice});
-    start([](Context at, View dialog) -> Task<void> { co_await showOverlay<bool>(at, {dialog}); }(at, dialog));
-    app.tap("Valider");
-    EXPECT_EQ(taps, 1);
+    TestApp app{OverlayHost{OverlayHost{screen}}};
+    showNotice(at, {Text{"Enregistré"}});
+    start([](Context at) -> Task<void> { co_await showOverlay<bool>(at, {Text{"Question"}}); }(at));
+    clock.advance(1500ms);
+    EXPECT_TRUE(app.shows("Enregistré"));
+    clock.advance(1s);
+    EXPECT_TRUE(app.hides("Enregistré"));
 }
 
 TEST(Overlay, ClicksMeantForItDontReachWhatLiesBelow) {

@@ -1,0 +1,72 @@
+#include "app/core/unanswered_writes.h"
+
+#include <QDir>
+#include <QSaveFile>
+#include <QThreadPool>
+
+#include "app/core/app_settings.h"
+#include "engine/clock.h"
+
+namespace {
+
+constexpr int daysKept = 1;
+
+using Writes = std::map<QString, UnansweredWrite>;
+
+Writes readFrom(const QString& path) {
+    QFile file{path};
+    Writes writes;
+    const Json known = file.open(QFile::ReadOnly) ? tryParseJson(file.readAll()).value_or(Json{}) : Json{};
+    for (const auto& [place, note] : known.items()) {
+        const std::optional<qint64> latest = wholeNumber(jsonAt(note, "apres"));
+        const std::optional<DateTime> date = DateTime::parse(jsonText(jsonAt(note, "date")));
+        if (latest && date && !date->addDays(daysKept).isBefore(now()))
+            writes.emplace(QString::fromStdString(place), UnansweredWrite{*latest, *date});
+    }
+    return writes;
+}
+
+QByteArray textOf(const Writes& writes) {
+    Json notes = Json::object();
+    for (const auto& [place, write] : writes)
+        notes[place.toStdString()] = {{"apres", write.latestBefore}, {"date", write.date.toUtc().iso()}};
+    return writeJson(notes);
+}
+
+}  // namespace
+
+struct UnansweredWrites::Notes {
+    QString path;
+    Writes earlier = readFrom(path), all = earlier;
+    QThreadPool thread = {};  // nobody waits for the disk
+
+    void save() {
+        thread.start([path = path, text = textOf(all)] {
+            QDir{}.mkpath(QFileInfo{path}.path());
+            QSaveFile file{path};
+            if (file.open(QFile::WriteOnly) && file.write(text) == text.size()) file.commit();
+        });
+    }
+};
+
+UnansweredWrites::UnansweredWrites(QString path) : notes_{std::make_shared<Notes>(std::move(path))} {
+    notes_->thread.setMaxThreadCount(1);
+}
+
+std::optional<UnansweredWrite> UnansweredWrites::ofEarlierRun(const QString& place) const {
+    const auto known = notes_->earlier.find(place);
+    return known == notes_->earlier.end() ? std::nullopt : std::optional{known->second};
+}
+
+void UnansweredWrites::note(const QString& place, const UnansweredWrite& write) const {
+    notes_->all.insert_or_assign(place, write);
+    notes_->save();
+}
+
+void UnansweredWrites::forget(const QString& place) const {
+    notes_->earlier.erase(place);
+    if (notes_->all.erase(place)) notes_->save();
+}
+
+const Provider<UnansweredWrites> unansweredWritesProvider{
+    [](Ref&) { return UnansweredWrites{supportFolder() + "/sans_reponse.json"}; }};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "engine/date_time.h"
+#include "engine/providers.h"
+
+// Writes that are on their way, by the place where they are recorded. They are noted on disk as well: the program may
+// be ended, or the power cut, before the answer comes.
+
+struct UnansweredWrite {
+    qint64 latestBefore;  // the newest identifier there, until then
+    DateTime date;
+};
+
+class UnansweredWrites {
+public:
+    explicit UnansweredWrites(QString path);
+
+    std::optional<UnansweredWrite> ofEarlierRun(const QString& place) const;
+    void note(const QString& place, const UnansweredWrite& write) const;
+    void forget(const QString& place) const;
+
+private:
+    struct Notes;
+    std::shared_ptr<Notes> notes_;
+};
+extern const Provider<UnansweredWrites> unansweredWritesProvider;
