@@ -189,4 +189,11 @@ void transfer(Shop& from, Id depot, Id product, int quantity, Shop& to, Id desti
     putIn(to, destination, devices, arriving);
 }
 
+QString supplierCalled(Shop& shop, const QString& name) {
+    for (const Supplier& supplier : shop.suppliers)
+        if (supplier.name.compare(name, Qt::CaseInsensitive) == 0) return supplier.name;
+    if (!name.isEmpty()) shop.suppliers.push_back({shop.newId(), name});
+    return name;
+}
+
 }  // namespace server

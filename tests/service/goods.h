@@ -27,4 +27,6 @@ void transfer(Shop& from, Id depot, Id product, int quantity, Shop& to, Id desti
 
 StockItem& itemOf(Shop& shop, Id depot, Id product);
 
+QString supplierCalled(Shop& shop, const QString& name);  // as the shop writes it; one it doesn't know yet is noted
+
 }  // namespace server

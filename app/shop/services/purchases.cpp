@@ -89,7 +89,10 @@ Likeness likeness(const NewPurchase& typed, const AchatModel& found) {
         foundGoods.insert({line.produit ? line.produit->id : 0, line.quantite, line.prixUnitaire});
     const bool isCancelled = !found.isPending() && !found.isValidated();
     if (isCancelled || typedGoods != foundGoods) return Likeness::None;
-    return found.fournisseur.value_or(QString{}) == typed.supplier.trimmed() ? Likeness::Full : Likeness::Some;
+    // The service may write the supplier's name as it knows it.
+    const bool isSameSupplier =
+        searchForm(found.fournisseur.value_or(QString{})) == searchForm(typed.supplier.trimmed());
+    return isSameSupplier ? Likeness::Full : Likeness::Some;
 }
 
 QString described(const AchatModel& purchase) {

@@ -46,13 +46,6 @@ Answer showPurchase(Call& call) { return data(purchaseJson(*call.shop, named(cal
 
 // --- Writing
 
-void noteSupplier(Shop& shop, const QString& name) {
-    const bool isKnown = std::any_of(shop.suppliers.begin(), shop.suppliers.end(), [&](const Supplier& supplier) {
-        return supplier.name.compare(name, Qt::CaseInsensitive) == 0;
-    });
-    if (!isKnown && !name.isEmpty()) shop.suppliers.push_back({shop.newId(), name});
-}
-
 PurchaseLine lineIn(Shop& shop, const Json& body) {
     Form form{body};
     PurchaseLine line{shop.newId(), form.id("produit_id").value_or(0), int(form.amount("quantite")),
@@ -75,7 +68,7 @@ Answer createPurchase(Call& call) {
     if (!lines.is_array() || lines.empty()) form.refuse("lignes", "Un achat porte au moins une ligne.");
     form.finish();
     for (const Json& line : lines) purchase.lines.push_back(lineIn(shop, line));
-    noteSupplier(shop, purchase.supplier);
+    purchase.supplier = supplierCalled(shop, purchase.supplier);
     shop.purchases.push_back(purchase);
     return created("Achat enregistré.", purchaseJson(shop, purchase));
 }
@@ -190,28 +183,46 @@ Answer cancelPurchase(Call& call) {
 
 // --- Suppliers
 
-// With how often and how much was bought there.
+struct Bought {
+    int times = 0, pieces = 0;
+    Francs amount = 0;
+    std::optional<DateTime> last = {};
+
+    void add(int count, Francs sum, const DateTime& date) {
+        ++times;
+        pieces += count;
+        amount += sum;
+        if (!last || last->isBefore(date)) last = date;
+    }
+};
+
+// By purchases, and by what came into stock without one.
+Bought boughtFrom(const Shop& shop, const QString& supplier) {
+    Bought bought;
+    for (const Purchase& purchase : shop.purchases) {
+        if (purchase.supplier != supplier || purchase.state != "valide") continue;
+        int pieces = 0;
+        for (const PurchaseLine& line : purchase.lines) pieces += line.quantity;
+        bought.add(pieces, purchase.total(), purchase.date);
+    }
+    for (const Movement& movement : shop.movements)
+        if (movement.party == supplier && movement.type == "entree" && movement.reference.isEmpty())
+            bought.add(movement.quantity, movement.quantity * movement.price, movement.date);
+    return bought;
+}
+
 Answer listSuppliers(Call& call) {
     Json suppliers = Json::array();
     for (const Supplier& supplier : call.shop->suppliers) {
         if (!isFound(call.query("q"), {supplier.name, supplier.phone})) continue;
-        int times = 0, pieces = 0;
-        Francs amount = 0;
-        Json last;
-        for (const Purchase& purchase : call.shop->purchases) {
-            if (purchase.supplier != supplier.name || purchase.state != "valide") continue;
-            ++times;
-            for (const PurchaseLine& line : purchase.lines) pieces += line.quantity;
-            amount += purchase.total();
-            last = moment(purchase.date);
-        }
+        const Bought bought = boughtFrom(*call.shop, supplier.name);
         suppliers.push_back({{"id", supplier.id},
                              {"nom", supplier.name},
                              {"telephone", orNull(supplier.phone)},
-                             {"entrees", times},
-                             {"appareils", pieces},
-                             {"montant", amount},
-                             {"dernier_achat", last}});
+                             {"entrees", bought.times},
+                             {"appareils", bought.pieces},
+                             {"montant", bought.amount},
+                             {"dernier_achat", bought.last ? Json(moment(*bought.last)) : Json()}});
     }
     return data(suppliers);
 }
@@ -232,13 +243,18 @@ Answer createSupplier(Call& call) {
     return done("Fournisseur enregistré.");
 }
 
-// Purchases know their supplier by name.
+// Whatever came from a supplier knows it by name.
 Answer changeSupplier(Call& call) {
     Supplier& supplier = named(call, call.shop->suppliers);
     Supplier changed = supplier;
     read(call, changed);
-    for (Purchase& purchase : call.shop->purchases)
-        if (purchase.supplier == supplier.name) purchase.supplier = changed.name;
+    const auto rename = [&](QString& name) {
+        if (name == supplier.name) name = changed.name;
+    };
+    for (Purchase& purchase : call.shop->purchases) rename(purchase.supplier);
+    for (Debt& debt : call.shop->debts) rename(debt.party);
+    for (Movement& movement : call.shop->movements) rename(movement.party);
+    for (Device& device : call.shop->devices) rename(device.supplier);
     supplier = changed;
     return done("Fournisseur enregistré.");
 }

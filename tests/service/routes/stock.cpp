@@ -289,7 +289,8 @@ Answer movedItem(Call& call, const MovementForm& form) {
 }
 
 Answer enterStock(Call& call) {
-    const MovementForm form = movementIn(call, "entree", 1);
+    MovementForm form = movementIn(call, "entree", 1);
+    form.cause.party = supplierCalled(*call.shop, form.cause.party);
     if (!form.product.hasImei) {
         changePieces(*call.shop, form.depot.id, form.product.id, form.quantity, form.cause);
         return movedItem(call, form);
