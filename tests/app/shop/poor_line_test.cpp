@@ -124,10 +124,10 @@ const Write writes[]{
          return noResult(createDebt(at.providers, typed));
      },
      [](auto& shop) { return count(shop.debts); }},
-    {"POST /dettes/2/annuler", [](Shop& at) { return cancelDebt(at.providers, debt); },
-     [](auto& shop) { return cancelled(shop.debts); }},
     {"POST /dettes/2/echeance", [](Shop& at) { return setDebtDueDate(at.providers, debt, now().date().addDays(40)); },
      [](auto& shop) { return qint64(find(shop.debts, debt)->due == now().date().addDays(40)); }},
+    {"POST /dettes/2/annuler", [](Shop& at) { return cancelDebt(at.providers, debt); },
+     [](auto& shop) { return cancelled(shop.debts); }},
     {"POST /budget/depenses",
      [](Shop& at) { return recordExpense(at.providers, {.amount = 4'000, .reason = "Repas", .begun = at.begun}); },
      [](auto& shop) { return count(shop.expenses); }},
@@ -182,10 +182,10 @@ const Trouble troubles[]{
 }  // namespace
 
 TEST(PoorLine, EveryWriteIsDoneOnceAndToldOnlyWhenItIs) {
-    for (const Write& write : writes)
-        for (const Trouble& trouble : troubles) {
+    for (const Trouble& trouble : troubles) {
+        Shop at;
+        for (const Write& write : writes) {
             SCOPED_TRACE(std::string{write.line} + ": " + trouble.what);
-            Shop at;
             const qint64 before = write.done(at.shop);
             const auto save = [&](const auto& goesOn) {
                 at.service.forgetRequests();
@@ -198,4 +198,5 @@ TEST(PoorLine, EveryWriteIsDoneOnceAndToldOnlyWhenItIs) {
             if (!told.isEmpty()) EXPECT_EQ(save([](Shop&) {}), "") << "the second time";
             EXPECT_EQ(write.done(at.shop), before + 1);
         }
+    }
 }
