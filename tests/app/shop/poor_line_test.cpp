@@ -21,6 +21,7 @@ struct ShopOnAPoorLine : Surroundings {
     ManualClock clock{now()};
     const DateTime begun = now();
     server::Shop& shop = service.world().shops.front();
+    DetteModel owed;
     const qint64 cable = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name)->id;
 
     ShopOnAPoorLine() {
@@ -35,6 +36,7 @@ struct ShopOnAPoorLine : Surroundings {
         shop.payments.push_back({.id = payment, .amount = 7'000, .method = "wave", .date = now()});
         resultOf(openSession(providers, newSession()));
         resultOf(providers.load(budgetProvider));
+        owed = *resultOf(providers.load(debtFileProvider, debt)).debt;
         service.forgetRequests();
     }
 
@@ -124,6 +126,12 @@ const Write writes[]{
          return noResult(createDebt(at.providers, typed));
      },
      [](auto& shop) { return count(shop.debts); }},
+    {"POST /dettes/2/regler",
+     [](Shop& at) {
+         const SettlementRequest typed{.amount = 4'000, .date = now().date(), .isInBudget = true, .begun = at.begun};
+         return settleDebt(at.providers, at.owed, typed);
+     },
+     [](auto& shop) { return count(shop.payments); }},
     {"POST /dettes/2/echeance", [](Shop& at) { return setDebtDueDate(at.providers, debt, now().date().addDays(40)); },
      [](auto& shop) { return qint64(find(shop.debts, debt)->due == now().date().addDays(40)); }},
     {"POST /dettes/2/annuler", [](Shop& at) { return cancelDebt(at.providers, debt); },
