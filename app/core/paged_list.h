@@ -39,6 +39,11 @@ template <class Page, class Filters, class Record>
 void showChanged(const Providers& providers, const PagedList<Page, Filters>& list,
                  const std::type_identity_t<Filters>& filters, const Record& changed);
 
+// The same for a new one, which comes first. False when the list has it already, or isn't there.
+template <class Page, class Filters, class Record>
+bool showAdded(const Providers& providers, const PagedList<Page, Filters>& list,
+               const std::type_identity_t<Filters>& filters, const Record& added);
+
 // For whoever needs more than one page at once. They are asked for one after the other.
 template <class T>
 using PageSource = std::function<Task<PageModel<T>>(qint64 page)>;
@@ -104,6 +109,20 @@ void showChanged(const Providers& providers, const PagedList<Page, Filters>& lis
         const auto shown = std::ranges::find(state.page.elements, changed.id, &Record::id);
         if (shown != state.page.elements.end()) *shown = changed;
     });
+}
+
+template <class Page, class Filters, class Record>
+bool showAdded(const Providers& providers, const PagedList<Page, Filters>& list,
+               const std::type_identity_t<Filters>& filters, const Record& added) {
+    bool isNew = false;
+    showChange(providers, list, filters, [&](PagedListState<Page>& state) {
+        auto& known = state.page.elements;
+        isNew = std::ranges::find(known, added.id, &Record::id) == known.end();
+        if (!isNew) return;
+        known.insert(known.begin(), added);
+        ++state.page.total;
+    });
+    return isNew;
 }
 
 template <class T, class Key>

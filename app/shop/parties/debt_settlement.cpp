@@ -46,7 +46,7 @@ Task<void> changeDueDateFlow(Context from, DetteModel debt) {
     const std::optional<QDate> chosen = co_await pickDueDate(from, due ? due->date() : QDate{});
     if (!chosen) co_return;
     const std::optional<QDate> date = chosen->isValid() ? chosen : std::nullopt;
-    co_await tellOutcome(from, setDebtDueDate(from.providers(), debt.id, date),
+    co_await tellOutcome(from, setDebtDueDate(from.providers(), debt, date),
                          date ? "Échéance : " + formatDateDayMonthYear(*date) + "." : "Échéance retirée.");
 }
 
@@ -58,7 +58,7 @@ Task<void> confirmCancelDebt(Context from, DetteModel debt) {
                .confirmLabel = "Annuler la dette",
                .isDestructive = true,
                .refusalLabel = "Revenir"});
-    if (isSure) co_await tellOutcome(from, cancelDebt(from.providers(), debt.id), "Dette annulée.");
+    if (isSure) co_await tellOutcome(from, cancelDebt(from.providers(), debt), "Dette annulée.");
 }
 
 Task<void> sendReminder(Context from, DetteModel debt) {

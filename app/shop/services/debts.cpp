@@ -106,6 +106,60 @@ Task<std::optional<DetteModel>> findReceivableOfSale(Providers providers, qint64
                                    [=](const DetteModel& debt) { return debt.venteId == sale; });
 }
 
+// --- What is on the screen shows a change before it is loaded again, whether or not it can be
+
+namespace {
+
+using Edit = std::function<void(DetteModel& debt)>;
+
+struct Edited {
+    DetteModel before, now;
+};
+
+std::optional<Edited> editRow(std::vector<DetteModel>& rows, qint64 id, const Edit& edit) {
+    const auto row = std::ranges::find(rows, id, &DetteModel::id);
+    if (row == rows.end()) return std::nullopt;
+    const DetteModel before = *row;
+    edit(*row);
+    return Edited{before, *row};
+}
+
+void count(SoldesDettes& balances, const DetteModel& debt, int sign) {
+    if (!debt.isOpen()) return;
+    (debt.isReceivable() ? balances.creances : balances.dettes) += sign * debt.resteAPayer;
+    (debt.isReceivable() ? balances.nombreCreances : balances.nombreDettes) += sign;
+}
+
+void showEdited(const Providers& providers, const DetteModel& debt, const Edit& edit) {
+    showChange(providers, debtsListProvider, providers.read(debtFiltersProvider), [&](auto& list) {
+        const auto edited = editRow(list.page.elements, debt.id, edit);
+        if (!edited) return;
+        count(list.page.balances, edited->before, -1);
+        count(list.page.balances, edited->now, 1);
+    });
+    showChange(providers, debtFileProvider, debt.id, [&](DebtFile& file) {
+        if (!file.debt) file.debt = debt;
+        edit(*file.debt);
+    });
+    if (!debt.clientId) return;
+    showChange(providers, clientDetailProvider, *debt.clientId, [&](ClientDetail& file) {
+        const auto edited = editRow(file.dettes, debt.id, edit);
+        if (!edited) return;
+        file.totalDu += edited->now.resteAPayer - edited->before.resteAPayer;
+        std::erase_if(file.dettes, [](const DetteModel& row) { return !row.isOpen(); });
+    });
+}
+
+void showNoted(const Providers& providers, const DetteModel& debt) {
+    const DebtFilters filters = providers.read(debtFiltersProvider);
+    const bool isOfState = filters.state != EtatDette::reglees && filters.state != EtatDette::enRetard;
+    if (!isOfState || (!filters.type.isEmpty() && filters.type != debt.type)) return;
+    if (showAdded(providers, debtsListProvider, filters, debt))
+        showChange(providers, debtsListProvider, filters, [&](auto& list) { count(list.page.balances, debt, 1); });
+}
+
+}  // namespace
+
 // --- Noting a debt
 
 namespace {
@@ -145,13 +199,15 @@ Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
     body["date_dette"] = isoDate(debt.date);
     if (debt.dueDate) body["date_echeance"] = isoDate(*debt.dueDate);
     if (const QString notes = debt.notes.trimmed(); !notes.isEmpty()) body["notes"] = notes;
-    return recordOnce<DetteModel>(providers,
-                                  {.place = "/dettes",
-                                   .send = [=] { return postDebt(providers, body); },
-                                   .latest = [=] { return latestDebts(providers, type); },
-                                   .likeness = [=](const DetteModel& found) { return likeness(debt, found); },
-                                   .text = described,
-                                   .begun = debt.begun});
+    const DetteModel noted = co_await recordOnce<DetteModel>(
+        providers, {.place = "/dettes",
+                    .send = [=] { return postDebt(providers, body); },
+                    .latest = [=] { return latestDebts(providers, type); },
+                    .likeness = [=](const DetteModel& found) { return likeness(debt, found); },
+                    .text = described,
+                    .begun = debt.begun});
+    showNoted(providers, noted);
+    co_return DetteModel{noted};
 }
 
 // --- Changing one
@@ -167,7 +223,8 @@ Task<DetteModel> sendChange(Providers providers, QString path, Json body) {
 
 Task<std::optional<DetteModel>> debtOnce(Providers providers, qint64 id, IsDone isDone) {
     const DebtFile now = fileIn(co_await client(providers).getFresh(pathOf(id)));
-    co_return now.debt&& isDone(*now.debt) ? now.debt : std::nullopt;
+    if (!now.debt || !isDone(*now.debt)) co_return std::nullopt;
+    co_return std::optional{*now.debt};
 }
 
 Task<void> change(Providers providers, qint64 id, QString verb, Json body, IsDone isDone) {
@@ -179,15 +236,24 @@ Task<void> change(Providers providers, qint64 id, QString verb, Json body, IsDon
 
 }  // namespace
 
-Task<void> cancelDebt(Providers providers, qint64 id) {
-    return change(providers, id, "/annuler", nullptr, [](const DetteModel& now) { return now.isCancelled(); });
+Task<void> cancelDebt(Providers providers, DetteModel debt) {
+    co_await change(providers, debt.id, "/annuler", nullptr, [](const DetteModel& now) { return now.isCancelled(); });
+    showEdited(providers, debt, [](DetteModel& shown) {
+        shown.statut = "annulee";
+        shown.resteAPayer = 0;
+    });
 }
 
-Task<void> setDebtDueDate(Providers providers, qint64 id, std::optional<QDate> date) {
-    const Json body = {{"date_echeance", date ? Json(isoDate(*date)) : Json{}}};
-    return change(providers, id, "/echeance", body, [=](const DetteModel& now) {
+Task<void> setDebtDueDate(Providers providers, DetteModel debt, std::optional<QDate> date) {
+    const std::optional<QString> due = date ? std::optional{isoDate(*date)} : std::nullopt;
+    const IsDone isDone = [date](const DetteModel& now) {
         const auto due = now.dueDate();
         return (due ? std::optional{due->date()} : std::nullopt) == date;
+    };
+    co_await change(providers, debt.id, "/echeance", {{"date_echeance", due ? Json(*due) : Json{}}}, isDone);
+    showEdited(providers, debt, [&due](DetteModel& shown) {
+        shown.dateEcheance = due;
+        shown.echue = false;
     });
 }
 
@@ -203,20 +269,6 @@ Task<std::vector<DebtPaymentLine>> paymentsNow(Providers providers, qint64 debt,
     co_return std::vector{file->payments};
 }
 
-// Wherever the debt is on the screen.
-void showPaid(const Providers& providers, const DetteModel& debt) {
-    showChanged(providers, debtsListProvider, providers.read(debtFiltersProvider), debt);
-    showChange(providers, debtFileProvider, debt.id, [&debt](DebtFile& file) { file.debt = debt; });
-    if (!debt.clientId) return;
-    showChange(providers, clientDetailProvider, *debt.clientId, [&debt](ClientDetail& file) {
-        const auto shown = std::ranges::find(file.dettes, debt.id, &DetteModel::id);
-        if (shown == file.dettes.end()) return;
-        file.totalDu -= shown->resteAPayer - debt.resteAPayer;
-        *shown = debt;
-        if (!debt.isOpen()) file.dettes.erase(shown);
-    });
-}
-
 Task<DebtPaymentLine> postPayment(Providers providers, DetteModel shown, std::shared_ptr<DebtFile> file, Json body) {
     if (const auto& now = file->debt; now && now->montantPaye != shown.montantPaye) {
         noteShopDataChange(providers);
@@ -224,7 +276,8 @@ Task<DebtPaymentLine> postPayment(Providers providers, DetteModel shown, std::sh
                            conflict};
     }
     const Json answer = co_await client(providers).post(pathOf(shown.id) + "/regler", std::move(body));
-    showPaid(providers, readRecord<DetteModel>(jsonAt(answer, "data")));
+    const auto paid = readRecord<DetteModel>(jsonAt(answer, "data"));
+    showEdited(providers, shown, [&paid](DetteModel& debt) { debt = paid; });
     co_return {};
 }
 

@@ -54,8 +54,8 @@ struct NewDebt {
     std::optional<DateTime> begun;  // when the form was opened
 };
 Task<DetteModel> createDebt(Providers providers, NewDebt debt);
-Task<void> cancelDebt(Providers providers, qint64 id);
-Task<void> setDebtDueDate(Providers providers, qint64 id, std::optional<QDate> date);
+Task<void> cancelDebt(Providers providers, DetteModel debt);
+Task<void> setDebtDueDate(Providers providers, DetteModel debt, std::optional<QDate> date);
 
 // Refused when the debt is no longer as it is shown: somebody else has changed it.
 Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest payment);

@@ -101,13 +101,16 @@ Task<PaiementModel> recordFreePayment(Providers providers, FreePayment payment) 
     if (payment.clientId) body["client_id"] = *payment.clientId;
     if (const QString text = payment.reference.trimmed(); !text.isEmpty()) body["reference"] = text;
     if (const QString text = payment.notes.trimmed(); !text.isEmpty()) body["notes"] = text;
-    return recordOnce<PaiementModel>(providers,
-                                     {.place = "/paiements",
-                                      .send = [=] { return postPayment(providers, body); },
-                                      .latest = [=] { return latestPayments(providers, direction); },
-                                      .likeness = [=](const PaiementModel& found) { return likeness(payment, found); },
-                                      .text = described,
-                                      .begun = payment.begun});
+    const PaiementModel recorded = co_await recordOnce<PaiementModel>(
+        providers, {.place = "/paiements",
+                    .send = [=] { return postPayment(providers, body); },
+                    .latest = [=] { return latestPayments(providers, direction); },
+                    .likeness = [=](const PaiementModel& found) { return likeness(payment, found); },
+                    .text = described,
+                    .begun = payment.begun});
+    if (const QString shown = providers.read(journalDirectionProvider); shown.isEmpty() || shown == direction)
+        showAdded(providers, paymentsListProvider, shown, recorded);
+    co_return PaiementModel{recorded};
 }
 
 // --- Collecting on a sale

@@ -99,18 +99,6 @@ QString described(const AchatModel& purchase) {
     return purchase.numero + " · " + purchase.fournisseur.value_or("—") + " · " + formatMoney(purchase.total);
 }
 
-// The next thing to do is to validate it: the list doesn't move then any more.
-void showOnTop(const Providers& providers, const AchatModel& created) {
-    const QString state = providers.read(purchaseStateProvider);
-    if (!state.isEmpty() && state != created.statut) return;
-    showChange(providers, purchasesListProvider, state, [&created](auto& list) {
-        auto& known = list.page.elements;
-        if (std::ranges::find(known, created.id, &AchatModel::id) != known.end()) return;
-        known.insert(known.begin(), created);
-        ++list.page.total;
-    });
-}
-
 Json bodyOf(const NewPurchase& purchase) {
     Json body = Json::object(), lines = Json::array();
     for (const NewPurchase::Line& line : purchase.lines)
@@ -130,7 +118,9 @@ Task<AchatModel> createPurchase(Providers providers, NewPurchase purchase) {
                     .likeness = [=](const AchatModel& found) { return likeness(purchase, found); },
                     .text = described,
                     .begun = purchase.begun});
-    showOnTop(providers, created);
+    // The next thing to do is to validate it: the list doesn't move then any more.
+    if (const QString state = providers.read(purchaseStateProvider); state.isEmpty() || state == created.statut)
+        showAdded(providers, purchasesListProvider, state, created);
     co_return AchatModel{created};
 }
 

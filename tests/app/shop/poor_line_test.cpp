@@ -132,9 +132,10 @@ const Write writes[]{
          return settleDebt(at.providers, at.owed, typed);
      },
      [](auto& shop) { return count(shop.payments); }},
-    {"POST /dettes/2/echeance", [](Shop& at) { return setDebtDueDate(at.providers, debt, now().date().addDays(40)); },
+    {"POST /dettes/2/echeance",
+     [](Shop& at) { return setDebtDueDate(at.providers, at.owed, now().date().addDays(40)); },
      [](auto& shop) { return qint64(find(shop.debts, debt)->due == now().date().addDays(40)); }},
-    {"POST /dettes/2/annuler", [](Shop& at) { return cancelDebt(at.providers, debt); },
+    {"POST /dettes/2/annuler", [](Shop& at) { return cancelDebt(at.providers, at.owed); },
      [](auto& shop) { return cancelled(shop.debts); }},
     {"POST /budget/depenses",
      [](Shop& at) { return recordExpense(at.providers, {.amount = 4'000, .reason = "Repas", .begun = at.begun}); },
@@ -207,4 +208,35 @@ TEST(PoorLine, EveryWriteIsDoneOnceAndToldOnlyWhenItIs) {
             EXPECT_EQ(write.done(at.shop), before + 1);
         }
     }
+}
+
+// Who sees nothing of it in the list records it again.
+TEST(PoorLine, ListsAndTotalsTellWhatWasRecordedThoughTheyCantBeLoadedAgain) {
+    Shop at;
+    const auto debts = [&] { return *at.providers.read(debtsListProvider, DebtFilters{}); };
+    const auto payments = [&] { return *at.providers.read(paymentsListProvider, QString{}); };
+    resultOf(at.providers.load(debtsListProvider, DebtFilters{}));
+    resultOf(at.providers.load(paymentsListProvider, QString{}));
+    const qint64 before = debts().page.balances.dettes;
+    const auto record = [&at](Task<void> work) {
+        at.service.behave();
+        at.service.answerSlowly(1s, "POST");
+        at.service.forgetRequests();
+        EXPECT_EQ(at.outcomeOf(std::move(work), "POST", [&at] { loseTheLine(at); }), "");
+        at.providers.settle();
+    };
+
+    record(noResult(recordFreePayment(at.providers, {.amount = 4'321})));
+    EXPECT_EQ(payments().page.elements[0].montant, 4'321);
+    record(noResult(
+        createDebt(at.providers, {.isReceivable = false, .amount = 30'000, .party = "Modou", .date = now().date()})));
+    EXPECT_EQ(debts().page.elements[0].resteAPayer, 30'000);
+    EXPECT_EQ(debts().page.balances.dettes, before + 30'000);
+    const DetteModel noted = debts().page.elements[0];
+    record(settleDebt(at.providers, noted, {.amount = 10'000, .date = now().date(), .isInBudget = true}));
+    EXPECT_EQ(debts().page.elements[0].resteAPayer, 20'000);
+    EXPECT_EQ(debts().page.balances.dettes, before + 20'000);
+    record(cancelDebt(at.providers, noted));
+    EXPECT_TRUE(debts().page.elements[0].isCancelled());
+    EXPECT_EQ(debts().page.balances.dettes, before);
 }

@@ -306,7 +306,7 @@ TEST_F(PurchasesServiceTest, WhatIsOwedIsTheSameEverywhereWhateverIsCancelled) {
     EXPECT_EQ(owed(), 5'000);
     resultOf(cancelPayment(providers, resultOf(providers.load(paymentsListProvider, QString{})).page.elements[0]));
     EXPECT_EQ(owed(), 9'000);
-    resultOf(cancelDebt(providers, shop.debts.back().id));
+    resultOf(cancelDebt(providers, {.id = shop.debts.back().id}));
     EXPECT_EQ(owed(), 0);
 }
 
