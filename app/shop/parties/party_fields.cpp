@@ -82,7 +82,8 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
                                              .control = view().name,
                                              .hint = "Grossiste Sandaga, confrère...",
                                              .help = "Facultatif. Pour savoir où vous avez acheté ces appareils.",
-                                             .error = view().error};
+                                             .error = view().error,
+                                             .onSubmitted = view().onSubmitted};
         return Column{.gap = gap8, .across = Across::Stretch, .children = {field, known(context)}};
     }
 

@@ -21,6 +21,7 @@ struct SupplierNameField {
     TextControl name;
     QString error = {};
     std::function<void()> onChanged = {};
+    std::function<void()> onSubmitted = {};
     class State;
     static OpenedPart open();
 };

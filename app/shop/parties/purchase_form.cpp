@@ -117,7 +117,8 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
             actionIf(!lines_.empty() && !form_.isSaving(), [this] { start(this->save()); });
         const View supplier = SupplierNameField{.name = supplier_,
                                                 .error = form_.errorOf("fournisseur"),
-                                                .onChanged = [this] { form_.forget("fournisseur"); }};
+                                                .onChanged = [this] { form_.forget("fournisseur"); },
+                                                .onSubmitted = [this] { start(addLine()); }};
         return TitledSection{
             .title = "Nouvel achat",
             .subtitle = "En brouillon : le stock entre à la validation.",

@@ -103,8 +103,7 @@ TEST(Purchases, TheKeyboardAloneBuysAndValidates) {
     app.tabTo("Nouvel achat");
     app.press("Space");
     app.type("Ndar Import");
-    app.tabTo("Ajouter un appareil");
-    app.press("Space");
+    app.press("Return");
     app.tabTo("Modèle");
     app.press("Space");
     app.type("Kalyo K15");
@@ -114,7 +113,7 @@ TEST(Purchases, TheKeyboardAloneBuysAndValidates) {
     app.type("55000");
     app.press("Return");
     EXPECT_TRUE(app.shows("165 000 F"));
-    EXPECT_TRUE(app.keyboardIsAt("Ajouter un appareil")) << "for the next one";
+    EXPECT_TRUE(app.keyboardIsAt("Fournisseur")) << "Enter there goes on to the next one";
     app.tabTo("Créer l’achat");
     app.press("Space");
     EXPECT_TRUE(app.shows("Achat enregistré."));
