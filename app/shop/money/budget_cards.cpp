@@ -288,6 +288,8 @@ View CashBoxesCard::build(Context& context) const {
 
 namespace {
 
+QString pathOf(const ExpenseModel& expense) { return QString{"/depenses/%1"}.arg(expense.id); }
+
 Task<void> confirmCancelExpense(Context from, ExpenseModel expense) {
     const bool isSure = co_await showConfirmDialog(
         from,
@@ -296,17 +298,22 @@ Task<void> confirmCancelExpense(Context from, ExpenseModel expense) {
          .confirmLabel = "Annuler la dépense",
          .isDestructive = true,
          .refusalLabel = "Revenir"});
-    if (isSure) co_await tellOutcome(from, cancelExpense(from.providers(), expense.id), "Dépense annulée.");
+    if (!isSure) co_return;
+    Task<void> cancellation = cancelExpense(from.providers(), expense.id);
+    co_await tellOutcome(from, notingCancellation(from, pathOf(expense), std::move(cancellation)), "Dépense annulée.");
 }
 
 View expenseRow(const Context& card, const ExpenseModel& expense, bool isHidden) {
     const bool isRecorded = expense.id != 0;  // else it is just on its way
-    return keyed(quint64(expense.id),
-                 MoneyRow{.way = MoneyRow::Way::Out,
-                          .title = expense.motif,
-                          .facts = {formatDateDayMonthYear(expense.date), labelOf(paymentMethodOf(expense.mode))},
-                          .amount = isHidden ? movedMoney(0, true) : "−" + formatMoney(expense.montant),
-                          .onCancel = actionIf(isRecorded, [=] { start(confirmCancelExpense(card, expense)); })});
+    const bool isLeaving = card.read(cancellationsProvider).contains(pathOf(expense));
+    return keyed(
+        quint64(expense.id),
+        MoneyRow{.way = MoneyRow::Way::Out,
+                 .title = expense.motif,
+                 .facts = {formatDateDayMonthYear(expense.date), labelOf(paymentMethodOf(expense.mode)),
+                           isLeaving ? "annulation…" : ""},
+                 .amount = isHidden ? movedMoney(0, true) : "−" + formatMoney(expense.montant),
+                 .onCancel = actionIf(isRecorded && !isLeaving, [=] { start(confirmCancelExpense(card, expense)); })});
 }
 
 }  // namespace
@@ -322,6 +329,7 @@ View ExpensesCard::build(Context& context) const {
                            loadFailure(state.error, [context] { context.providers().invalidate(budgetProvider); })};
     TileGroup rows;
     const bool isHidden = context.watch(hideAmountsProvider);
+    context.watch(cancellationsProvider);  // for all rows
     for (const ExpenseModel& expense : budget->depenses) rows.tiles.push_back(expenseRow(context, expense, isHidden));
     if (!rows.tiles.empty()) return PageSection{heading, rows};
     const char* nothing = "Loyer, transport, repas : notez ce qui sort, votre budget le retire tout seul.";

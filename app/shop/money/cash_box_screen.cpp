@@ -21,6 +21,8 @@ namespace {
 
 // --- what can be done
 
+QString pathOf(const CashMovementModel& movement) { return QString{"/mouvements/%1"}.arg(movement.id.value_or(0)); }
+
 Task<void> confirmCancelMovement(Context from, qint64 box, CashMovementModel movement) {
     const bool isSure = co_await showConfirmDialog(
         from, {.title = "Annuler ce mouvement ?",
@@ -29,8 +31,10 @@ Task<void> confirmCancelMovement(Context from, qint64 box, CashMovementModel mov
                .confirmLabel = "Annuler le mouvement",
                .isDestructive = true,
                .refusalLabel = "Revenir"});
-    if (isSure)
-        co_await tellOutcome(from, cancelCashMovement(from.providers(), box, *movement.id), "Mouvement annulé.");
+    if (!isSure) co_return;
+    Task<void> cancellation = cancelCashMovement(from.providers(), box, *movement.id);
+    co_await tellOutcome(from, notingCancellation(from, pathOf(movement), std::move(cancellation)),
+                         "Mouvement annulé.");
 }
 
 // The page closes with true: whoever opened it tells that the box is gone.
@@ -111,11 +115,12 @@ View balanceCard(const Context& page, const CashBoxModel& box, bool isHidden) {
 
 MoneyByDay::Line lineOf(const Context& page, qint64 box, const CashMovementModel& movement, bool isHidden) {
     const QString author = movement.isAutomatic() ? "Tolvi" : movement.isTransfer() ? "Transfert" : "Vous";
-    const bool canCancel = movement.annulable && movement.id;
+    const bool isLeaving = page.read(cancellationsProvider).contains(pathOf(movement));
+    const bool canCancel = movement.annulable && movement.id && !isLeaving;
     return {movement.date,
             {.way = movement.montant < 0 ? MoneyRow::Way::Out : MoneyRow::Way::In,
              .title = movement.libelle,
-             .facts = {author},
+             .facts = {author, isLeaving ? "annulation…" : ""},
              .amount = movedMoney(movement.montant, isHidden),
              .onCancel = actionIf(canCancel, [=] { start(confirmCancelMovement(page, box, movement)); })}};
 }
@@ -131,6 +136,7 @@ struct CashBoxScreen {
                 .body = whileLoading(loadStateOf(file, "La caisse n'a pas pu être chargée."),
                                      [context, id = id] { context.providers().invalidate(cashBoxProvider, id); })};
         const bool isHidden = context.watch(hideAmountsProvider);
+        context.watch(cancellationsProvider);  // for all lines
         MoneyByDay days;
         for (const CashMovementModel& movement : file->lignes)
             days.lines.push_back(lineOf(context, id, movement, isHidden));

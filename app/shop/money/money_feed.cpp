@@ -1,6 +1,7 @@
 #include "app/shop/money/money_feed.h"
 
 #include <QLocale>
+#include <QScopeGuard>
 
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -56,6 +57,19 @@ View MoneyRow::build(Context& context) const {
                .tooltip = "Annuler",
                .radius = place.radius,
                .child = row};
+}
+
+const Provider<std::set<QString>> cancellationsProvider{[](Ref&) { return std::set<QString>{}; }};
+
+Task<void> notingCancellation(Providers providers, QString path, Task<void> cancellation) {
+    const auto change = [&providers](const std::function<void(std::set<QString>&)>& how) {
+        std::set<QString> all = providers.read(cancellationsProvider);
+        how(all);
+        providers.set(cancellationsProvider, std::move(all));
+    };
+    change([&path](auto& all) { all.insert(path); });
+    const auto end = qScopeGuard([&] { change([&path](auto& all) { all.erase(path); }); });
+    co_await cancellation;
 }
 
 View MoneyByDay::build(Context& context) const {

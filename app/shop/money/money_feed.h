@@ -1,6 +1,9 @@
 #pragma once
 
+#include <set>
+
 #include "engine/date_time.h"
+#include "engine/providers.h"
 #include "engine/views/view.h"
 
 // Money that moved, line by line.
@@ -18,6 +21,10 @@ struct MoneyRow {
     std::function<void()> onCancel = {};
     View build(Context& context) const;
 };
+
+// Paths of what is being cancelled: their rows can't be tapped again meanwhile.
+extern const Provider<std::set<QString>> cancellationsProvider;
+Task<void> notingCancellation(Providers providers, QString path, Task<void> cancellation);
 
 // Under the days on which they moved, in the order they come.
 struct MoneyByDay {

@@ -85,7 +85,10 @@ TEST(Budget, AnExpenseIsNotedAndTakenBackByTheKeyboardAlone) {
     app.tabTo("Taxi");
     app.press("Return");
     app.tabTo("Annuler la dépense");
+    app.service.answerSlowly(1500ms, "POST", 1);
     app.press("Return");
+    EXPECT_TRUE(app.shows("…annulation…"));
+    EXPECT_TRUE(app.shows("Un instant…"));
     EXPECT_TRUE(app.shows("Dépense annulée."));
     EXPECT_TRUE(app.hides("Taxi"));
     EXPECT_TRUE(app.shows(before));
