@@ -132,6 +132,18 @@ Task<qint64> latestBeforeSending(Providers providers, AnyWrite write) {
     }
 }
 
+Task<AnyRecord> sendNoted(AnyWrite write, qint64 before, UnansweredWrites unanswered) {
+    unanswered.note(write.place, {before, now()});
+    try {
+        const AnyRecord recorded = co_await write.send();
+        unanswered.forget(write.place);
+        co_return AnyRecord{recorded};
+    } catch (const ApiException& failure) {
+        if (!failure.isInDoubt()) unanswered.forget(write.place);
+        throw;
+    }
+}
+
 }  // namespace
 
 const Provider<LostWriteQuestion> lostWriteQuestionProvider{[](Ref&) { return LostWriteQuestion{}; }};
@@ -160,18 +172,11 @@ Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
     }
 
     const qint64 before = co_await latestBeforeSending(providers, write);
-    const UnansweredWrites unanswered = providers.read(unansweredWritesProvider);
-    unanswered.note(write.place, {before, now()});
     std::optional<ApiException> failure;
     try {
-        const AnyRecord recorded = co_await write.send();
-        unanswered.forget(write.place);
-        co_return AnyRecord{recorded};
+        co_return co_await sendNoted(write, before, providers.read(unansweredWritesProvider));
     } catch (const ApiException& known) {
-        if (!known.isInDoubt()) {
-            unanswered.forget(write.place);
-            throw;
-        }
+        if (!known.isInDoubt()) throw;
         failure = known;
     } catch (const JsonFailure&) {  // it was done, though nobody can read what
     }

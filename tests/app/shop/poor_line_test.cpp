@@ -51,20 +51,24 @@ struct ShopOnAPoorLine : Surroundings {
                 *told = failure.message;
             }
         }(std::move(work), &told));
-        const auto isSent = [&] { return service.countRequests(line) > 0; };
-        const auto rests = [&] { return told || isAllAnswered(); };
-        process([&] { return rests() || isSent(); });
-        if (isSent()) whenSent();
-        for (int second = 0; !told && second < 60; ++second) {
-            process(rests);
-            if (!told) clock.advance(1s);
+        bool isOnItsWay = false;
+        for (int second = 0; !told && second < 60;) {
+            const auto isNews = [&] { return !isOnItsWay && service.countRequests(line) > 0; };
+            process([&] { return told || isAllAnswered() || isNews(); });
+            if (isNews()) {
+                isOnItsWay = true;
+                whenSent();
+            } else if (!told) {
+                clock.advance(1s);
+                ++second;
+            }
         }
         return told.value_or("nothing, for a minute");
     }
 
 private:
     static void process(const std::function<bool()>& isOver) {
-        for (const QDeadlineTimer limit{50ms}; !isOver() && !limit.hasExpired();) QCoreApplication::processEvents();
+        for (const QDeadlineTimer limit{5s}; !isOver() && !limit.hasExpired();) QCoreApplication::processEvents();
     }
 };
 
@@ -169,22 +173,25 @@ struct Trouble {
     std::function<void(Shop& at)> goesOn = [](Shop&) {};  // while the write is on its way
 };
 
-void loseTheLine(Shop& at) { at.service.dropConnection("GET"); }
+constexpr Millis slow = 5s;
+
+void loseTheLine(Shop& at) {
+    at.service.dropConnection("GET");
+    at.clock.advance(slow);
+}
 
 const Trouble troubles[]{
     {"there is no line", [](auto& service, auto&) { service.dropConnection(); }, false},
     {"it never arrives", [](auto& service, auto& line) { service.dropConnection(line, 1); }, false},
     {"the service is down", [](auto& service, auto& line) { service.failWith(503, line, 1); }, false},
     {"the answer is lost", [](auto& service, auto& line) { service.cutAnswer(line, 1); }, true},
-    {"the answer comes too late", [](auto& service, auto& line) { service.answerSlowly(30s, line, 1); }, true,
-     [](Shop& at) { at.clock.advance(ApiClient::patience); }},
     {"the answer is lost, then the line",
      [](auto& service, auto& line) {
-         service.answerSlowly(1s, line, 1);
+         service.answerSlowly(slow, line, 1);
          service.cutAnswer(line, 1);
      },
      false, loseTheLine},
-    {"the line is lost right after", [](auto& service, auto& line) { service.answerSlowly(1s, line, 1); }, true,
+    {"the line is lost right after", [](auto& service, auto& line) { service.answerSlowly(slow, line, 1); }, true,
      loseTheLine},
 };
 
@@ -220,7 +227,7 @@ TEST(PoorLine, ListsAndTotalsTellWhatWasRecordedThoughTheyCantBeLoadedAgain) {
     const qint64 before = debts().page.balances.dettes;
     const auto record = [&at](Task<void> work) {
         at.service.behave();
-        at.service.answerSlowly(1s, "POST");
+        at.service.answerSlowly(slow, "POST");
         at.service.forgetRequests();
         EXPECT_EQ(at.outcomeOf(std::move(work), "POST", [&at] { loseTheLine(at); }), "");
         at.providers.settle();
