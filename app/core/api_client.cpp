@@ -120,6 +120,8 @@ void keepForOffline(const OfflineCacheStore& cache, const CacheRequest& request,
 struct Answered {
     QSet<QString> requests;  // read in this run
     std::optional<DateTime> lastWrite;
+    QSet<QString> outdated;  // what the cache answered last
+    bool isReloadDue = false;
 
     bool isNewerThan(const CacheEntry& entry, const CacheRequest& request) const {
         return lastWrite && entry.date.isBefore(*lastWrite) && requests.contains(request.signature);
@@ -142,13 +144,32 @@ bool isShopData(const QString& path) {
 void noteAnswer(const Providers& providers, const ApiRequest& request, const CacheRequest& cached) {
     const bool isWrite = !request.isReading();
     Answered answered = providers.read(answeredProvider);
-    if (isWrite ? !isShopData(request.path) : answered.requests.contains(cached.signature)) return;
+    const QString& signature = cached.signature;
+    const bool isKnown = answered.requests.contains(signature) && !answered.outdated.contains(signature);
+    if (isWrite ? !isShopData(request.path) : isKnown) return;
     if (isWrite)
         answered.lastWrite = now();
     else
-        answered.requests.insert(cached.signature);
+        answered.requests.insert(signature), answered.outdated.remove(signature);
     providers.set(answeredProvider, std::move(answered));
     if (isWrite) noteShopDataChange(providers);
+}
+
+void noteOutdated(const Providers& providers, const QString& signature) {
+    Answered answered = providers.read(answeredProvider);
+    if (answered.outdated.contains(signature)) return;
+    answered.outdated.insert(signature);
+    answered.isReloadDue = true;
+    providers.set(answeredProvider, std::move(answered));
+}
+
+// The service is back, and the screens may show what is old. They load again once: a part of it may stay away for long
+// while all others answer.
+void reloadOutdated(const Providers& providers) {
+    Answered answered = providers.read(answeredProvider);
+    if (!std::exchange(answered.isReloadDue, false)) return;
+    providers.set(answeredProvider, std::move(answered));
+    noteShopDataChange(providers);
 }
 
 Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCacheStore cache, CacheRequest request,
@@ -156,7 +177,9 @@ Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCache
     std::optional<CacheEntry> entry;
     if (mayBeOld && request.isCacheable()) entry = co_await cache.readCacheEntry(request);
     markServedOffline(providers, entry ? std::optional{entry->date} : std::nullopt);
-    if (!entry || providers.read(answeredProvider).isNewerThan(*entry, request)) co_return std::nullopt;
+    if (!entry) co_return std::nullopt;
+    noteOutdated(providers, request.signature);
+    if (providers.read(answeredProvider).isNewerThan(*entry, request)) co_return std::nullopt;
     co_return ApiAnswer{.body = {std::move(entry->body)}};
 }
 
@@ -209,7 +232,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
         co_await onTokenRefused(providers, credentials.token);
         if (!co_await loadStoredSession(providers)) cache.clearCacheFolder();
     }
-    if (providers.read(offlineStateProvider).cacheDate) noteShopDataChange(providers);  // what is shown may be old
+    reloadOutdated(providers);
     markOnline(providers);
     if (request.isReading()) keepForOffline(cache, cached, answer);
     noteAnswer(providers, request, cached);
