@@ -25,12 +25,14 @@ double farthestCorner(const QRectF& bounds, QPointF from) {
 
 // What Qt draws by itself, such as the menu of a text field.
 void colorSystemParts(const Theme& theme) {
-    QPalette palette{theme.foreground, theme.card};
+    QPalette palette{theme.card, theme.card};
     palette.setColor(QPalette::Base, theme.card);
     palette.setColor(QPalette::Highlight, theme.accent);
     palette.setColor(QPalette::HighlightedText, theme.onAccent);
-    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText}) {
+        palette.setColor(role, theme.foreground);
         palette.setColor(QPalette::Disabled, role, theme.mutedText);
+    }
     QApplication::setPalette(palette);
 }
 
