@@ -77,7 +77,8 @@ inline constexpr auto screenChannel = "screen";
 
 // Hands a text or files to other programs. What goes with files belongs on the clipboard.
 //   share {text} -> bool, false when the user chose nothing
-//   share {files: [{name, content: bytes}]} -> true
+//   share {files: [{name, content: bytes}]} -> bool, false when they are saved among the downloads and nothing shows
+//   them
 inline constexpr auto sharingChannel = "sharing";
 
 // Opens an address of the web, a telephone number or a mail in the program that handles it.

@@ -61,11 +61,9 @@ QString pathFor(const QDir& folder, QString name, const QByteArray& content) {
     return path;
 }
 
+// False when nothing shows it; the files are there all the same.
 void openFolder(const QString& folder, const Reply& reply) {
-    if (QDesktopServices::openUrl(QUrl::fromLocalFile(folder)))
-        reply.success(true);
-    else
-        reply.failure(notPossible, "nothing shows the folder " + folder);
+    reply.success(QDesktopServices::openUrl(QUrl::fromLocalFile(folder)));
 }
 
 // The file manager with the files selected, or else just their folder.

@@ -109,7 +109,11 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
         become(kind);
         try {
             const QByteArray pdf = co_await loadInvoicePdf(providers(), invoice);
-            co_await (isPrinting ? printDocument(invoice.numero, pdf) : shareDocument(invoice.numero + ".pdf", pdf));
+            const QString file = invoice.numero + ".pdf";
+            if (isPrinting)
+                co_await printDocument(invoice.numero, pdf);
+            else if (!co_await shareDocument(file, pdf))
+                showToast(context(), {"Document enregistré.", file + " est dans vos téléchargements."});
         } catch (const std::exception& failure) {
             qDebug().noquote() << "Document non remis :" << failure.what();
             showToast(context(), {.title = isPrinting ? "Le document n'a pas pu être préparé."
