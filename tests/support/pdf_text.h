@@ -4,12 +4,17 @@
 #include <QProcess>
 #include <QTemporaryFile>
 
-// What somebody searches and copies in a PDF, page after page, with single blanks.
-inline QString textInPdf(const QByteArray& pdf) {
+// What a program prints about a PDF, which its arguments call FILE.
+inline QString toldOfPdf(const QString& program, const QStringList& arguments, const QByteArray& pdf) {
     QTemporaryFile file;
     EXPECT_TRUE(file.open() && file.write(pdf) == pdf.size() && file.flush());
-    QProcess program;
-    program.start("pdftotext", {"-layout", file.fileName(), "-"});
-    EXPECT_TRUE(program.waitForFinished()) << qPrintable(program.errorString());
-    return QString::fromUtf8(program.readAllStandardOutput()).simplified();
+    QProcess process;
+    process.start(program, QStringList{arguments}.replaceInStrings("FILE", file.fileName()));
+    EXPECT_TRUE(process.waitForFinished()) << qPrintable(process.errorString());
+    return QString::fromUtf8(process.readAllStandardOutput());
+}
+
+// What somebody searches and copies in it, page after page, with single blanks.
+inline QString textInPdf(const QByteArray& pdf) {
+    return toldOfPdf("pdftotext", {"-layout", "FILE", "-"}, pdf).simplified();
 }

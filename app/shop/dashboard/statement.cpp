@@ -26,8 +26,9 @@ PdfPart headOf(const Statement& statement) {
 
 PdfPart footOf(int page, int pages) {
     const QString number = QString{"Page %1 / %2"}.arg(page).arg(pages);
-    return pdfRow({{.part = pdfText("Document généré par Tolvi.", {.size = 7, .isItalic = true, .color = paleGrey})},
-                   {.part = pdfText(number, {.size = 7, .color = paleGrey, .align = Qt::AlignRight})}});
+    const PdfPart credit = pdfText("Document généré par Tolvi.", {.size = 7, .isItalic = true, .color = paleGrey});
+    return pdfColumn(
+        {pdfGap(8), pdfRow({{credit}, {pdfText(number, {.size = 7, .color = paleGrey, .align = Qt::AlignRight})}})});
 }
 
 QString clientOf(const StatementSale& sale) { return sale.client.value_or("Comptoir (" + sale.numero + ")"); }
@@ -68,6 +69,7 @@ QByteArray buildStatement(const Statement& statement) {
         document.add(pdfText("Aucune vente terminée sur cette période.", {.size = 10, .color = grey}));
     else
         for (PdfStrip& row : pdfTable(tableOf(statement.sales))) document.strips.push_back(std::move(row));
+    document.strips.back().followsPrevious = true;  // no total stands alone
     return writePdf(document);
 }
 

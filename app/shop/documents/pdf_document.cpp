@@ -4,6 +4,7 @@
 #include <QPainter>
 #include <QPdfWriter>
 #include <QTextLayout>
+#include <span>
 
 #include "engine/assets.h"
 #include "engine/channels/channel_names.h"
@@ -62,6 +63,15 @@ double breakLines(QTextLayout& layout, double width, Qt::Alignment align) {
     return height;
 }
 
+bool isWordTorn(const QTextLayout& layout) {
+    const QString text = layout.text();
+    for (int i = 1; i < layout.lineCount(); ++i) {
+        const int start = layout.lineAt(i).textStart();
+        if (text[start - 1].isLetterOrNumber() && text[start].isLetterOrNumber()) return true;
+    }
+    return false;
+}
+
 std::vector<double> widthsOf(const std::vector<PdfCell>& cells, double width) {
     double shares = 0;
     for (const PdfCell& cell : cells) {
@@ -101,11 +111,15 @@ PdfPart pdfText(const QString& text, const PdfStyle& style) { return pdfParagrap
 
 PdfPart pdfParagraph(std::vector<PdfRun> runs) {
     return [runs = std::move(runs)](double width) -> PdfBlock {
-        constexpr double step = 0.95, smallest = 0.7 / textScale;  // below that nobody reads it
+        constexpr double step = 0.95, smallest = 0.7 / textScale, smallestWord = 0.4 / textScale;
         const std::shared_ptr<QTextLayout> layout = textOf(runs);
         const PdfStyle& style = runs.front().style;
         double scale = 1.0 / textScale, height = breakLines(*layout, width / scale, style.align);
-        while (style.maxLines > 0 && layout->lineCount() > style.maxLines && scale > smallest) {
+        const auto isTooLarge = [&] {
+            return (layout->lineCount() > style.maxLines && scale > smallest) ||
+                   (isWordTorn(*layout) && scale > smallestWord);
+        };
+        while (style.maxLines > 0 && isTooLarge()) {
             scale *= step;
             height = breakLines(*layout, width / scale, style.align);
         }
@@ -231,27 +245,36 @@ PdfBlock fitted(const PdfPart& part, QSizeF room) {
     return scaled(part(room.width() / scale), scale);
 }
 
-std::vector<PdfBlock> pagesOf(const PdfDocument& document, QSizeF room) {
-    std::vector<PdfBlock> pages;
-    std::vector<PlacedBlock> page;
+double heightOf(std::span<const PdfBlock> blocks) {
     double height = 0;
-    const auto place = [&](PdfBlock block) {
-        const double top = std::exchange(height, height + block.height);
-        page.push_back({std::move(block), {0, top}});
-    };
-    const auto turn = [&] {
-        pages.push_back(together(std::exchange(page, {}), height));
-        height = 0;
-    };
-    for (const PdfStrip& strip : document.strips) {
-        PdfBlock block = fitted(strip.part, room);
-        if (height + block.height > room.height() && !page.empty()) {
-            turn();
-            if (strip.heading) place(strip.heading(room.width()));
-        }
-        place(std::move(block));
+    for (const PdfBlock& block : blocks) height += block.height;
+    return height;
+}
+
+PdfBlock pageOf(std::span<const PdfBlock> blocks) {
+    std::vector<PlacedBlock> placed;
+    double height = 0;
+    for (const PdfBlock& block : blocks) placed.push_back({block, {0, std::exchange(height, height + block.height)}});
+    return together(std::move(placed), height);
+}
+
+std::vector<PdfBlock> pagesOf(const PdfDocument& document, QSizeF room) {
+    std::vector<PdfBlock> pages, page;
+    const auto& strips = document.strips;
+    for (size_t i = 0; i < strips.size(); ++i) {
+        page.push_back(fitted(strips[i].part, room));
+        if (page.size() == 1 || heightOf(page) <= room.height()) continue;
+        size_t moved = 1;  // to the next page
+        const auto last = [&page](size_t count) { return page.end() - ptrdiff_t(count); };
+        while (strips[i + 1 - moved].followsPrevious && moved + 2 < page.size() &&
+               heightOf({last(moved + 1), page.end()}) <= room.height())
+            ++moved;
+        const auto next = last(moved);
+        pages.push_back(pageOf({page.begin(), next}));
+        page.erase(page.begin(), next);
+        if (const PdfPart& heading = strips[i + 1 - moved].heading) page.insert(page.begin(), heading(room.width()));
     }
-    turn();
+    pages.push_back(pageOf(page));
     return pages;
 }
 
@@ -285,7 +308,8 @@ Task<void> printDocument(QString name, QByteArray document) {
     co_await ask(printingChannel, "print", {{"name", name}, {"document", document}});
 }
 
-Task<void> shareDocument(QString fileName, QByteArray document) {
+Task<bool> shareDocument(QString fileName, QByteArray document) {
     const Json file = {{"name", fileName}, {"content", document}};
-    co_await ask(sharingChannel, "share", {{"files", Json::array({file})}});
+    const Json isShown = co_await ask(sharingChannel, "share", {{"files", Json::array({file})}});
+    co_return isShown == true;
 }

@@ -24,7 +24,7 @@ struct PdfStyle {
     QColor color = Qt::black;
     Qt::Alignment align = Qt::AlignLeft;
     bool isOneLine = false;  // never broken, as amounts are
-    int maxLines = 0;        // where there is room for no more, its letters get smaller
+    int maxLines = 0;        // where there is room for no more, or a word is too long, its letters get smaller
 };
 struct PdfRun {
     QString text;
@@ -60,7 +60,8 @@ PdfPart pdfColumn(std::vector<PdfPart> parts);
 // What is never cut by a page's end. Were it higher than a page, it is drawn smaller.
 struct PdfStrip {
     PdfPart part;
-    PdfPart heading = {};  // stands above it once more when it begins a page
+    PdfPart heading = {};          // stands above it once more when it begins a page
+    bool followsPrevious = false;  // and takes it along to the next page
 };
 
 // Texts in a black grid, a strip for each row.
@@ -90,4 +91,4 @@ QByteArray writePdf(const PdfDocument& document);
 // --- Its ways out of the program. They fail with ChannelFailure.
 
 Task<void> printDocument(QString name, QByteArray document);
-Task<void> shareDocument(QString fileName, QByteArray document);
+Task<bool> shareDocument(QString fileName, QByteArray document);  // false when it is saved and nothing shows where

@@ -89,8 +89,12 @@ PdfPart plainTotalsColumn(const FactureModel& invoice, const std::optional<QColo
 
 void addNotes(PdfDocument& document, const QString& notes) {
     if (notes.isEmpty()) return;
-    document.add(pdfColumn({pdfGap(20), pdfText("Notes", {.size = 10, .isBold = true}), pdfGap(4)}));
-    for (const QString& line : notes.split('\n')) document.add(pdfText(line, {.size = 9}));
+    PdfPart title = pdfColumn({pdfGap(20), pdfText("Notes", {.size = 10, .isBold = true}), pdfGap(4)});
+    for (const QString& line : notes.split('\n')) {
+        const PdfPart text = pdfText(line, {.size = 9});
+        document.strips.push_back({.part = title ? pdfColumn({title, text}) : text, .followsPrevious = bool(title)});
+        title = {};
+    }
 }
 
 // The pages of a long document tell which they are.
@@ -115,7 +119,8 @@ PdfDocument plainInvoice(const FactureModel& invoice, const QImage& picture) {
     for (PdfStrip& row : plainLinesTable(invoice, brand)) document.strips.push_back(std::move(row));
     const PdfPart inWords = pdfParagraph({{"Arrêtée la présente facture à la somme de : ", {.size = 9}},
                                           {sumInWords(invoice), {.size = 9, .isBold = true}}});
-    document.add(pdfColumn({pdfGap(16), plainTotalsColumn(invoice, brand), pdfGap(14), inWords}));
+    const PdfPart closing = pdfColumn({pdfGap(16), plainTotalsColumn(invoice, brand), pdfGap(14), inWords});
+    document.strips.push_back({.part = closing, .followsPrevious = true});
     addNotes(document, invoice.notes.value_or(QString{}));
     return document;
 }

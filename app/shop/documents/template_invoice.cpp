@@ -101,7 +101,8 @@ PdfPart settlementLine(const FactureModel& invoice) {
     if (invoice.taxe > 0) texts += "Taxe " + pdfAmountText(invoice.taxe);
     if (const qint64 rest = invoice.total - invoice.montantPaye; rest > 0)
         texts += {"Payé " + pdfAmountText(invoice.montantPaye), "Reste " + pdfAmountText(rest)};
-    return texts.isEmpty() ? pdfGap(0) : pdfText(texts.join(" · "), {.size = 8.5, .align = Qt::AlignRight});
+    if (texts.isEmpty()) return pdfGap(0);
+    return pdfColumn({pdfGap(4), pdfText(texts.join(" · "), {.size = 8.5, .align = Qt::AlignRight})});
 }
 
 PdfPart ruledLine(const RuledLine& line, const QStringList& texts) {

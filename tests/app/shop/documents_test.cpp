@@ -1,6 +1,4 @@
 #include <gmock/gmock.h>
-#include <QProcess>
-#include <QTemporaryFile>
 
 #include "app/shop/documents/amount_in_words.h"
 #include "app/shop/documents/invoice_pdf.h"
@@ -8,6 +6,7 @@
 #include "engine/channels/channel_names.h"
 #include "tests/app/core/core_fixture.h"
 #include "tests/service/world.h"
+#include "tests/support/pdf_text.h"
 #include "tests/support/shop_app.h"
 
 using namespace testing;
@@ -15,16 +14,6 @@ using namespace testing;
 // What the client takes home: a receipt, an invoice or a proforma.
 
 namespace {
-
-QString outputOf(const QString& program, const QStringList& arguments, const QByteArray& pdf) {
-    QTemporaryFile file;
-    EXPECT_TRUE(file.open() && file.write(pdf) == pdf.size() && file.flush());
-    QProcess process;
-    process.start(program, QStringList{arguments}.replaceInStrings("FILE", file.fileName()));
-    EXPECT_TRUE(process.waitForFinished()) << qPrintable(process.errorString());
-    return QString::fromUtf8(process.readAllStandardOutput());
-}
-QString textIn(const QByteArray& pdf) { return outputOf("pdftotext", {"-layout", "FILE", "-"}, pdf).simplified(); }
 
 FactureModel invoiceOf(int lines) {
     FactureModel invoice = readRecord<FactureModel>(parseJson(R"({
@@ -49,7 +38,7 @@ struct DocumentsApp : ShopApp {
                 if (isBroken) return reply.failure(notPossible, "no paper");
                 if (method == u"draw") return drawRed(arguments, reply);
                 asked.push_back({method, arguments});
-                reply.success(true);
+                reply.success(hasFileManager);
             });
     }
     ~DocumentsApp() {
@@ -58,7 +47,7 @@ struct DocumentsApp : ShopApp {
 
     // Two pages, as high as they are wide.
     void drawRed(const Json& arguments, const Reply& reply) {
-        EXPECT_TRUE(textIn(arguments["document"].get<QByteArray>()).contains("FACTURE D'EXEMPLE"));
+        EXPECT_TRUE(textInPdf(arguments["document"].get<QByteArray>()).contains("FACTURE D'EXEMPLE"));
         QImage page{20, 20, QImage::Format_RGB32};
         page.fill(Qt::red);
         ++drawn;
@@ -75,7 +64,7 @@ struct DocumentsApp : ShopApp {
     }
 
     std::vector<std::pair<QString, Json>> asked;
-    bool isBroken = false;
+    bool isBroken = false, hasFileManager = true;
     int drawn = 0;
 };
 
@@ -117,7 +106,7 @@ TEST(Documents, WriteAmountsOut) {
 
 TEST(Documents, ALongInvoiceGoesOnOverThePagesAndLosesNothing) {
     const QByteArray pdf = buildInvoicePdf(invoiceOf(80), {});
-    const QString text = textIn(pdf);
+    const QString text = textInPdf(pdf);
     for (int i = 0; i < 80; ++i) EXPECT_TRUE(text.contains(QString::number(356938035600000 + i))) << i;
     for (const char* part :
          {"FACTURE", "F-2026-0042", "5 mars 2025", "Jamm Mobile", "Rue 10 - Médina, Dakar", "Aïssatou N'Diaye-Sène",
@@ -127,9 +116,17 @@ TEST(Documents, ALongInvoiceGoesOnOverThePagesAndLosesNothing) {
         EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
     EXPECT_EQ(text.count("Prix unit."), 3) << "at the head of each page";
 
-    const QStringList fonts = outputOf("pdffonts", {"FILE"}, pdf).split('\n', Qt::SkipEmptyParts).mid(2);
+    const QStringList fonts = toldOfPdf("pdffonts", {"FILE"}, pdf).split('\n', Qt::SkipEmptyParts).mid(2);
     EXPECT_FALSE(fonts.isEmpty());
     for (const QString& font : fonts) EXPECT_TRUE(font.contains("Inter") && font.contains(" yes ")) << qPrintable(font);
+}
+
+TEST(Documents, NoTotalStandsAloneOnItsPage) {
+    for (int lines = 20; lines < 30; ++lines) {
+        const QString text = textInPdf(buildInvoicePdf(invoiceOf(lines), {}));
+        EXPECT_EQ(text.count("Prix unit."), text.contains("page 2 / 2") ? 2 : 1) << lines;
+        EXPECT_LT(text.lastIndexOf("Prix unit."), text.indexOf(QString{"Écran n°%1"}.arg(lines - 1))) << lines;
+    }
 }
 
 TEST(Documents, AShopsOwnFormGoesOnUntilAllArticlesAreWritten) {
@@ -147,7 +144,7 @@ TEST(Documents, AShopsOwnFormGoesOnUntilAllArticlesAreWritten) {
         invoice.boutique->telephone = "77 000 11 22";
         invoice.boutique->modeleFacture = settings;
         invoice.boutique->modeleFacture["disposition"] = disposition;
-        const QString text = textIn(buildInvoicePdf(invoice, {}));
+        const QString text = textInPdf(buildInvoicePdf(invoice, {}));
         for (int i = 0; i < 20; ++i) EXPECT_TRUE(text.contains(QString::number(356938035600000 + i))) << i;
         for (const QString& part :
              own + QStringList{"FACTURE", "N° F-2026-0042", "Vente et réparation", "Réparation : écrans",
@@ -164,13 +161,13 @@ TEST(Documents, AShopsOwnFormGoesOnUntilAllArticlesAreWritten) {
 TEST(Documents, ACancelledOneSaysSo) {
     FactureModel invoice = invoiceOf(1);
     invoice.statut = "annulee";
-    EXPECT_TRUE(textIn(buildInvoicePdf(invoice, {})).contains("FACTURE ANNULÉE"));
+    EXPECT_TRUE(textInPdf(buildInvoicePdf(invoice, {})).contains("FACTURE ANNULÉE"));
     invoice.type = "recu";
-    EXPECT_TRUE(textIn(buildInvoicePdf(invoice, {})).contains("REÇU ANNULÉ "));
+    EXPECT_TRUE(textInPdf(buildInvoicePdf(invoice, {})).contains("REÇU ANNULÉ "));
 }
 
 TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {
-    const QString text = textIn(buildInvoicePdf({.id = 1, .numero = "D-1"}, {}));
+    const QString text = textInPdf(buildInvoicePdf({.id = 1, .numero = "D-1"}, {}));
     for (const char* part :
          {"Tolvi", "DOCUMENT", "Client de passage", "Le detail des lignes n'est pas disponible.", "Zéro francs CFA"})
         EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
@@ -189,13 +186,16 @@ TEST(Documents, AreFoundPrintedAndShared) {
     app.tap("Imprimer");
     const Json printed = app.handedOver();
     EXPECT_EQ(printed["name"], number.toStdString());
-    EXPECT_TRUE(textIn(printed["document"].get<QByteArray>()).contains(number)) << "the service has no PDF of it";
+    EXPECT_TRUE(textInPdf(printed["document"].get<QByteArray>()).contains(number)) << "the service has no PDF of it";
 
     app.service.answerInstead("%PDF-1.4 of the service", QString{"GET /factures/%1/pdf"}.arg(app.newest().id));
     app.tap("Partager");
     const Json file = app.handedOver()["files"][0];
     EXPECT_EQ(file["name"], number.toStdString() + ".pdf");
     EXPECT_EQ(file["content"].get<QByteArray>(), "%PDF-1.4 of the service");
+    app.hasFileManager = false;
+    app.tap("Partager");
+    EXPECT_TRUE(app.shows(number + ".pdf est dans vos téléchargements."));
 
     app.isBroken = true;
     app.tap("Imprimer");
