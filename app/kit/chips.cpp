@@ -8,6 +8,7 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
+#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -27,6 +28,28 @@ ChipColors colorsOf(ChipLook look, bool isOn, const Theme& theme) {
     if (isOn) return {Qt::transparent, theme.accent, theme.accent};
     return {Qt::transparent, theme.foreground, theme.border};
 }
+
+// Where the chips of one row are scrolled, always in the same place.
+struct Strip {
+    ScrollControl scroll = {};
+    bool operator==(const Strip&) const { return true; }
+};
+
+struct InSightAtFirst {
+    bool isWanted = false;
+    View child;
+    class State;
+};
+
+class InSightAtFirst::State final : public ViewState<InSightAtFirst> {
+    void opened() override {
+        if (!view().isWanted) return;
+        context().part()->stage().afterFrame([context = context()] {
+            if (context.isShown()) context.find<Strip>().scroll.jumpTo(context);
+        });
+    }
+    View build(Context&) override { return view().child; }
+};
 
 }  // namespace
 
@@ -67,10 +90,11 @@ View ChoicePill::build(Context& context) const {
                              .radius = radius,
                              .child = content};
     const FocusLine line{isFilled ? theme.foreground : theme.accent};
-    return Row{.children = {Box{.fill = fill,
-                                .border = {border},
-                                .radius = radius,
-                                .child = Provide<FocusLine>{line, savedByEnter(context, surface)}}}};
+    const View chip = Box{.fill = fill,
+                          .border = {border},
+                          .radius = radius,
+                          .child = Provide<FocusLine>{line, savedByEnter(context, surface)}};
+    return Row{.children = {InSightAtFirst{isSelected.value_or(false), chip}}};
 }
 
 View RemovableChip::build(Context& context) const {
@@ -91,9 +115,14 @@ View RemovableChip::build(Context& context) const {
                                 .child = Row{.children = {Shrinking{Text{label, style}}, cross}}}}};
 }
 
-View ChipRow::build(Context&) const {
-    return Scroll{.direction = Qt::Horizontal, .child = Row{.gap = gap8, .children = chips}};
-}
+class ChipRow::State final : public ViewState<ChipRow> {
+    View build(Context&) override {
+        const View row = Row{.gap = gap8, .children = view().chips};
+        return Provide<Strip>{strip_, Scroll{.direction = Qt::Horizontal, .control = strip_.scroll, .child = row}};
+    }
+    const Strip strip_;
+};
+OpenedPart ChipRow::open() { return openState<ChipRow>(); }
 
 View FilterBarDivider::build(Context& context) const {
     return Box{.padding = {gap4, 0}, .child = Box{.width = 1, .height = 28, .fill = themeOf(context).border}};

@@ -25,10 +25,11 @@ struct RemovableChip {
     View build(Context& context) const;
 };
 
-// On one line that scrolls sideways when it is too long.
+// On one line that scrolls sideways when it is too long; the one that is selected is in sight when it opens.
 struct ChipRow {
     std::vector<View> chips;
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };
 
 struct FilterBarDivider {

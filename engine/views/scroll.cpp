@@ -427,9 +427,15 @@ void ScrollControl::jumpTo(double offset) const {
 void ScrollControl::glideTo(double offset, Millis time) const {
     if (*part_) (*part_)->glideTo(offset, time);
 }
+std::optional<double> ScrollControl::offsetToShow(const Context& part) const {
+    if (!*part_ || !part.isShown() || !(*part_)->content()->isAncestorOf(part.part()->host())) return {};
+    return (*part_)->offsetToShow(areaWithin(**part_, *part.part()));
+}
+void ScrollControl::jumpTo(const Context& part) const {
+    if (const auto offset = offsetToShow(part)) jumpTo(*offset);
+}
 void ScrollControl::show(const Context& part) const {
-    if (*part_ && part.isShown() && (*part_)->content()->isAncestorOf(part.part()->host()))
-        glideTo((*part_)->offsetToShow(areaWithin(**part_, *part.part())));
+    if (const auto offset = offsetToShow(part)) glideTo(*offset);
 }
 
 void reveal(const Part& part) {

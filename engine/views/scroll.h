@@ -11,10 +11,13 @@ public:
     double offset() const;
     double end() const;  // the largest offset
     void jumpTo(double offset) const;
+    void jumpTo(const Context& part) const;  // until the part is in sight
     void glideTo(double offset, Millis time = 350ms) const;
     void show(const Context& part) const;  // glides until the part is in sight
 
 private:
+    std::optional<double> offsetToShow(const Context& part) const;
+
     friend ScrollPart;
     std::shared_ptr<ScrollPart*> part_ = std::make_shared<ScrollPart*>(nullptr);
 };

@@ -104,6 +104,23 @@ TEST(Parts, ActOnlyWhileTheyCan) {
     }
 }
 
+TEST(Parts, TheChosenChipIsInSightWhenItsRowOpens) {
+    ChipRow row;
+    for (int year = 2000; year <= 2026; ++year)
+        row.chips.push_back(ChoicePill{.label = QString::number(year), .isSelected = year == 2020, .onTap = [] {}});
+    TestApp app{row, {}, {420, 40}};
+    const auto isInSight = [&](const char* label) {
+        QStringList labels;
+        for (int x = 0; x < 420; x += 20)
+            if (const QWidget* widget = app.stage().childAt(x, 17))
+                if (const Part* part = partShowing(*widget)) labels += part->spokenText();
+        return labels.contains(label);
+    };
+    EXPECT_TRUE(app.shows("2020"));
+    EXPECT_TRUE(isInSight("2020"));
+    EXPECT_FALSE(isInSight("2000"));
+}
+
 TEST(Parts, ALongNameGivesWayToTheAmount) {
     const RecordListRow row{.title = longName, .amount = "1 250 000 F", .badge = "En retard", .onTap = nothing};
     for (const View& view : {View{row}, View{TileGroup{.tiles = {row}}}}) {
