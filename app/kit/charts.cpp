@@ -97,7 +97,7 @@ struct Labels {
     // `at` is the middle of its height, and as much of its width as `share` says.
     void paint(QPainter& painter, const QString& text, QPointF at, double share, double rightmost = 1e9) const {
         const auto line = shapedLine(text, face);
-        const double left = std::min(at.x() - line->width() * share, rightmost - line->width());
+        const double left = std::max(0.0, std::min(at.x() - line->width() * share, rightmost - line->width()));
         painter.setPen(color);
         line->draw(painter, {left, at.y() - face.metrics.height() / 2});
     }
@@ -121,12 +121,14 @@ void paintAmounts(QPainter& painter, const Plot& plot, const Labels& labels, con
 }
 
 void paintDays(QPainter& painter, const Plot& plot, const DayChart& chart, const Labels& labels) {
-    const bool isNumber = plot.hasColumns;
+    constexpr int month = 31;
+    const bool isNumber = plot.hasColumns && plot.days <= month;  // of a day that is named only once
     const int every = plot.daysPerLabel(isNumber ? 20 : 72);
     for (int day = 0; day < plot.days; day += every) {
         const QDate& date = chart.days[day];
         labels.paint(painter, isNumber ? QString::number(date.day()) : dayLabel(date),
-                     {plot.x(day), plot.area.bottom() + (isNumber ? 11 : 14)}, 0.5, plot.area.right() + 8);
+                     {plot.x(day), plot.area.bottom() + (plot.hasColumns ? 11 : 14)}, 0.5,
+                     plot.area.right() + (plot.hasColumns ? 0 : 8));
     }
 }
 
