@@ -182,7 +182,7 @@ struct SalesOrFirstStep {
 
 View tipsAndLowStock(const View& lowStock) {
     if (!lowStock) return DailyTipsCard{};
-    return Row{.gap = gap16, .across = Across::Start, .children = {Expanded{DailyTipsCard{}, 2}, Expanded{lowStock}}};
+    return Row{.gap = gap16, .across = Across::Stretch, .children = {Expanded{DailyTipsCard{}, 2}, Expanded{lowStock}}};
 }
 
 std::vector<View> cardsFor(const std::optional<SessionModel>& session, const QStringList& habits, bool isCompact) {
