@@ -28,7 +28,7 @@ View asLine(const RecordListRow& row, const Theme& theme, const RowPlace& place)
     const TextStyle secondStyle{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
     TextStyle badgeStyle = secondStyle;
     badgeStyle.weight = 500;
-    badgeStyle.maxLines = 1;
+    badgeStyle.align = TextAlign::End;
     if (row.badgeColor.isValid()) badgeStyle.color = row.badgeColor;
 
     const View first =
@@ -40,7 +40,7 @@ View asLine(const RecordListRow& row, const Theme& theme, const RowPlace& place)
         Row{.gap = gap12,
             .across = Across::Baseline,
             .children = {Expanded{Text{row.subtitle, secondStyle}},
-                         row.badge.isEmpty() ? View{} : Box{.maxWidth = 160, .child = Text{row.badge, badgeStyle}}}};
+                         row.badge.isEmpty() ? View{} : Box{.maxWidth = 180, .child = Text{row.badge, badgeStyle}}}};
     const bool hasSecond = !row.subtitle.isEmpty() || !row.badge.isEmpty();
     // In a narrow window the texts need the whole width.
     const View below =

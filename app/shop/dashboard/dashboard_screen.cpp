@@ -115,13 +115,15 @@ bool isNewShop(const Loaded<TableauDeBord>& figures) {
 
 struct RestockBanner {
     qint64 references = 0;
+    static constexpr double height = 44;
     bool operator==(const RestockBanner&) const = default;
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const QColor color = theme.destructive;
         const View content =
-            Box{.padding = gap12,
+            Box{.height = height,
+                .padding = {gap12, 0},
                 .child = Row{.gap = gap8,
                              .children = {Icon{"triangle-alert", 18, color},
                                           Expanded{Text{counted(references, "référence") + " à réapprovisionner",
@@ -138,14 +140,18 @@ struct PeriodFiguresCard {
     View build(Context& context) const {
         const auto& figures = watchFigures(context);
         if (isNewShop(figures)) return {};
+        const double radius = themeOf(context).cardRadius;
         const qint64 low = figures.hasData() ? figures->referencesSousSeuil + figures->referencesEnRupture : 0;
+        View restock;
+        if (low > 0) restock = RestockBanner{low};
+        if (!figures.hasData() && figures.isLoading)  // most shops lack something
+            restock = PulsingPlaceholder{.height = RestockBanner::height, .radius = radius};
         const SectionCaption period{labelOf(context.watch(statsPeriodProvider))};
-        return Column{
-            .gap = gap16,
-            .across = Across::Stretch,
-            .children = {
-                low > 0 ? View{RestockBanner{low}} : View{},
-                Column{.gap = gap8, .across = Across::Stretch, .children = {period, content(context, figures)}}}};
+        return Column{.gap = gap16,
+                      .across = Across::Stretch,
+                      .children = {restock, Column{.gap = gap8,
+                                                   .across = Across::Stretch,
+                                                   .children = {period, content(context, figures)}}}};
     }
 
 private:
@@ -234,7 +240,7 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
         nextDay_ = every(1min, [this] {
             if (now().date() != day_) comeBack();
         });
-        settling_ = after(1s, [] {});
+        settling_ = after(500ms, [] {});
     }
 
     void followPages() {
