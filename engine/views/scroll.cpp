@@ -225,7 +225,7 @@ void Viewport::wheelEvent(QWheelEvent* event) {
     event->setAccepted(scroll.offset() != before);  // at its end, what lies around it scrolls
     if (!event->isAccepted()) return;
     // Others lie under the pointer now.
-    const QPointF inWindow = event->scenePosition(), onScreen = event->globalPosition();
+    const QPointF onScreen = event->globalPosition(), inWindow = window()->mapFromGlobal(onScreen);
     QCoreApplication::postEvent(
         window()->windowHandle(),
         new QMouseEvent{QEvent::MouseMove, inWindow, onScreen, Qt::NoButton, event->buttons(), {}});

@@ -71,7 +71,8 @@ private:
                           Qt::NoModifier,
                           Qt::NoScrollPhase,
                           false};
-        QApplication::sendEvent(window(), &wheel);
+        QSpontaneKeyEvent::setSpontaneous(&wheel);  // or it would go no further than the part below the pointer
+        qApp->notify(window(), &wheel);
     }
     void goElsewhere() {
         static constexpr const char* places[]{"/",        "/dettes",    "/dettes/nouvelle",

@@ -38,7 +38,7 @@ View SaleRow::build(Context& context) const {
                       .onTap = onTap};
     if (isInClientFile) row.title = sale.numero, row.subtitle = formatDateDayMonthYear(sale.saleDate());
     if (row.isCancelled)
-        row.badge = "Annulée", row.badgeColor = {};
+        row.badge = "Annulée", row.badgeColor = QColor{};
     else if (showsMargin)
         row.trailing =
             Text{"marge " + formatMoney(sale.marge),

@@ -112,7 +112,8 @@ TEST(Scroll, ByTabOrWheelTheRightRowIsSeen) {
                                         return Box{.width = 300, .height = 30, .child = Text{text.arg(i)}};
                                     }});
     const View head = Box{.height = 60, .fill = Qt::white, .child = Text{"Client"}};
-    TestApp app{Scroll{.child = Headed{.head = head, .body = rows}}, {}, {300, 400}};
+    const View scroll = Scroll{.child = Headed{.head = head, .body = rows}};
+    TestApp app{Box{.padding = {0, 60, 0, 0}, .child = scroll}, {}, {300, 460}};
     for (int i = 0; i < 20; ++i) app.press("Tab");
     for (int i = 0; i < 15; ++i) app.press("Shift+Tab");
     const QWidget* row = app.stage().focusWidget();
@@ -120,12 +121,11 @@ TEST(Scroll, ByTabOrWheelTheRightRowIsSeen) {
 
     app.hover("Ligne 8");
     const auto rowWidgets = app.stage().findChildren<QAbstractButton*>();
-    const QWidget* hovered = *std::ranges::find_if(rowWidgets, &QWidget::underMouse);
-    const QPoint at = hovered->mapTo(&app.stage(), hovered->rect().center());
-    QWidget* viewport = app.stage().childAt(at);
-    while (viewport->parentWidget() != &app.stage()) viewport = viewport->parentWidget();
-    QWheelEvent wheel{at, app.stage().mapToGlobal(at), {}, {0, -60}, {}, {}, Qt::NoScrollPhase, false};
-    QCoreApplication::sendEvent(viewport, &wheel);
+    QWidget* hovered = *std::ranges::find_if(rowWidgets, &QWidget::underMouse);
+    const QPoint at = hovered->rect().center();
+    QWheelEvent wheel{at, hovered->mapToGlobal(at), {}, {0, -60}, {}, {}, Qt::NoScrollPhase, false};
+    QSpontaneKeyEvent::setSpontaneous(&wheel);  // or it would go no further than the row
+    qApp->notify(hovered, &wheel);
     EXPECT_TRUE(app.shows("Ligne 9 sous la souris"));
 }
 
