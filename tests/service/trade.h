@@ -95,7 +95,6 @@ struct Document {
     QString number, type;
     Id sale, issuer;
     DateTime date;
-    bool isCancelled = false;
 };
 
 // Money out without a sale or a purchase.

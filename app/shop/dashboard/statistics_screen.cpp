@@ -209,16 +209,16 @@ View widePage(Context& context, const StatsDateRange& days) {
     const auto tiles = [](const TableauDeBord& figures) -> View { return SummaryTiles{figures}; };
     const auto activity = [](const std::vector<DailyStatsPoint>& points) -> View { return Activity{points}; };
     const View rankingShape = shapeOf(520, context);
-    return ScrollPage{
-        .header = header,
-        .sections = {period, whenLoaded(context, shapeOf(140, context), tiles, shopFiguresProvider, days),
-                     whenLoaded(context, shapeOf(400, context), activity, salesByDayProvider, days),
-                     Grid{.tileWidth = 420,
-                          .gap = gap16,
-                          .rowGap = gap16,
-                          .children = {whenLoaded(context, rankingShape, topModels, topModelsProvider),
-                                       whenLoaded(context, rankingShape, topClients, topClientsProvider)}},
-                     Box{.height = 48}}};  // the last row can be scrolled clear of the round button
+    const std::vector<View> rankings{whenLoaded(context, rankingShape, topModels, topModelsProvider),
+                                     whenLoaded(context, rankingShape, topClients, topClientsProvider)};
+    const View best = Measured{[rankings](Context&, QSizeF room) {
+        const int columns = room.width() < 860 ? 1 : 2;
+        return Grid{.columns = columns, .gap = gap16, .rowGap = gap16, .children = rankings};
+    }};
+    return ScrollPage{.header = header,
+                      .sections = {period, whenLoaded(context, shapeOf(140, context), tiles, shopFiguresProvider, days),
+                                   whenLoaded(context, shapeOf(400, context), activity, salesByDayProvider, days), best,
+                                   Box{.height = 48}}};  // the last row can be scrolled clear of the round button
 }
 
 // --- a narrow one

@@ -38,7 +38,7 @@ Json documentJson(const Call& call, const Document& document) {
     Json told = {{"id", document.id},
                  {"numero", document.number},
                  {"type", document.type},
-                 {"statut", document.isCancelled ? "annulee" : "emise"},
+                 {"statut", sale.isCancelled ? "annulee" : "emise"},
                  {"sous_total", sale.subtotal()},
                  {"remise", sale.discount},
                  {"taxe", sale.tax()},
