@@ -280,6 +280,16 @@ std::vector<PdfBlock> pagesOf(const PdfDocument& document, QSizeF room) {
 
 }  // namespace
 
+namespace {
+
+// Made again, a document is the same to the last byte: whoever shares it twice finds one file.
+void blankCreationDate(QByteArray& pdf) {
+    const qsizetype start = pdf.indexOf("/CreationDate"), length = pdf.indexOf('\n', start) - start;
+    if (start >= 0 && length > 0) pdf.replace(start, length, QByteArray(length, ' '));
+}
+
+}  // namespace
+
 QByteArray writePdf(const PdfDocument& document) {
     QByteArray bytes;
     QBuffer buffer{&bytes};
@@ -301,6 +311,7 @@ QByteArray writePdf(const PdfDocument& document) {
         document.foot(int(i) + 1, int(pages.size()))(width).draw(painter, {margin.left, bottom - footHeight});
     }
     painter.end();
+    blankCreationDate(bytes);
     return bytes;
 }
 

@@ -116,6 +116,7 @@ TEST(Documents, ALongInvoiceGoesOnOverThePagesAndLosesNothing) {
         EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
     EXPECT_EQ(text.count("Prix unit."), 3) << "at the head of each page";
 
+    EXPECT_FALSE(pdf.contains("CreationDate")) << "shared again, it would be another file";
     const QStringList fonts = toldOfPdf("pdffonts", {"FILE"}, pdf).split('\n', Qt::SkipEmptyParts).mid(2);
     EXPECT_FALSE(fonts.isEmpty());
     for (const QString& font : fonts) EXPECT_TRUE(font.contains("Inter") && font.contains(" yes ")) << qPrintable(font);
