@@ -33,7 +33,8 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
     bool isBusy() { return context().watch(sessionProvider).isLoading; }
 
     Task<void> submit() {
-        if (providers().read(sessionProvider).isLoading) co_return;
+        const SessionState& now = providers().read(sessionProvider);
+        if (now.isLoading || now.session) co_return;  // Enter may come right after the last digit has done it
         error_.clear();
         identifierError_.clear();
         secretError_.clear();

@@ -88,13 +88,12 @@ View ChoicePill::build(Context& context) const {
                              .hidesChildText = true,
                              .tints = isFilled ? strongTints(theme.foreground) : theme.tapTints,
                              .radius = radius,
-                             .child = content};
+                             .child = InSightAtFirst{isSelected.value_or(false), content}};
     const FocusLine line{isFilled ? theme.foreground : theme.accent};
-    const View chip = Box{.fill = fill,
-                          .border = {border},
-                          .radius = radius,
-                          .child = Provide<FocusLine>{line, savedByEnter(context, surface)}};
-    return Row{.children = {InSightAtFirst{isSelected.value_or(false), chip}}};
+    return Row{.children = {Box{.fill = fill,
+                                .border = {border},
+                                .radius = radius,
+                                .child = Provide<FocusLine>{line, savedByEnter(context, surface)}}}};
 }
 
 View RemovableChip::build(Context& context) const {

@@ -1,4 +1,5 @@
 #include <ZXing/ReadBarcode.h>
+#include <QTest>
 
 #include "app/account/session_actions.h"
 #include "app/core/navigation.h"
@@ -110,6 +111,20 @@ TEST_F(SignIn, AsksOnceHoweverOftenEnterIsPressed) {
     EXPECT_FALSE(app.isEnabled("Connexion en cours"));
     EXPECT_TRUE(arrivesAt("/tableau-de-bord"));
     EXPECT_EQ(attempts(), 1);
+}
+
+TEST_F(SignIn, EnterAtTheMomentOfTheAnswerLeavesTheSessionAlone) {
+    const auto isSignedIn = [this] { return app.providers().read(sessionProvider).session.has_value(); };
+    const Subscription answer = app.providers().listen(
+        [&] {
+            if (QWidget* field = app.stage().focusWidget(); field && isSignedIn())
+                QTest::keyClick(field, Qt::Key_Return);
+        },
+        sessionProvider);
+    enter(logins::owner);
+    EXPECT_TRUE(arrivesAt("/tableau-de-bord"));
+    app.waitUntil(&ShopApp::isAllAnswered);
+    EXPECT_TRUE(isSignedIn());
 }
 
 TEST_F(SignIn, WithAnOldPasswordLeadsToANewCode) {
