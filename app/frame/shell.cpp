@@ -10,7 +10,7 @@
 #include "app/frame/round_button.h"
 #include "app/frame/sidebar.h"
 #include "app/frame/title_bar.h"
-#include "app/kit/list_page.h"
+#include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/layout.h"
@@ -98,12 +98,13 @@ View Shell::build(Context& context) const {
     const View sidebar = isFramed ? View{Sidebar{path, context.watch(counterViewProvider)}} : View{};
     const View header = isFramed ? View{SectionHeaderBar{path}} : View{};
     const View scan = isFramed && path != u"/comptoir" ? scanButton(context, 24, 24) : View{};
-    const Box panel{
-        .padding = isFramed ? Insets{1, 1, 0, 0} : Insets{},
-        .fill = theme.background,
-        .border = isFramed ? Border{theme.border, 1, Qt::TopEdge | Qt::LeftEdge} : Border{},
-        .radius = isFramed ? Corners{8, 0, 0, 0} : Corners{},
-        .child = Column{.across = Across::Stretch, .children = {header, Expanded{Layers{{AllPages{isFramed}, scan}}}}}};
+    const ShellInsets insets{.bottom = scan ? 64.0 : 0.0};
+    const View pages = Provide<ShellInsets>{insets, AllPages{isFramed}};
+    const Box panel{.padding = isFramed ? Insets{1, 1, 0, 0} : Insets{},
+                    .fill = theme.background,
+                    .border = isFramed ? Border{theme.border, 1, Qt::TopEdge | Qt::LeftEdge} : Border{},
+                    .radius = isFramed ? Corners{8, 0, 0, 0} : Corners{},
+                    .child = Column{.across = Across::Stretch, .children = {header, Expanded{Layers{{pages, scan}}}}}};
     const Box all{.fill = chromeBackground(theme),
                   .child = Row{.across = Across::Stretch, .children = {sidebar, Expanded{panel}}}};
     return MenuDrawerHost{.isOn = !isWide && session && !barePaths.contains(path), .child = all};
@@ -118,9 +119,9 @@ View PageFrame::build(Context& context) const {
     };
     const View bar = isWide ? View{} : BottomBar{selectedTab, goTo};
     const bool hasAddButton = !isWide && !actions.empty();
-    const ShellInsets insets{
-        .bottom = (hasAddButton ? 88 : 0) + (isOverlaid && !isWide ? BottomBar::height(context) : 0),
-        .hasAddButton = hasAddButton};
+    const double covered = (hasAddButton ? 88 : 0) + (isOverlaid ? BottomBar::height(context) : 0);
+    const ShellInsets insets{.bottom = isWide ? context.find<ShellInsets>().bottom : covered,
+                             .hasAddButton = hasAddButton};
     // Its round button stands out above the bar, so the bar lies over the screen, which keeps clear of it.
     const View room = bar && !isOverlaid ? View{Box{.height = BottomBar::height(context)}} : View{};
     const Column screen{.across = Across::Stretch, .children = {Expanded{child}, room}};

@@ -68,13 +68,6 @@ struct PagedListScreen {
     View build(Context& context) const;
 };
 
-// Told by the frame around the pages of a narrow window.
-struct ShellInsets {
-    double bottom = 0;          // covered by what floats there
-    bool hasAddButton = false;  // so that lists need none
-    bool operator==(const ShellInsets&) const = default;
-};
-
 // ---
 
 template <class Page, class Filters>

@@ -20,6 +20,7 @@ View backButton(const std::function<void()>& onBack) {
 struct ContentPlace {
     double margin = gap16, maxWidth = 0;
     bool isCentered = false;
+    double below = gap24;
     bool operator==(const ContentPlace&) const = default;
 };
 constexpr double aboveContent = gap4;  // the halo of a first field isn't cut
@@ -63,15 +64,16 @@ View PageHeader::build(Context& context) const {
 View ScrollPage::build(Context& context) const {
     Column column{.gap = gap, .across = Across::Stretch, .children = {header}};
     column.children.insert(column.children.end(), sections.begin(), sections.end());
+    const double below = pageMargin + context.find<ShellInsets>().bottom;
     return Box{.fill = themeOf(context).background,
                .child = Scroll{.control = control,
                                .onNearEnd = onNearEnd,
-                               .child = Box{.padding = {pageMargin, gap16, pageMargin, pageMargin}, .child = column}}};
+                               .child = Box{.padding = {pageMargin, gap16, pageMargin, below}, .child = column}}};
 }
 
 View HeaderPage::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const ContentPlace place{pageMargin, maxWidth, isCentered};
+    const ContentPlace place{pageMargin, maxWidth, isCentered, pageMargin + context.find<ShellInsets>().bottom};
     const View foot = !footer ? View{}
                               : Box{.padding = {pageMargin, gap12},
                                     .border = {theme.hairline, 1, Qt::TopEdge},
@@ -85,8 +87,8 @@ View HeaderPage::build(Context& context) const {
 
 View PageBody::build(Context& context) const {
     const auto& place = context.find<ContentPlace>();
-    return Scroll{.child =
-                      Box{.padding = {place.margin, aboveContent, place.margin, gap24}, .child = capped(child, place)}};
+    return Scroll{.child = Box{.padding = {place.margin, aboveContent, place.margin, place.below},
+                               .child = capped(child, place)}};
 }
 
 View TitledSection::build(Context& context) const {

@@ -28,6 +28,13 @@ struct ScrollPage {
 
 inline constexpr double pageMargin = 24;
 
+// Told by the frame around the pages.
+struct ShellInsets {
+    double bottom = 0;          // covered by what floats there, which the end of a page scrolls clear of
+    bool hasAddButton = false;  // so that lists need none
+    bool operator==(const ShellInsets&) const = default;
+};
+
 // The header stays; the body has the height that is left.
 struct HeaderPage {
     View header;
