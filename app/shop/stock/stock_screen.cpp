@@ -240,13 +240,13 @@ class StockScreen::State : public ViewState<StockScreen> {
                                                filterChips(context, filters, shown.brands)}},
                 .summary = totalsOf(totals, isWide),
                 .extra = !isWide && hasResults ? View{ModelResultsLink{}} : View{},
-                .foot = NetworkVisibilityCard{},
+                .foot = Row{.children = {Box{.width = 560, .child = NetworkVisibilityCard{}}}},
                 .source = {.state = loadStateOf(stock, "Le stock n'a pas pu être chargé."),
                            .onRetry = [context] { reloadShownStock(context); },
                            .paging = {.total = count, .loaded = count}},
                 .rows = rowsOf(context, shown.articles, stockTable, referenceRow),
                 .empty = nothingInStock(context, hasDepot, kind),
-                .isFiltered = kind || isNarrowed(filters),
+                .isFiltered = isNarrowed(filters) || (kind && !shown.unitsByKind.empty()),
                 .onClearFilters = [context] { showAll(context); },
                 .countedAs = "référence"};
     }

@@ -57,6 +57,21 @@ TEST_F(Registering, OpensAShopWithItsLogoAndCover) {
     EXPECT_EQ(shop.name, "Sow Telecom");
 }
 
+TEST_F(Registering, LeadsToAShopWhoseStockCanBegin) {
+    fillIn();
+    app.tap(create);
+    EXPECT_TRUE(arrives());
+    app.open("/imei");
+    app.tap("Faire une entrée");
+    EXPECT_TRUE(app.shows("Commencez par scanner un appareil"));
+    app.press("Escape");
+    app.tap("Stock");
+    app.tap("Montres");
+    app.tap("Faire une entrée");
+    EXPECT_TRUE(app.shows("Par quantité, sans numéro"));
+    EXPECT_TRUE(app.hides("Que voulez-vous entrer ?")) << "that is known";
+}
+
 TEST_F(Registering, TellsOnTheNextPageThatThePicturesAreMissing) {
     const PictureFile picture;
     app.service.dropConnection("POST /boutiques/");
