@@ -67,6 +67,8 @@ Task<std::optional<SessionModel>> reloadSession(Providers providers) {
     const bool isSameSession = after && after->token == before->token;
     if (!told || !isSameSession) co_return after;  // ended or replaced meanwhile
     if (*told != *after) storeSession(providers, *told);
+    const bool hasLeftShop = after->boutiqueActive && told->boutiqueActive != after->boutiqueActive;
+    if (hasLeftShop) bumpSessionRevision(providers);  // whose data isn't theirs to see any more
     co_return told;
 }
 

@@ -188,6 +188,17 @@ TEST(MyTeam, AnEmployeeSeesAtOnceWhatTheOwnerHasOpenedOrClosed) {
     EXPECT_TRUE(app.shows("Fournisseurs"));
 }
 
+TEST(MyTeam, WhoeverIsRemovedSeesNothingOfTheShopAnyMore) {
+    ShopApp app{logins::employee};
+    app.open("/clients");
+    EXPECT_TRUE(app.shows("Awa Diop"));
+    app.service.world().accountCalled(logins::employee.phone)->memberships.clear();
+    app.open("/stock");
+    app.open("/clients");
+    EXPECT_TRUE(app.shows("Ce compte n'a pas de boutique."));
+    EXPECT_TRUE(app.hides("Awa Diop"));
+}
+
 TEST(MyTeam, WhoeverIsRemovedGoesOnInAnotherShop) {
     ShopApp app{logins::memberOfTwoShops};
     app.tap("Jamm Mobile, Gérant");
