@@ -237,8 +237,8 @@ class ProfileCard::State final : public ViewState<ProfileCard> {
                        picture(themeOf(context)),
                        pair(form_.name(), form_.phone("Identifiant de connexion et numéro visible par vos confrères.")),
                        pair(form_.email("Email (facultatif)"), pair(form_.town(), form_.district())),
-                       form_.about("Ce que vous vendez, depuis quand, où vous recevez vos confrères..."), form_.alert(),
-                       Row{.along = Along::End, .children = {button}}}};
+                       form_.about("Ce que vous vendez, depuis quand, où vous recevez vos confrères..."),
+                       Row{.along = Along::End, .children = {button}}, form_.alert()}};
         return UnsavedInputGuard{
             .child = BorderedCard{.title = "Mon profil",
                                   .subtitle = "Votre nom et vos coordonnées sur Tolvi.",

@@ -119,7 +119,7 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
                 .gap = gap16,
                 .across = Across::Stretch,
                 .children = {lockedWhile(isSaving, Column{.gap = gap24, .across = Across::Stretch, .children = fields}),
-                             form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()}, button}});
+                             button, form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()}}});
     }
 
     View narrow(Context& context) {

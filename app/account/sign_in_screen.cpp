@@ -96,7 +96,7 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
                                   .children = {lockedWhile(isWaiting, Column{.gap = gap24,
                                                                              .across = Across::Stretch,
                                                                              .children = {identifier, secret}}),
-                                               error_.isEmpty() ? View{} : DestructiveAlert{error_}, button}});
+                                               button, error_.isEmpty() ? View{} : DestructiveAlert{error_}}});
     }
 
     View wide() {

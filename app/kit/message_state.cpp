@@ -5,7 +5,10 @@
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/part.h"
+#include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
+#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -105,14 +108,27 @@ View whileLoading(const LoadState& state, std::function<void()> onRetry) {
     return loadFailure(state.error, std::move(onRetry));
 }
 
-View DestructiveAlert::build(Context& context) const {
-    const Theme& theme = themeOf(context);
-    const TextStyle style{.size = theme.text.small, .color = theme.destructive};
-    TextStyle headingStyle = style;
-    headingStyle.weight = 600;
-    const View heading = title.isEmpty() ? View{} : Text{title, headingStyle};
-    return News{tintedNote("circle-alert", theme.destructive, {heading, Text{text, style}}, theme)};
-}
+class DestructiveAlert::State final : public ViewState<DestructiveAlert> {
+    void opened() override { comeIntoSight(); }
+    void updated(const DestructiveAlert& previous) override {
+        if (view() != previous) comeIntoSight();
+    }
+    void comeIntoSight() {
+        context().part()->stage().afterFrame([context = context()] {
+            if (context.isShown()) reveal(*context.part());
+        });
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const TextStyle style{.size = theme.text.small, .color = theme.destructive};
+        TextStyle headingStyle = style;
+        headingStyle.weight = 600;
+        const View heading = view().title.isEmpty() ? View{} : Text{view().title, headingStyle};
+        return News{tintedNote("circle-alert", theme.destructive, {heading, Text{view().text, style}}, theme)};
+    }
+};
+OpenedPart DestructiveAlert::open() { return openState<DestructiveAlert>(); }
 
 View InfoNote::build(Context& context) const {
     const Theme& theme = themeOf(context);

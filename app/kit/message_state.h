@@ -26,11 +26,12 @@ struct LoadingView {
 // In place of a record that isn't there yet.
 View whileLoading(const LoadState& state, std::function<void()> onRetry);
 
-// What went wrong with what was typed or asked for.
+// What went wrong with what was typed or asked for. It comes into sight when it appears.
 struct DestructiveAlert {
     QString text, title = {};
     bool operator==(const DestructiveAlert&) const = default;
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };
 
 // Something to know before going on.

@@ -47,6 +47,17 @@ QRectF boundsOf(TestApp& app, const QString& text) {
 
 }  // namespace
 
+TEST(Parts, AnAlertComesIntoSight) {
+    const ScrollControl scroll;
+    TestApp app{nullptr};
+    const auto show = [&](const View& alert) {
+        app.show(Scroll{.control = scroll, .child = Column{.children = {Box{.height = 2000}, alert}}});
+    };
+    show(nullptr);
+    show(DestructiveAlert{"La connexion a coupé."});
+    EXPECT_TRUE(app.waitUntil([&] { return scroll.offset() > 0 && scroll.offset() == scroll.end(); }));
+}
+
 TEST(Parts, SayWhatTheyShow) {
     const RecordListRow sale{.title = "Awa Diop", .amount = "12 000 F", .isCancelled = true, .badge = "Payée"};
     RecordListRow openable = sale;
