@@ -154,7 +154,7 @@ private:
         return button;
     }
 
-    void shown(const Tap*) override {
+    void shown(const Tap* before) override {
         const Tap& now = view();
         TapButton& button = *own();
         const bool isEnabled = now.onTap || now.onLongPress || now.onDoubleTap;
@@ -170,6 +170,15 @@ private:
         if (now.look) button.onStateChange = [this] { stateChanged(); };
         button.update();
         showContent();
+        if (before && button.hasFocus()) sayWhatChanged(*before);
+    }
+    void sayWhatChanged(const Tap& before) {
+        QAccessible::State changed;
+        changed.checked = before.isSelected != view().isSelected;
+        QAccessibleStateChangeEvent choice{own(), changed};
+        if (changed.checked) QAccessible::updateAccessibility(&choice);
+        QAccessibleEvent name{own(), QAccessible::NameChanged};
+        if (before.spokenLabel != view().spokenLabel) QAccessible::updateAccessibility(&name);
     }
     void inheritedChanged() override {
         own()->look = currentLook();

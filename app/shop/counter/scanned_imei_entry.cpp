@@ -11,6 +11,7 @@
 #include "app/shop/services/imei.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/spoken.h"
 
 class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     void opened() override {
@@ -141,7 +142,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
             .gap = gap4,
             .across = Across::Start,
             .children = {Icon{isRefusal ? "circle-alert" : "circle-check", 16, color}, Expanded{Text{text, style}}}};
-        return Box{.minHeight = 16, .child = text.isEmpty() ? View{} : line};
+        return Box{.minHeight = 16, .child = text.isEmpty() ? View{} : News{line}};
     }
 
     static bool isNumberLetter(QChar letter) { return isCodeLetter(letter) || letter == ' '; }

@@ -11,6 +11,7 @@
 #include "app/shop/services/imei.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/spoken.h"
 
 namespace {
 
@@ -133,7 +134,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
                                                : View{InfoNote{.text = "Numéro inconnu de Tolvi pour l instant : "
                                                                        "choisissez le modèle ci-dessous, il sera "
                                                                        "reconnu la prochaine fois."}};
-        return Column{.gap = gap12, .across = Across::Stretch, .children = {field, below}};
+        return Column{.gap = gap12, .across = Across::Stretch, .children = {field, below ? View{News{below}} : View{}}};
     }
 
     View recognised() {
