@@ -59,11 +59,11 @@ class PageStack::State final : public ViewState<PageStack> {
         rebuild();
     }
 
+    // Also when a menu beside the pages has it: whoever has chosen there goes on in the page.
     void giveUpKeyboard(quint64 key) {
         Stage& stage = context().part()->stage();
         QWidget* now = stage.window()->focusWidget();
-        if (!now || !context().part()->holds(*now)) return;
-        keyboard_[key] = now;
+        if (now && context().part()->holds(*now)) keyboard_[key] = now;
         stage.beginTabsIn(context());
     }
     void takeKeyboardBack(quint64 key) {

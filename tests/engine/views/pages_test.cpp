@@ -53,6 +53,21 @@ TEST(PageStack, APageComesBackAsItWasLeft) {
     EXPECT_EQ(app.valueOf("Nom"), "Awa Diop");
 }
 
+TEST(PageStack, TheKeyboardGoesOnInAPageThatAMenuOpened) {
+    TestApp app{nullptr};
+    const auto show = [&](std::vector<Page> pages) {
+        app.show(Row{.children = {Column{.children = {Field{.hint = "Menu"}, Field{.hint = "Reste du menu"}}},
+                                  Expanded{PageStack{std::move(pages)}}}});
+    };
+    const Page home = page(1, Text{"Accueil"}, Transition::none);
+    show({home});
+    app.type("Menu", "clients");
+    show({home, page(2, Field{.hint = "Nom"}, Transition::none)});
+    app.press("Tab");
+    app.type("Awa");
+    EXPECT_EQ(app.valueOf("Nom"), "Awa");
+}
+
 TEST(PageStack, StacksWithinAStackLiveOn) {
     ManualClock clock;
     TestApp app{nullptr};
