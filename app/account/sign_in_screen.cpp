@@ -15,6 +15,7 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/layout.h"
+#include "engine/views/spoken.h"
 
 namespace {
 
@@ -135,7 +136,7 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
         return CentredPage{.children = {heading, notice(), form(false), otherWay, LegalNotice{}}};
     }
 
-    View notice() const { return notice_.isEmpty() ? View{} : InfoNote{.text = notice_}; }
+    View notice() const { return notice_.isEmpty() ? View{} : View{News{InfoNote{.text = notice_}}}; }
 
     View build(Context& context) override { return isWideLayout(context) ? wide() : narrow(themeOf(context)); }
 

@@ -5,6 +5,15 @@
 
 namespace {
 
+// A session that expires behind the start screen leaves nothing to come back to.
+bool hasPagesOfUser(const Providers& providers) {
+    const auto isOfUser = [](const OpenPage& page) {
+        return !page.location.isEmpty() && page.location != startPath && !isForVisitors(page.location);
+    };
+    return std::ranges::any_of(providers.read(openPagesProvider).places,
+                               [&](const auto& place) { return std::ranges::any_of(place, isOfUser); });
+}
+
 void holdPages(const Providers& providers, qint64 user) {
     const quint64 round = providers.read(pageRoundProvider);
     providers.set(heldPagesProvider, HeldPages{providers.read(openPagesProvider), round, user});
@@ -37,5 +46,5 @@ void holdOrReturnPages(const Providers& providers) {
     const auto expired = providers.read(expiredSessionProvider);
     const auto session = providers.read(sessionProvider).session;
     if (held && session) returnPages(providers, *held, session->utilisateur.id);
-    if (!held && !session && expired && currentLocation(providers) != startPath) holdPages(providers, expired->user);
+    if (!held && !session && expired && hasPagesOfUser(providers)) holdPages(providers, expired->user);
 }

@@ -32,9 +32,8 @@ QString landing(const Providers& providers, const SessionModel& session) {
 }
 
 QString forVisitor(const Providers& providers, const QString& location) {
-    const QString path = pathOf(location);
-    if (entryPaths.contains(path) || path == termsPath) return location;
-    const QString remembered = path == startPath ? takeRemembered(providers) : QString{};
+    if (isForVisitors(location)) return location;
+    const QString remembered = pathOf(location) == startPath ? takeRemembered(providers) : QString{};
     return remembered.isEmpty() ? signInPath : remembered;
 }
 
@@ -52,7 +51,7 @@ QString nextStop(const Providers& providers, const QString& location) {
     const QString path = pathOf(location);
     const SessionState& state = providers.read(sessionProvider);
     const bool isStart = path == startPath;
-    if (state.isLoading) return isStart || entryPaths.contains(path) || path == termsPath ? location : startPath;
+    if (state.isLoading) return isStart || isForVisitors(location) ? location : startPath;
     if (!providers.read(startupGate).hasData()) {
         if (!isStart && providers.read(rememberedLocation).isEmpty()) providers.set(rememberedLocation, location);
         return startPath;
@@ -68,6 +67,11 @@ const Loader<Nothing> startupGate{[](Ref ref) -> Task<Nothing> {
     co_await values;
     co_return {};
 }};
+
+bool isForVisitors(const QString& location) {
+    const QString path = pathOf(location);
+    return entryPaths.contains(path) || path == termsPath;
+}
 
 bool mustChooseShop(const Providers& providers, const SessionModel& session) {
     return session.espaces.size() > 1 && !providers.read(activeSpaceIdProvider);

@@ -10,6 +10,9 @@
 // The location to show for the one asked for. What is asked for while the program starts is remembered and shown after.
 QString settledLocation(const Providers& providers, QString location);
 
+// Open without a session.
+bool isForVisitors(const QString& location);
+
 // Of several shops, none is chosen yet: nothing else can be done.
 bool mustChooseShop(const Providers& providers, const SessionModel& session);
 

@@ -10,6 +10,22 @@ bool holds(const std::vector<Page>& pages, quint64 key) {
     return std::ranges::find(pages, key, &Page::key) != pages.end();
 }
 
+const Part* stackWithin(const Part& part) {
+    for (const Part* child : part.children()) {
+        if (child->widget() && child->widget()->isHidden()) continue;
+        if (dynamic_cast<const StatePart<PageStack>*>(child)) return child;
+        if (const Part* stack = stackWithin(*child)) return stack;
+    }
+    return nullptr;
+}
+
+// A page that holds a menu and pages of its own is called as the one of those that is seen.
+QString titleOf(const Part& page) {
+    const Part* stack = stackWithin(page);
+    const auto& inner = stack ? stack->children().front()->children() : page.children();
+    return stack && !inner.empty() ? titleOf(*inner.back()) : spokenTitle(page);
+}
+
 }  // namespace
 
 class PageStack::State final : public ViewState<PageStack> {
@@ -79,7 +95,7 @@ class PageStack::State final : public ViewState<PageStack> {
             if (!context.isShown()) return;
             const auto& shown = context.part()->children().front()->children();
             const bool isBelowLeaving = passing_ && passing_->isAbove;
-            sayNow(context, spokenTitle(*shown[shown.size() - (isBelowLeaving ? 2 : 1)]));
+            sayNow(context, titleOf(*shown[shown.size() - (isBelowLeaving ? 2 : 1)]));
         });
     }
 

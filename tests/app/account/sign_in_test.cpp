@@ -149,6 +149,14 @@ TEST_F(SignIn, TellsOnceThatTheSessionHasExpired) {
     EXPECT_TRUE(app.hides("Votre session a expiré…"));
 }
 
+TEST_F(SignIn, AWrongCodeAfterASessionThatExpiredWhileTheProgramWasClosed) {
+    app.providers().set(expiredSessionProvider, ExpiredSession{1, {}});  // found out behind the start screen
+    enter({logins::owner.phone, "9999"});
+    EXPECT_TRUE(app.shows("Code secret incorrect."));
+    app.type("2580");
+    EXPECT_TRUE(arrivesAt("/tableau-de-bord"));
+}
+
 // Whoever comes back finds the pages and what was typed into them. Nobody else does.
 TEST_F(SignIn, AfterAnExpiredSessionGoesOnWhereTheUserWas) {
     const auto expire = [&] {

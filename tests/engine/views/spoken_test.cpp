@@ -172,4 +172,7 @@ TEST(Spoken, APageThatComesIsCalledByItsTitle) {
     EXPECT_EQ(news(app), "Awa Diop");
     app.show(PageStack{{page(1, "Dettes")}});
     EXPECT_EQ(news(app), "Dettes");
+    const Page framed{3, Row{.children = {Text{"Menu"}, Expanded{PageStack{{page(1, "Clients"), page(2, "Stock")}}}}}};
+    app.show(PageStack{{page(1, "Dettes"), framed}});
+    EXPECT_EQ(news(app), "Stock");
 }
