@@ -20,8 +20,29 @@ namespace {
 
 constexpr int greatestPhotoWidth = 900;
 
+std::vector<std::pair<QString, QString>> textsOf(const UtilisateurModel& user) {
+    const auto text = [](const std::optional<QString>& known) { return known.value_or(QString{}); };
+    return {{"nom", user.nom},           {"telephone", user.telephone},     {"email", text(user.email)},
+            {"ville", text(user.ville)}, {"quartier", text(user.quartier)}, {"description", text(user.description)}};
+}
+
+// The service wants the whole card. What isn't changed here is sent as another device may have left it.
+Task<std::vector<FormPart>> wholeCard(Providers providers, UtilisateurModel known, std::vector<FormPart> changes) {
+    co_await refreshSession(providers);
+    const auto session = co_await loadStoredSession(providers);
+    const UtilisateurModel& user = session ? session->utilisateur : known;
+    std::vector<FormPart> card = changes;
+    for (const auto& [key, text] : textsOf(user))
+        if (std::ranges::find(changes, key, &FormPart::key) == changes.end())
+            card.push_back({.key = key, .text = text});
+    card.push_back({.key = "afficher_vues", .text = user.afficherVues ? "1" : "0"});
+    card.push_back({.key = "_method", .text = "PUT"});
+    co_return card;
+}
+
 // The session keeps all that isn't the user's own card, and no page opens anew.
-Task<void> saveProfile(Providers providers, std::vector<FormPart> form) {
+Task<void> saveProfile(Providers providers, UtilisateurModel known, std::vector<FormPart> changes) {
+    const std::vector<FormPart> form = co_await wholeCard(providers, known, changes);
     const ApiClient client = providers.read(apiClientProvider);
     auto user = readRecord<UtilisateurModel>(jsonAt(co_await client.postMultipart("/profil", form), "data"));
     auto session = co_await loadStoredSession(providers);
@@ -63,14 +84,12 @@ public:
     bool isSaving() const { return form_.isSaving(); }
 
     Task<bool> save(Context page) {
-        std::vector<FormPart> sent;
+        std::vector<FormPart> changes;
         for (const auto& [key, control, known] : texts())
-            sent.push_back({.key = key, .text = control.text().trimmed()});
-        sent.push_back({.key = "afficher_vues", .text = user_.afficherVues ? "1" : "0"});
-        if (photo_) sent.push_back(*photo_);
-        sent.push_back({.key = "_method", .text = "PUT"});
+            if (control.text() != known) changes.push_back({.key = key, .text = control.text().trimmed()});
+        if (photo_) changes.push_back(*photo_);
         const Providers providers = page;
-        if (!co_await form_.save([=] { return saveProfile(providers, sent); })) co_return false;
+        if (!co_await form_.save([=, user = user_] { return saveProfile(providers, user, changes); })) co_return false;
         isSavedSince_ = true;
         photo_.reset();
         if (const auto& session = providers.read(sessionProvider).session) fill(session->utilisateur);
@@ -114,13 +133,10 @@ private:
         QString known;
     };
     std::vector<KnownText> texts() const {
-        const auto text = [](const std::optional<QString>& known) { return known.value_or(QString{}); };
-        return {{"nom", name_, user_.nom},
-                {"telephone", phone_, user_.telephone},
-                {"email", email_, text(user_.email)},
-                {"ville", town_, text(user_.ville)},
-                {"quartier", district_, text(user_.quartier)},
-                {"description", about_, text(user_.description)}};
+        std::vector<KnownText> all;
+        const TextControl* control = controls_.data();
+        for (const auto& [key, known] : textsOf(user_)) all.push_back({key, *control++, known});
+        return all;
     }
 
     void fill(const UtilisateurModel& user) {
@@ -142,6 +158,7 @@ private:
     const std::function<void()> onChange_;
     UtilisateurModel user_;  // as the service knows it
     TextControl name_, phone_, email_, town_, district_, about_;
+    const std::array<TextControl, 6> controls_{name_, phone_, email_, town_, district_, about_};  // as in textsOf
     std::optional<FormPart> photo_;
     bool isSavedSince_ = false;
     FormState form_;

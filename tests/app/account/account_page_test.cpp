@@ -48,17 +48,20 @@ TEST(Profile, IsEditedWithAPicture) {
     EXPECT_FALSE(userOf(app).boutiques.empty());
 }
 
-TEST(Profile, BeginsFromWhatAnotherDeviceHasSaved) {
+TEST(Profile, KeepsWhatAnotherDeviceHasSaved) {
     ShopApp app;
-    app.service.world().accountCalled(logins::owner.phone)->name = "Moussa N. Ndoye";
+    server::Account& account = *app.service.world().accountCalled(logins::owner.phone);
+    account.name = "Moussa N. Ndoye";
     app.open("/compte/modifier");
     EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Nom") == "Moussa N. Ndoye"; }));
     app.type("Email", "moussa");
     app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Cette adresse n'est pas valide."));
+    account.name = "Moussa Ndoye";
     app.type("Email", "moussa@example.sn");
     app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Profil mis à jour."));
+    EXPECT_EQ(account.name, "Moussa Ndoye") << "also when it was saved after the form had opened";
     EXPECT_EQ(app.location(), "/tableau-de-bord");
 }
 
