@@ -90,10 +90,11 @@ View ChoicePill::build(Context& context) const {
                              .radius = radius,
                              .child = InSightAtFirst{isSelected.value_or(false), content}};
     const FocusLine line{isFilled ? theme.foreground : theme.accent};
+    const bool isMade = isOn || isChecked;  // Enter on another choice makes it first
     return Row{.children = {Box{.fill = fill,
                                 .border = {border},
                                 .radius = radius,
-                                .child = Provide<FocusLine>{line, savedByEnter(context, surface)}}}};
+                                .child = Provide<FocusLine>{line, savedByEnter(context, surface, isMade)}}}};
 }
 
 View RemovableChip::build(Context& context) const {

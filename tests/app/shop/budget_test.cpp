@@ -75,7 +75,10 @@ TEST(Budget, AnExpenseIsNotedAndTakenBackByTheKeyboardAlone) {
     app.type("12000");
     app.press("Return");
     EXPECT_TRUE(app.shows("Dites à quoi il a servi."));
-    app.type("Taxi");
+    app.tabTo("Repas");
+    app.press("Return");
+    EXPECT_EQ(app.valueOf("Pour quoi ?"), "Repas") << "what Enter would save isn't chosen yet";
+    app.type("Pour quoi ?", "Taxi");
     app.press("Return");
     EXPECT_TRUE(app.shows("Dépense enregistrée."));
     EXPECT_TRUE(app.shows(after));
