@@ -1,5 +1,6 @@
 #include "app/kit/sectioned_list.h"
 
+#include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "engine/views/box.h"
@@ -61,8 +62,9 @@ View SectionedList::build(Context& context) const {
     for (const ListSection& section : sections) content.children.push_back(sectionView(section, theme));
     if (!sections.empty()) content.children.push_back(footer);
 
+    const double below = margin + context.find<ShellInsets>().bottom;
     const View list = Scroll{.onNearEnd = onNearEnd,
-                             .child = Box{.padding = {side, gap16, side, margin},
+                             .child = Box{.padding = {side, gap16, side, below},
                                           .child = Row{.children = {Box{.width = widest, .child = content}}}}};
     return Box{.fill = theme.background,
                .child = Column{.across = Across::Stretch, .children = {searchRow, Expanded{list}}}};

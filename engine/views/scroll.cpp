@@ -377,8 +377,8 @@ private:
 class HeadedPart final : public PartOf<Headed> {
 public:
     void sightChanged() override {
-        placeHead();
         Part::sightChanged();
+        placeHead();
     }
     Part& head() const { return *children().back(); }
 
@@ -389,6 +389,9 @@ private:
         const double top = std::clamp(hidden, 0.0, size().height() - head().size().height());
         head().moveTo({0, top});
         head().settle(boundsOnHost().topLeft() + head().place());
+        QWidget& layer = *head().widget();
+        const bool isTopmost = layer.parentWidget()->children().last() == &layer;
+        if (top > 0 && !isTopmost) layer.raise();  // above the rows that were built since
     }
 
     // A layer of its own, so that the body passes below it.

@@ -1,5 +1,8 @@
 #include "app/kit/sectioned_list.h"
 
+#include <QAbstractButton>
+
+#include "engine/views/tap.h"
 #include "tests/app/kit/kit_app.h"
 
 namespace {
@@ -31,7 +34,7 @@ TEST(SectionedList, SaysWhyThereIsNothingBelowItsHeader) {
 }
 
 TEST(SectionedList, KeepsTheHeadingOfWhatIsInSight) {
-    const auto row = [](int i) -> View { return Text{QString{"Vente %1"}.arg(i)}; };
+    const auto row = [](int i) -> View { return Tap{.onTap = [] {}, .child = Text{QString{"Vente %1"}.arg(i)}}; };
     TestApp app{inWindow(SectionedList{.sections = {{"Aujourd'hui", 60, row}, {"Hier", 60, row}}}), {}, {600, 400}};
     const auto topOf = [&](const QString& heading) {
         return saying(heading, app.stage().root())->boundsInWindow().center().y();
@@ -42,6 +45,8 @@ TEST(SectionedList, KeepsTheHeadingOfWhatIsInSight) {
     EXPECT_LT(atTop, inPlace);
     app.press("Down, Down, Down");
     EXPECT_EQ(topOf("AUJOURD'HUI"), atTop);
+    const QPoint heading = saying("AUJOURD'HUI", app.stage().root())->boundsInWindow().center().toPoint();
+    EXPECT_FALSE(qobject_cast<QAbstractButton*>(app.stage().childAt(heading))) << "rows pass below it";
     while (topOf("HIER") > 30) app.press("Down");
     EXPECT_LT(topOf("AUJOURD'HUI"), atTop) << "pushed away by the next one";
     app.press("Down, Down");
