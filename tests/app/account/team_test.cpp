@@ -188,14 +188,18 @@ TEST(MyTeam, AnEmployeeSeesAtOnceWhatTheOwnerHasOpenedOrClosed) {
     EXPECT_TRUE(app.shows("Fournisseurs"));
 }
 
-TEST(MyTeam, WhoeverIsRemovedSeesNothingOfTheShopAnyMore) {
+TEST(MyTeam, WhoeverIsRemovedKeepsOnlyWhatTheyTyped) {
     ShopApp app{logins::employee};
     app.open("/clients");
     EXPECT_TRUE(app.shows("Awa Diop"));
+    app.tap("Nouveau client");
+    app.type("Nom", "Modou Sarr");
     app.service.world().accountCalled(logins::employee.phone)->memberships.clear();
-    app.open("/stock");
-    app.open("/clients");
+    app.press("Return");
     EXPECT_TRUE(app.shows("Ce compte n'a pas de boutique."));
+    EXPECT_EQ(app.valueOf("Nom"), "Modou Sarr");
+    app.press("Escape");
+    app.tap("Abandonner");
     EXPECT_TRUE(app.hides("Awa Diop"));
 }
 
