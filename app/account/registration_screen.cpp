@@ -77,7 +77,7 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
                 .hint = hint,
                 .help = help,
                 .error = form_.errorOf(key),
-                .onChanged = [this, key](const QString&) { form_.forget(key); }};
+                .onChanged = [this, key](const QString&) { form_.forget(key), rebuild(); }};
     }
 
     View codeField(const QString& label, const TextControl& control, const QString& key, const QString& help,

@@ -84,6 +84,17 @@ TEST_F(Registering, TellsOnTheNextPageThatThePicturesAreMissing) {
     EXPECT_TRUE(app.shows("Compte créé."));
 }
 
+TEST_F(Registering, IsNotLeftByMistake) {
+    app.open("/inscription");
+    app.type("Votre nom", "Fatou Sow");
+    app.tap("Se connecter");
+    app.tap("Annuler");
+    EXPECT_EQ(app.valueOf("Votre nom"), "Fatou Sow");
+    app.tap("Se connecter");
+    app.tap("Abandonner");
+    EXPECT_TRUE(app.shows("Content de vous revoir"));
+}
+
 TEST_F(Registering, ChecksBeforeAskingTheService) {
     app.open("/inscription");
     EXPECT_FALSE(app.isEnabled(create));
