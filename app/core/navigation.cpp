@@ -123,6 +123,17 @@ bool isRoot(const Providers& providers, const OpenPage& page) {
                                [&page](const Place& place) { return place.front() == page; });
 }
 
+// The user's access has changed: what is closed to them now goes, unless it holds what they typed.
+void leaveClosedPlaces(const Providers& providers) {
+    openPlace(providers, dashboardPath);
+    OpenPages pages = providers.read(openPagesProvider);
+    std::erase_if(pages.places, [&providers](const Place& place) {
+        const QString& location = place.front().location;
+        return settledLocation(providers, location) != location && !holdsEntry(place);
+    });
+    change(providers, std::move(pages));
+}
+
 PageAnswer nowhere() {
     PageAnswer answer;
     answer.give({});
@@ -149,7 +160,12 @@ QString currentLocation(const Providers& providers) {
 void reviewLocation(const Providers& providers) {
     holdOrReturnPages(providers);
     const QString location = currentLocation(providers), settled = settledLocation(providers, location);
-    if (settled != location) showOnly(providers, settled);
+    if (settled == location) return;
+    const bool wasUsers = location != startPath && !isForVisitors(location);
+    if (wasUsers && settled == dashboardPath)
+        leaveClosedPlaces(providers);
+    else
+        showOnly(providers, settled);
 }
 
 void navigateTo(const Providers& providers, const QString& location) {

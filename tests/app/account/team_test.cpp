@@ -188,6 +188,19 @@ TEST(MyTeam, AnEmployeeSeesAtOnceWhatTheOwnerHasOpenedOrClosed) {
     EXPECT_TRUE(app.shows("Fournisseurs"));
 }
 
+TEST(MyTeam, APageThatIsClosedToAnEmployeeLeavesTheOthersAsTheyAre) {
+    ShopApp app{logins::employee};
+    app.tap("Profil");
+    app.type("Ville", "Thiès");
+    app.tap("Clients");
+    EXPECT_TRUE(app.shows("Awa Diop"));
+    app.service.world().accountCalled(logins::employee.phone)->memberships.front().access = {"ventes"};
+    start(refreshSession(app.providers()));
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    app.tap("Profil");
+    EXPECT_EQ(app.valueOf("Ville"), "Thiès");
+}
+
 TEST(MyTeam, WhoeverIsRemovedKeepsOnlyWhatTheyTyped) {
     ShopApp app{logins::employee};
     app.open("/clients");
