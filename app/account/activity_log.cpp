@@ -1,7 +1,5 @@
 #include "app/account/activity_log.h"
 
-#include <QLocale>
-
 #include "app/kit/date_field.h"
 #include "app/kit/text_format.h"
 #include "app/records/value.h"
@@ -26,15 +24,6 @@ Task<PageModel<ActiviteModel>> fetchActivityPage(Providers providers, ActivityFi
     if (filters.family) query["action"] = prefixesOf(*filters.family).join(',');
     const ApiClient client = providers.read(apiClientProvider);
     co_return parsePaginatedPage<ActiviteModel>(pageEnvelope(co_await client.getJson("/equipe/activite", query)));
-}
-
-QString dayOf(const ActiviteModel& entry) {
-    const auto time = dateIn(entry.date);
-    if (!time) return "Sans date";
-    const QDate day = time->toLocal().date();
-    const int age = daysFromToday(*time);
-    if (age == 0 || age == 1) return dayLabel(day);
-    return QLocale{QLocale::French}.dayName(day.dayOfWeek()) + " " + formatLongDateFr(day);
 }
 
 }  // namespace
@@ -68,7 +57,7 @@ std::optional<FamilleActivite> familyOfAction(const QString& action) {
 std::vector<ActivityDay> activityDays(const std::vector<ActiviteModel>& entries) {
     std::vector<ActivityDay> days;
     for (const ActiviteModel& entry : entries) {
-        const QString day = dayOf(entry);
+        const QString day = dayHeading(dateIn(entry.date));
         if (days.empty() || days.back().label != day) days.push_back({day});
         days.back().entries.push_back(entry);
     }

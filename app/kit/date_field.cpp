@@ -254,6 +254,17 @@ QString dayLabel(const QDate& date) {
     }
 }
 
+QString weekdayLabel(const QDate& date) {
+    return QLocale{QLocale::French}.dayName(date.dayOfWeek()) + " " + formatLongDateFr(date);
+}
+
+QString dayHeading(const std::optional<DateTime>& time) {
+    if (!time) return "Sans date";
+    const QDate day = time->toLocal().date();
+    const int age = daysFromToday(*time);
+    return age == 0 || age == 1 ? dayLabel(day) : weekdayLabel(day);
+}
+
 QDate parseTypedDate(const QString& text, const DateQuestion& within) {
     static const QRegularExpression separated{"^(\\d{1,2})(?:[/. -]+(\\d{1,2})(?:[/. -]+(\\d{4}|\\d{2}))?)?$"};
     static const QRegularExpression joined{"^(\\d{2})(\\d{2})(\\d{4}|\\d{2})?$"};

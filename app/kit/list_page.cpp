@@ -128,9 +128,17 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     View rows() {
         if (const View instead = insteadOfRows(list(), false)) return instead;
         if (firstRow() == endRow()) return LoadingView{};
-        TileGroup group;
-        for (int i = firstRow(); i < endRow(); ++i) group.tiles.push_back(list().rows.row(i));
-        return group;
+        const ListRows& rows = list().rows;
+        std::vector<std::pair<QString, TileGroup>> groups;
+        for (int i = firstRow(); i < endRow(); ++i) {
+            const QString heading = rows.heading ? rows.heading(i) : QString{};
+            if (groups.empty() || groups.back().first != heading) groups.push_back({heading, {}});
+            groups.back().second.tiles.push_back(rows.row(i));
+        }
+        std::vector<View> shown;
+        for (const auto& [heading, group] : groups)
+            shown.push_back(stacked({heading.isEmpty() ? View{} : SectionCaption{heading}, group}, gap8));
+        return stacked(shown, gap16);
     }
     View pager() {
         const ListPaging& paging = list().source.paging;

@@ -30,6 +30,7 @@ struct ListRows {
     int count = 0;
     View table = {};  // for a wide window; without it the rows stand there too
     std::function<View(int)> row = {};
+    std::function<QString(int)> heading = {};  // what a row stands under in a narrow window: its day, say
 };
 template <class Record>
 ListRows rowsOf(const Context& page, std::vector<Record> records,

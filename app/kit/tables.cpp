@@ -53,19 +53,23 @@ View TableFrame::build(Context& context) const {
     if (std::ranges::any_of(headings, [](const Heading& heading) { return heading.minTableWidth > 0; }))
         return Measured{[table = *this](Context&, QSizeF room) { return fitted(table, room.width()); }};
     const Theme& theme = themeOf(context);
-    const View heading = line(headings, headingHeight, [&](int i) {
+    // Without titles a table goes on from the one above it.
+    const bool hasTitles =
+        std::ranges::any_of(headings, [](const Heading& heading) { return !heading.title.isEmpty(); });
+    const View heading = !hasTitles ? View{} : line(headings, headingHeight, [&](int i) {
         return Text{headings[i].title,
                     {.size = theme.text.small, .weight = 500, .color = theme.mutedText, .maxLines = 1}};
     });
-    const auto row = [table = *this, theme](int index) -> View {
+    const auto row = [table = *this, theme, hasTitles](int index) -> View {
         const View cells = line(table.headings, rowHeight, [&](int column) { return table.cell(index, column); });
         const double round = index == table.rowCount - 1 ? theme.cardRadius - 1 : 0;
+        const double above = index == 0 && !hasTitles ? theme.cardRadius - 1 : 0;
         const View content = !table.onRowTap ? cells
                                              : Tap{.onTap = [tapped = table.onRowTap, index] { tapped(index); },
-                                                   .radius = {0, 0, round, round},
+                                                   .radius = {above, above, round, round},
                                                    .child = cells};
-        const View row =
-            Column{.across = Across::Stretch, .children = {Box{.height = 1, .fill = theme.hairline}, content}};
+        const View row = Column{.across = Across::Stretch,
+                                .children = {above > 0 ? View{} : Box{.height = 1, .fill = theme.hairline}, content}};
         return table.ids.empty() ? row : keyed(table.ids[index], row);
     };
     return Box{

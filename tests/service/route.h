@@ -48,8 +48,8 @@ struct Route {
 using Routes = std::vector<Route>;
 
 extern const Routes accountRoutes, cashRoutes, clientRoutes, debtRoutes, documentRoutes, marketRoutes, messageRoutes,
-    paymentRoutes, purchaseRoutes, saleRoutes, sessionRoutes, statisticsRoutes, stockEditRoutes, stockRoutes,
-    teamRoutes;
+    orderRoutes, paymentRoutes, purchaseRoutes, saleRoutes, sessionRoutes, statisticsRoutes, stockEditRoutes,
+    stockRoutes, teamRoutes;
 
 // --- for the routes' functions
 

@@ -9,9 +9,10 @@ namespace {
 const Routes& allRoutes() {
     static const Routes all = [] {
         Routes all;
-        for (const Routes* family : {&sessionRoutes, &accountRoutes, &teamRoutes, &clientRoutes, &debtRoutes,
-                                     &paymentRoutes, &saleRoutes, &purchaseRoutes, &stockRoutes, &documentRoutes,
-                                     &cashRoutes, &statisticsRoutes, &stockEditRoutes, &messageRoutes, &marketRoutes})
+        for (const Routes* family :
+             {&sessionRoutes, &accountRoutes, &teamRoutes, &clientRoutes, &debtRoutes, &paymentRoutes, &saleRoutes,
+              &purchaseRoutes, &stockRoutes, &documentRoutes, &cashRoutes, &statisticsRoutes, &stockEditRoutes,
+              &messageRoutes, &marketRoutes, &orderRoutes})
             all.insert(all.end(), family->begin(), family->end());
         return all;
     }();

@@ -92,6 +92,46 @@ void addMessages(World& world) {
     };
 }
 
+// Received by the main shop: some in every state, and delivered ones of a whole season. Four are its own.
+void addOrders(World& world) {
+    const Client neighbour{4, "Ousmane Diémé", "70 456 78 90", {}, "Thiès"},
+        others[]{{901, "Adja Sy", "77 612 40 18", {}, "Dakar"},
+                 {902, "Malick Ngom", "76 233 81 07", {}, "Rufisque"},
+                 {903, "Cheikh Ahmadou Bamba Ndiaye-Thiongane", "78 540 19 62", {}, "Mbour"}},
+        own{1, "Moussa Ndoye", "77 123 45 67", {}, "Dakar"};
+    const auto add = [&](const Client& buyer, Id shop, int daysAgo, const QString& state, int product, int quantity) {
+        const auto& products = find(world.shops, shop)->products;
+        const Id id = Id(world.orders.size()) + 1;
+        Order order{.id = id,
+                    .number = QString("C-%1").arg(id, 5, 10, QChar{'0'}),
+                    .date = daysAgo == 0 ? now().addMilliseconds(-60'000 * (10 - product))
+                                         : now().startOfDay().addDays(-daysAgo).addMilliseconds(3'600'000 * 11),
+                    .buyer = buyer,
+                    .sellingShop = shop,
+                    .state = state};
+        if (buyer.id == own.id) order.buyingShop = mainShop;
+        if (buyer.id == neighbour.id) order.buyingShop = secondShop;
+        order.lines = {{10 * id, products[product].name, quantity, products[product].price - 5'000}};
+        if (id % 3 == 0) order.lines.push_back({10 * id + 1, products[28].name, 10, 1'200});
+        if (state != "en_attente" && state != "refusee") order.accepted = order.date.addMilliseconds(5'400'000);
+        world.orders.push_back(order);
+    };
+    for (int i = 0; i < 34; ++i) add(others[i % 3], mainShop, 88 - 2 * i, "livree", i % 18, 1 + i % 4);
+    add(own, secondShop, 19, "livree", 6, 2);
+    add(others[1], mainShop, 15, "annulee", 3, 1);
+    add(others[2], mainShop, 12, "refusee", 9, 5);
+    add(neighbour, mainShop, 9, "livree", 1, 2);
+    add(own, secondShop, 6, "annulee", 2, 1);
+    add(others[0], mainShop, 6, "expediee", 7, 3);
+    add(own, secondShop, 3, "expediee", 11, 4);
+    add(others[1], mainShop, 3, "payee", 5, 2);
+    add(others[2], mainShop, 1, "acceptee", 8, 1);
+    add(neighbour, mainShop, 1, "en_attente", 6, 4);
+    world.orders.back().notes = "Deux noirs et deux bleus si possible. Mon livreur passe vendredi.";
+    add(own, secondShop, 0, "en_attente", 0, 2);
+    add(others[0], mainShop, 0, "en_attente", 4, 1);
+}
+
 }  // namespace
 
 World sampleWorld() {
@@ -99,6 +139,7 @@ World sampleWorld() {
     addMessages(world);
     world.accounts = makeAccounts();
     world.shops = {makeMainShop(), makeSecondShop()};
+    addOrders(world);
     return world;
 }
 

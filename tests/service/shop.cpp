@@ -37,6 +37,12 @@ Francs Sale::cost() const {
 
 Francs Sale::margin() const { return subtotal() - discount - cost(); }
 
+Francs Order::total() const {
+    Francs sum = 0;
+    for (const OrderLine& line : lines) sum += line.quantity * line.price;
+    return sum;
+}
+
 Francs Purchase::total() const {
     Francs sum = 0;
     for (const PurchaseLine& line : lines) sum += line.quantity * line.price;

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <map>
 #include <vector>
 
+#include "engine/json.h"
 #include "tests/service/stock.h"
 
 // What a shop does with its clients and suppliers, and the money that moves.
@@ -89,12 +91,39 @@ struct Payment {
     bool isCancelled = false;
 };
 
-// A receipt, invoice or proforma made from a sale.
+// A receipt, invoice or proforma made from a sale, or from another shop's order.
 struct Document {
     Id id;
     QString number, type;
     Id sale, issuer;
     DateTime date;
+    MaybeId order = {};
+};
+
+struct OrderLine {
+    Id id;
+    QString name;
+    int quantity;
+    Francs price;
+    MaybeId listing = {};
+};
+
+// Another professional, who may have no account here, orders from a shop.
+struct Order {
+    Id id;
+    QString number;
+    DateTime date;
+    Client buyer;  // by the account's identifier
+    MaybeId buyingShop;
+    Id sellingShop;
+    std::vector<OrderLine> lines;
+    QString state = "en_attente";
+    std::optional<DateTime> accepted = {};
+    QString notes = {}, reason = {};  // why it was refused
+    std::map<Id, Json> reviews = {};  // by account
+
+    Francs total() const;
+    bool isPaid() const { return state == "payee" || state == "expediee" || state == "livree"; }
 };
 
 // Money out without a sale or a purchase.

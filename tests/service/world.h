@@ -61,7 +61,8 @@ public:
     std::vector<Shop> shops;
     std::vector<Notification> notifications;  // oldest first
     std::vector<Conversation> conversations;
-    QMap<QString, Id> tokens;  // to accounts
+    std::vector<Order> orders;  // oldest first
+    QMap<QString, Id> tokens;   // to accounts
     QMap<QString, QrTicket> qrTickets;
     QMap<QString, QByteArray> files;  // pictures, by path: "/storage/…"
 

@@ -1,9 +1,14 @@
 #pragma once
 
+#include "app/records/orders.h"
+#include "engine/tasks.h"
 #include "engine/views/view.h"
 
-// "/commandes/:id": one order and its next step.
+// "/commandes/7": where one order stands, and what takes it further.
 struct OrderDetailScreen {
     qint64 id = 0;
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };
+
+Task<void> openOrder(Context from, CommandeModel order);

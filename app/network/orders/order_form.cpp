@@ -1,6 +1,204 @@
 #include "app/network/orders/order_form.h"
 
-#include "app/frame/page_to_come.h"
-#include "app/frame/shell.h"
+#include "app/core/navigation.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/message_state.h"
+#include "app/kit/option_picker.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/photos.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/network/services/orders.h"
+#include "engine/views/layout.h"
+#include "engine/views/spoken.h"
 
-View OrderForm::build(Context&) const { return PageFrame{PageToCome{"/commandes/nouvelle"}}; }
+namespace {
+
+using Line = NewOrder::Line;
+using Listings = std::vector<PickerOption<PublicationModel>>;
+
+Task<Listings> searchListings(Providers providers, QString text) {
+    Listings options;
+    for (const PublicationModel& listing : co_await findOrderable(providers, text)) {
+        const bool hasPrice = listing.prixFinal || listing.prix;
+        const QString price = hasPrice ? formatMoney(priceOf(listing)) : "—";
+        options.push_back({listing, listing.titre, price + " · " + sellerOf(listing)});
+    }
+    co_return Listings{std::move(options)};
+}
+
+QString photoOf(const PublicationModel& listing) {
+    const auto photo = std::ranges::find(listing.medias, QString{"image"}, &MediaModel::type);
+    if (photo != listing.medias.end()) return photo->url;
+    return listing.produit ? listing.produit->image.value_or("") : "";
+}
+
+std::optional<qint64> sellerIdOf(const PublicationModel& listing) {
+    return listing.auteur ? std::optional{listing.auteur->id} : std::nullopt;
+}
+
+}  // namespace
+
+class OrderForm::State : public ViewState<OrderForm> {
+    void opened() override {
+        if (view().listing && isOrderable(*view().listing)) lines_ = {{*view().listing}};
+    }
+
+    // --- the basket
+
+    Task<void> choose() {
+        const Picker<PublicationModel> picker{
+            .title = "Choisir une annonce du réseau",
+            .searchHint = "Modèle, boutique...",
+            .search = [providers = providers()](QString text) { return searchListings(providers, text); }};
+        const auto chosen = co_await pickOption(context(), picker);
+        if (chosen && isShown()) add(chosen->value);
+    }
+
+    void add(const PublicationModel& listing) {
+        const auto isSame = [&listing](const Line& line) { return line.listing.id == listing.id; };
+        const auto known = std::ranges::find_if(lines_, isSame);
+        if (known != lines_.end()) return change(known - lines_.begin(), +1);
+        const bool isSameSeller = lines_.empty() || sellerIdOf(lines_.front().listing) == sellerIdOf(listing);
+        if (isSameSeller) lines_.push_back({listing});
+        tell(isSameSeller ? ""
+                          : "Une commande s'adresse à un seul vendeur. Envoyez celle-ci, puis composez la suivante.");
+    }
+
+    void change(size_t place, int by) {
+        Line& line = lines_[place];
+        const qint64 available = line.listing.quantiteDisponible;
+        if (by > 0 && line.quantity >= available)
+            return tell("Il ne reste que " + formatCount(available) + (available < 2 ? " piece" : " pieces") +
+                        " de cet appareil.");
+        line.quantity += by;
+        if (line.quantity < 1) lines_.erase(lines_.begin() + place);
+        tell({});
+    }
+
+    void tell(const QString& refusal) {
+        refusal_ = refusal;
+        rebuild();
+    }
+
+    // --- sending
+
+    NewOrder typed() const { return {lines_, message_.text(), form_.begun()}; }
+
+    Task<void> send() {
+        refusal_.clear();
+        const auto order = co_await form_.save([this, typed = typed()] { return placeOrder(providers(), typed); });
+        if (!order || !isShown()) co_return;
+        showToast(context(), {"Commande envoyée au vendeur."});
+        popPage(context(), true);
+    }
+
+    // --- look
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const QString total = formatMoney(typed().total());
+        const QString error = refusal_.isEmpty() ? form_.error() : refusal_;
+        const std::function<void()> send =
+            actionIf(!lines_.empty() && !form_.isSaving(), [this] { start(this->send()); });
+        const std::function<void()> leave = [context] { popOrGoDashboard(context); };
+        const View fields =
+            Column{.gap = gap24,
+                   .across = Across::Stretch,
+                   .children = {error.isEmpty() ? View{} : DestructiveAlert{error},
+                                lines_.empty() ? nothingYet() : basket(theme), lines_.empty() ? View{} : message()}};
+        const TitledSection page{
+            .title = "Nouvelle commande",
+            .onBack = leave,
+            .actions = buildFormActions({.label = form_.isSaving() ? "Envoi..." : "Envoyer la commande",
+                                         .total = lines_.empty() ? QString{} : total,
+                                         .isBusy = form_.isSaving(),
+                                         .onCancel = leave,
+                                         .onSave = send}),
+            .body = PageBody{lockedWhile(form_.isSaving(), fields)},
+            .bottom = TotalActionBar{
+                .amount = total,
+                .caption = lines_.empty() ? QString{"Panier vide"} : QString{"%1 appareil(s)"}.arg(lines_.size()),
+                .label = "Envoyer la commande",
+                .isBusy = form_.isSaving(),
+                .onTap = send}};
+        return UnsavedInputGuard{.child = page, .holds = !lines_.empty() || !message_.text().trimmed().isEmpty()};
+    }
+
+    View addButton(const QString& label, ButtonLook look) {
+        return AppButton{.label = label, .look = look, .icon = "plus", .onTap = [this] { start(choose()); }};
+    }
+
+    View nothingYet() {
+        return MessageState{.icon = "shopping-cart",
+                            .title = "Aucun appareil",
+                            .message = "Choisissez une annonce pour composer votre commande.",
+                            .actions = {addButton("Ajouter un appareil", ButtonLook::Primary)}};
+    }
+
+    View basket(const Theme& theme) {
+        Column shown{.gap = gap8, .across = Across::Stretch};
+        for (size_t i = 0; i < lines_.size(); ++i)
+            shown.children.push_back(keyed(quint64(lines_[i].listing.id), row(i, theme)));
+        shown.children.push_back(Row{.children = {addButton("Ajouter un autre appareil", ButtonLook::Outline)}});
+        return shown;
+    }
+
+    View row(size_t place, const Theme& theme) {
+        const Line& line = lines_[place];
+        const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
+        const View texts = Column{
+            .children = {
+                Text{line.listing.titre, {.weight = 500, .maxLines = 2}}, Text{sellerOf(line.listing), secondary},
+                Text{formatMoney(line.total()), {.weight = 700, .color = theme.accent, .equalFigures = true}}}};
+        const View photo = NetworkPhoto{.path = photoOf(line.listing),
+                                        .width = 62,
+                                        .height = 62,
+                                        .radius = theme.controlRadius,
+                                        .emptyIcon = "smartphone"};
+        return BorderedCard{.padding = gap12,
+                            .child = Row{.gap = gap12, .children = {photo, Expanded{texts}, quantity(place)}}};
+    }
+
+    View quantity(size_t place) {
+        const qint64 now = lines_[place].quantity;
+        const auto step = [this, place](const char* icon, const char* label, int by) {
+            return IconOnlyButton{.icon = icon,
+                                  .label = label,
+                                  .look = ButtonLook::Outline,
+                                  .size = ButtonSize::Small,
+                                  .onTap = [this, place, by] { change(place, by); }};
+        };
+        const View count =
+            Box{.width = 34,
+                .child = Placed{.y = 0, .child = Text{formatCount(now), {.weight = 600, .equalFigures = true}}}};
+        return Row{.children = {step("minus", now > 1 ? "Une de moins" : "Retirer du panier", -1), News{count},
+                                step("plus", "Une de plus", +1)}};
+    }
+
+    View message() {
+        return LabelledTextField{.label = "Message au vendeur",
+                                 .control = message_,
+                                 .hint = "Delai souhaite, mode de livraison, remarques",
+                                 .error = form_.errorOf("notes"),
+                                 .lines = 3,
+                                 .onChanged = [this](const QString&) { form_.forget("notes"); }};
+    }
+
+    std::vector<Line> lines_;
+    QString refusal_;  // of the program's own
+    TextControl message_;
+    FormState form_{[this] { rebuild(); }, {{"notes", message_}}};
+};
+
+OpenedPart OrderForm::open() { return openState<OrderForm>(); }
+
+Task<bool> openNewOrder(Context from, std::optional<PublicationModel> listing) {
+    const std::any start = listing ? std::any{*listing} : std::any{};
+    co_return (co_await pushLocation<bool>(from.providers(), "/commandes/nouvelle", start)).value_or(false);
+}

@@ -1,8 +1,14 @@
 #pragma once
 
+#include "app/records/listings.h"
+#include "engine/tasks.h"
 #include "engine/views/view.h"
 
-// "/commandes/nouvelle": ordering from another shop.
+// "/commandes/nouvelle": ordering phones from another shop.
 struct OrderForm {
-    View build(Context& context) const;
+    std::optional<PublicationModel> listing = {};  // to begin with
+    class State;
+    static OpenedPart open();
 };
+
+Task<bool> openNewOrder(Context from, std::optional<PublicationModel> listing = {});  // whether it was sent

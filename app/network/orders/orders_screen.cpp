@@ -1,6 +1,302 @@
 #include "app/network/orders/orders_screen.h"
 
-#include "app/frame/page_to_come.h"
+#include "app/core/session.h"
 #include "app/frame/shell.h"
+#include "app/kit/avatars.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/chips.h"
+#include "app/kit/date_field.h"
+#include "app/kit/figures.h"
+#include "app/kit/list_page.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/search_field.h"
+#include "app/kit/tables.h"
+#include "app/network/orders/order_detail_screen.h"
+#include "app/network/orders/order_form.h"
+#include "app/network/orders/order_review.h"
+#include "app/network/orders/order_steps.h"
+#include "app/network/services/orders.h"
+#include "app/records/value.h"
+#include "engine/views/layout.h"
 
-View OrdersScreen::build(Context&) const { return PageFrame{PageToCome{"/commandes"}}; }
+namespace {
+
+using Orders = std::vector<CommandeModel>;
+using enum SensCommande;
+
+// --- one order, seen from this shop
+
+struct OtherSide {
+    QString name;  // or else the order's number
+    QString photo;
+    bool isNamed;
+};
+OtherSide otherSideOf(const CommandeModel& order, SensCommande direction) {
+    const auto& person = direction == recues ? order.acheteur : order.vendeur;
+    const bool isShop = direction == envoyees && order.boutiqueVendeur;
+    const QString name = isShop ? order.boutiqueVendeur->nom : person ? person->nom : QString{};
+    const QString photo = person ? person->photo.value_or(QString{}) : QString{};
+    return {name.isEmpty() ? order.numero : name, photo, !name.isEmpty()};
+}
+
+QString timeOf(const CommandeModel& order) {
+    const auto date = dateIn(order.dateCommande);
+    return date ? formatClockTime(*date) : QString{};
+}
+
+QString countedPieces(const CommandeModel& order) {
+    const qint64 pieces = pieceCount(order);
+    return pieces < 1 ? QString{} : formatCount(pieces) + (pieces > 1 ? " articles" : " article");
+}
+
+QString goodsOf(const CommandeModel& order) {
+    if (order.articles.empty()) return order.numero;
+    const qint64 others = qint64(order.articles.size()) - 1;
+    const QString rest = others < 1 ? QString{} : QString{others > 1 ? " + %1 autres" : " + %1 autre"}.arg(others);
+    return order.articles.front().designation + rest;
+}
+
+// What can be done without opening it: to answer a new one, or to review one that was delivered.
+struct QuickWays {
+    Context page;
+    CommandeModel order;
+    SensCommande direction;
+
+    View build(Context& context) const {
+        std::vector<Action> ways;
+        const auto& session = context.watch(sessionProvider).session;
+        if (direction == recues && phaseOf(order) == PhaseCommande::attente)
+            ways = stepActions(context, page, order, stepsFor(order, RoleCommande::vendeur));
+        else if (session && isDeliveredTo(order, session->utilisateur.id))
+            ways = {reviewAction(page, order)};
+        Row row{.gap = gap8};
+        for (AppButton& button : buttonsFor(ways)) {
+            button.size = ButtonSize::Small;
+            button.icon.clear();
+            button.spokenLabel = button.label + " " + order.numero;
+            row.children.push_back(std::move(button));
+        }
+        return row.children.empty() ? View{} : row;
+    }
+};
+
+// --- the tables of a wide window, one a day
+
+View dayTable(const Context& page, const Orders& orders, SensCommande direction, bool isFirst) {
+    const auto title = [isFirst](const char* text) { return isFirst ? QString{text} : QString{}; };
+    const auto who = [direction](const CommandeModel& order) {
+        const auto [name, photo, isNamed] = otherSideOf(order, direction);
+        return Row{.gap = gap8,
+                   .children = {InitialsAvatar{.name = name, .photo = photo, .size = 28},
+                                Shrinking{TableName{name, isNamed ? order.numero : QString{}}}}};
+    };
+    const auto goods = [](const CommandeModel& order) { return TableName{goodsOf(order), countedPieces(order)}; };
+    const auto time = [](const CommandeModel& order) {
+        const QString known = timeOf(order);
+        return known.isEmpty() ? QString{"—"} : known;
+    };
+    const auto total = [muted = themeOf(page).mutedText](const CommandeModel& order) {
+        return TextStyle{.weight = 500, .color = phaseOf(order) == PhaseCommande::close ? muted : QColor{}};
+    };
+    const auto status = [theme = themeOf(page)](const CommandeModel& order) { return statusBadge(order, theme); };
+    const auto ways = [page, direction](const CommandeModel& order) {
+        return Placed{.x = 1, .child = QuickWays{page, order, direction}};
+    };
+    return DataTableView<CommandeModel>{
+        .columns = {{.title = title(direction == recues ? "Client" : "Boutique"), .cell = who, .share = 3},
+                    {.title = title("Contenu"), .cell = goods, .share = 3},
+                    {.title = title("Heure"), .text = time, .width = 48, .minTableWidth = 760},
+                    {.title = title("Total"), .amount = std::mem_fn(&CommandeModel::total), .look = total, .share = 2},
+                    {.title = title("Statut"), .cell = status, .width = 88},
+                    {.cell = ways, .width = 164}},
+        .rows = orders,
+        .onRowTap = [page](const CommandeModel& order) { start(openOrder(page, order)); }};
+}
+
+View tablesByDay(const Context& page, const Orders& orders, SensCommande direction) {
+    std::vector<std::pair<QString, Orders>> days;
+    for (const CommandeModel& order : orders) {
+        const QString day = dayHeading(dateIn(order.dateCommande));
+        if (days.empty() || days.back().first != day) days.push_back({day, {}});
+        days.back().second.push_back(order);
+    }
+    Column tables{.gap = gap16, .across = Across::Stretch};
+    for (const auto& [day, own] : days)
+        tables.children.push_back(
+            Column{.gap = gap8,
+                   .across = Across::Stretch,
+                   .children = {SectionCaption{day}, dayTable(page, own, direction, tables.children.empty())}});
+    return tables;
+}
+
+// --- the rows of a narrow one
+
+View orderRow(const Context& page, const CommandeModel& order, SensCommande direction) {
+    const auto [name, photo, isNamed] = otherSideOf(order, direction);
+    const AppBadge status = statusBadge(order, themeOf(page));
+    QStringList facts{countedPieces(order), timeOf(order), isNamed ? order.numero : QString{}};
+    facts.removeAll({});
+    return RecordListRow{.title = name,
+                         .subtitle = facts.join(" · "),
+                         .amount = formatMoney(order.total),
+                         .badge = status.label,
+                         .badgeColor = status.color,
+                         .leading = InitialsAvatar{.name = name, .photo = photo},
+                         .trailing = QuickWays{page, order, direction},
+                         .onTap = [page, order] { start(openOrder(page, order)); }};
+}
+
+// --- totals; what isn't known yet reads "—"
+
+View totals(const std::optional<OrderFigures>& known, bool isWide) {
+    const auto [toProcess, inProgress, amount] = known.value_or(OrderFigures{});
+    const auto text = [&](auto format, qint64 figure) {
+        return format(known ? std::optional{double(figure)} : std::nullopt);
+    };
+    const FigureTone waiting = toProcess > 0 ? FigureTone::Alerte : FigureTone::Neutre;
+    const char* note = "Totaux calculés sur les commandes chargées, closes exclues.";
+    if (isWide)
+        return FigureStrip{
+            {{"À traiter", text(formatCount, toProcess), {}, waiting},
+             {"En cours", text(formatCount, inProgress)},
+             {"Montant", text(formatMoney, amount), {}, known ? FigureTone::Positif : FigureTone::Neutre}},
+            note};
+    return FigureTilesRow{
+        .tiles = {{.label = "À traiter", .value = text(formatCount, toProcess), .tone = waiting},
+                  {.label = "En cours", .value = text(formatCount, inProgress)},
+                  {.label = "Montant", .value = text(formatMoneyCompact, amount), .tone = FigureTone::Accent}},
+        .note = note};
+}
+
+struct Texts {
+    QString tab, title, subtitle, searchHint, emptyTitle, emptyMessage;
+};
+Texts textsOf(SensCommande direction, bool isWide) {
+    if (direction == recues)
+        return {"Reçues (je vends)",
+                "Commandes reçues",
+                "Ce que les confrères vous ont commandé. Accepter réserve le stock.",
+                "Client, numéro ou appareil…",
+                "Aucune commande reçue",
+                "Quand un confrère commande chez vous, la commande arrive ici."};
+    return {"Envoyées (j’achète)",
+            "Commandes envoyées",
+            "Ce que vous avez commandé chez vos confrères, et où en est chaque dossier.",
+            "Boutique, numéro ou appareil…",
+            "Aucune commande envoyée",
+            isWide ? "Commandez chez un confrère : la commande arrive chez lui, et vous suivez ici où elle en est."
+                   : "Touchez « + » pour commander chez un confrère."};
+}
+
+}  // namespace
+
+class OrdersScreen::State : public ViewState<OrdersScreen> {
+    struct Narrowing {
+        std::optional<StatutCommande> status;
+        QString search;
+    };
+    Narrowing& narrowing() { return narrowings_[int(direction_)]; }
+
+    // Who has ordered sees it among what was sent.
+    Task<void> placeOrder() {
+        if (!co_await openNewOrder(context()) || !isShown()) co_return;
+        direction_ = envoyees;
+        rebuild();
+    }
+    std::function<void()> ordering() {
+        return [this] { start(placeOrder()); };
+    }
+
+    View directions(bool isWide) {
+        return SegmentTabs{
+            {textsOf(recues, isWide).tab, textsOf(envoyees, isWide).tab}, int(direction_), [this](int chosen) {
+                direction_ = SensCommande(chosen);
+                rebuild();
+            }};
+    }
+
+    void narrowTo(std::optional<StatutCommande> status) {
+        narrowing().status = status;
+        rebuild();
+    }
+
+    View statusChips(bool isWide) {
+        const auto now = narrowing().status;
+        const auto chip = [&](const QString& label, std::optional<StatutCommande> status) -> View {
+            return ChoicePill{.label = label,
+                              .isSelected = now == status,
+                              .look = isWide ? ChipLook::Filter : ChipLook::Pill,
+                              .onTap = [this, now, status] { narrowTo(now == status ? std::nullopt : status); }};
+        };
+        ChipRow row{{chip("Toutes", std::nullopt)}};
+        for (const StatutCommande status : membersOf<StatutCommande>())
+            row.chips.push_back(chip(labelOf(status), status));
+        return row;
+    }
+
+    ListRows rowsOn(const Orders& orders, bool isWide) {
+        const auto kept = std::make_shared<const Orders>(orders);
+        return {.count = int(kept->size()),
+                .table = isWide ? tablesByDay(context(), *kept, direction_) : View{},
+                .row = [page = context(), kept,
+                        direction = direction_](int index) { return orderRow(page, (*kept)[index], direction); },
+                .heading = [kept](int index) { return dayHeading(dateIn((*kept)[index].dateCommande)); }};
+    }
+
+    View build(Context& context) override {
+        const bool isWide = isWideLayout(context);
+        const OrderFilters filters{direction_, narrowing().status};
+        const QString search = narrowing().search;
+        const auto list = context.watch(ordersListProvider, filters);
+        const Orders found = list.hasData() ? ordersMatching(search, list->page.elements) : Orders{};
+        const bool isSearching = !search.trimmed().isEmpty();
+
+        // The service doesn't search orders.
+        ListSource source = sourceOf(context, ordersListProvider, filters, "Les commandes n'ont pas pu être chargées.");
+        if (isSearching && list.hasData()) {
+            source.paging.total = qint64(found.size());
+            source.paging.isPartial = list->hasMore();
+        }
+        const Texts texts = textsOf(direction_, isWide);
+        const View add = direction_ == recues
+                             ? View{}
+                             : AppButton{.label = "Passer une commande", .icon = "plus", .onTap = ordering()};
+        const ListPage page{.title = isWide ? texts.title : "Commandes",
+                            .subtitle = texts.subtitle,
+                            .lead = directions(isWide),
+                            .search = SearchField{.hint = texts.searchHint,
+                                                  .text = search,
+                                                  .followsText = true,
+                                                  .takesFocus = isWide,
+                                                  .onChanged =
+                                                      [this](const QString& text) {
+                                                          narrowing().search = text;
+                                                          rebuild();
+                                                      }},
+                            .addButton = add,
+                            .filters = statusChips(isWide),
+                            .summary = totals(list.hasData() ? std::optional{figuresOf(found)} : std::nullopt, isWide),
+                            .source = source,
+                            .rows = rowsOn(found, isWide),
+                            .empty = {.icon = "shopping-cart",
+                                      .title = texts.emptyTitle,
+                                      .message = texts.emptyMessage,
+                                      .actions = direction_ == recues ? std::vector<View>{} : std::vector{add}},
+                            .isFiltered = isSearching || filters.status,
+                            .onClearFilters =
+                                [this] {
+                                    narrowing() = {};
+                                    rebuild();
+                                },
+                            .countedAs = "commande"};
+        PageFrame frame{.child = page, .isBarOverlaid = true};
+        if (!isWide) frame.actions = {{"Nouvelle commande", "plus", ordering()}};
+        return frame;
+    }
+
+    SensCommande direction_ = recues;
+    Narrowing narrowings_[2];  // what is shown of each
+};
+
+OpenedPart OrdersScreen::open() { return openState<OrdersScreen>(); }

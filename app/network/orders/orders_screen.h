@@ -4,5 +4,6 @@
 
 // "/commandes": what other shops order here, and what is ordered from them.
 struct OrdersScreen {
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };

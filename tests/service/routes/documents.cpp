@@ -28,9 +28,38 @@ Json linesJson(const Shop& shop, const Sale& sale) {
     return lines;
 }
 
+Json billed(const Shop& shop, const Sale& sale) {
+    return {{"statut", sale.isCancelled ? "annulee" : "emise"},
+            {"sous_total", sale.subtotal()},
+            {"remise", sale.discount},
+            {"taxe", sale.tax()},
+            {"total", sale.total()},
+            {"montant_paye", shop.paid(sale)},
+            {"notes", orNull(sale.notes)},
+            {"client", personJson(find(shop.clients, sale.client))},
+            {"acheteur", nullptr},
+            {"articles", linesJson(shop, sale)}};
+}
+
+Json billed(const Order& order) {
+    Json lines = Json::array();
+    for (const OrderLine& line : order.lines)
+        lines.push_back({{"id", line.id},
+                         {"description", line.name},
+                         {"quantite", line.quantity},
+                         {"prix_unitaire", line.price},
+                         {"total", line.quantity * line.price}});
+    return {{"statut", "emise"},
+            {"sous_total", order.total()},
+            {"total", order.total()},
+            {"montant_paye", order.isPaid() ? order.total() : 0},
+            {"acheteur", personJson(&order.buyer)},
+            {"articles", lines}};
+}
+
 Json documentJson(const Call& call, const Document& document) {
     const Shop& shop = *call.shop;
-    const Sale& sale = *find(shop.sales, document.sale);
+    const Order* order = find(call.world.orders, document.order);
     const Account* issuer = find(call.world.accounts, document.issuer);
     Json issuingShop = shopJson(shop);
     issuingShop.erase("statistiques");
@@ -38,20 +67,12 @@ Json documentJson(const Call& call, const Document& document) {
     Json told = {{"id", document.id},
                  {"numero", document.number},
                  {"type", document.type},
-                 {"statut", sale.isCancelled ? "annulee" : "emise"},
-                 {"sous_total", sale.subtotal()},
-                 {"remise", sale.discount},
-                 {"taxe", sale.tax()},
-                 {"total", sale.total()},
-                 {"montant_paye", document.type == "proforma" ? 0 : shop.paid(sale)},
                  {"date_emission", moment(document.date)},
                  {"date_echeance", nullptr},
-                 {"notes", orNull(sale.notes)},
-                 {"client", personJson(find(shop.clients, sale.client))},
-                 {"acheteur", nullptr},
-                 {"articles", linesJson(shop, sale)},
                  {"boutique", issuingShop},
                  {"utilisateur", nullptr}};
+    told.update(order ? billed(*order) : billed(shop, *find(shop.sales, document.sale)));
+    if (document.type == "proforma") told["montant_paye"] = 0;
     if (issuer) told["utilisateur"] = {{"id", issuer->id}, {"nom", issuer->name}, {"telephone", issuer->phone}};
     return told;
 }
@@ -60,7 +81,9 @@ Answer listDocuments(Call& call) {
     const QString type = call.query("type");
     std::vector<const Document*> found;
     for (auto document = call.shop->documents.rbegin(); document != call.shop->documents.rend(); ++document) {
-        const Client* client = find(call.shop->clients, find(call.shop->sales, document->sale)->client);
+        const Sale* sale = find(call.shop->sales, document->sale);
+        const Order* order = find(call.world.orders, document->order);
+        const Client* client = order ? &order->buyer : find(call.shop->clients, sale->client);
         if ((type.isEmpty() || document->type == type) &&
             isFound(call.query("q"), {document->number, client ? client->name : QString()}))
             found.push_back(&*document);

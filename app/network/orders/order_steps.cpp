@@ -1,0 +1,101 @@
+#include "app/network/orders/order_steps.h"
+
+#include <QScopeGuard>
+
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/toast.h"
+#include "app/network/services/orders.h"
+
+AppBadge statusBadge(const CommandeModel& order, const Theme& theme) {
+    const auto colour = [&]() -> QColor {
+        if (!statusOf(order)) return {};
+        switch (phaseOf(order)) {
+            case PhaseCommande::attente: return theme.accents.amber;
+            case PhaseCommande::enCours: return theme.accents.sky;
+            case PhaseCommande::aboutie: return theme.accents.emerald;
+            case PhaseCommande::close: break;
+        }
+        return statusOf(order) == StatutCommande::refusee ? theme.accents.rose : QColor{};
+    };
+    return {statusLabel(order), colour()};
+}
+
+namespace {
+
+struct RefusalSheet {
+    class State;
+};
+
+class RefusalSheet::State : public ViewState<RefusalSheet> {
+    View build(Context& context) override {
+        const auto refuse = [this, context] { closeOverlay(context, reason_.text().trimmed()); };
+        return FormSheet{
+            .title = "Refuser la commande",
+            .subtitle = "Dites pourquoi : sans un mot, le confrère relancera.",
+            .fields = {LabelledTextField{.label = "Motif (facultatif)", .control = reason_, .hint = "Plus en stock"}},
+            .saveLabel = "Refuser",
+            .onSave = refuse};
+    }
+
+    TextControl reason_;
+};
+
+// Nothing when the user thinks better of it; else why, which only a refusal tells.
+Task<std::optional<QString>> askAbout(Context page, SuiteCommande step) {
+    if (step == SuiteCommande::refuser) co_return co_await showAdaptiveSheet<QString>(page, RefusalSheet{});
+    const Question cancelling{.title = "Annuler la commande",
+                              .message = "Le vendeur en sera informé et les pièces réservées seront libérées.",
+                              .confirmLabel = "Annuler la commande",
+                              .isDestructive = true,
+                              .refusalLabel = "Revenir"};
+    if (step == SuiteCommande::annuler && !co_await showConfirmDialog(page, cancelling)) co_return std::nullopt;
+    co_return QString{};
+}
+
+struct StepAtWork {
+    qint64 order = 0;
+    SuiteCommande step = {};
+    bool operator==(const StepAtWork&) const = default;
+};
+const Provider<std::optional<StepAtWork>> stepAtWorkProvider{[](Ref&) { return std::optional<StepAtWork>{}; }};
+
+Task<void> take(Context page, qint64 order, SuiteCommande step) {
+    const std::optional<QString> reason = co_await askAbout(page, step);
+    const Providers providers = page.providers();
+    if (!reason || providers.read(stepAtWorkProvider)) co_return;
+    providers.set(stepAtWorkProvider, StepAtWork{order, step});
+    const auto end = qScopeGuard([providers] { providers.set(stepAtWorkProvider, std::nullopt); });
+    const OrderStep& details = detailsOf(step);
+    Toast outcome{details.outcome};
+    try {
+        co_await takeStep(providers, order, step, *reason);
+    } catch (...) {
+        outcome = {.title = details.label,
+                   .description = failureMessage(std::current_exception(),
+                                                 "La réponse n'a pas pu être envoyée. Vérifiez la connexion."),
+                   .isFailure = true};
+    }
+    showToast(page, outcome);
+    co_await delay(500ms);  // the end of a double click isn't meant for the step that stands there next
+}
+
+}  // namespace
+
+std::vector<Action> stepActions(const Context& shown, const Context& page, const CommandeModel& order,
+                                const std::vector<SuiteCommande>& steps) {
+    const std::optional<StepAtWork> atWork = shown.watch(stepAtWorkProvider);
+    std::vector<Action> actions;
+    for (const SuiteCommande step : steps) {
+        const bool isAnswer = step != SuiteCommande::refuser && step != SuiteCommande::annuler;
+        actions.push_back({.label = detailsOf(step).label,
+                           .icon = detailsOf(step).icon,
+                           .onTap = actionIf(!atWork, [page, id = order.id, step] { start(take(page, id, step)); }),
+                           .isBusy = atWork == StepAtWork{order.id, step},
+                           .isMain = isAnswer});
+    }
+    return actions;
+}

@@ -1,0 +1,292 @@
+#include "app/network/services/orders.h"
+
+#include <set>
+
+#include "app/core/lost_writes.h"
+#include "app/core/session.h"
+#include "app/kit/text_format.h"
+#include "app/records/value.h"
+
+namespace {
+
+ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
+
+QString pathOf(qint64 id) { return QString{"/commandes/%1"}.arg(id); }
+QString pathOf(SensCommande direction) {
+    return direction == SensCommande::recues ? "/commandes/ventes" : "/commandes/achats";
+}
+
+CommandeModel orderIn(const Json& answer) { return readRecord<CommandeModel>(jsonAt(answer, "data")); }
+
+PageModel<CommandeModel> pageIn(Json answer) {
+    return parsePaginatedPage<CommandeModel>(pageEnvelope(std::move(answer)));
+}
+
+Task<PageModel<CommandeModel>> fetchOrdersPage(Providers providers, OrderFilters filters, qint64 page) {
+    const Json status = filters.status ? Json(codeOf(*filters.status)) : Json();
+    co_return pageIn(co_await client(providers).getJson(pathOf(filters.direction),
+                                                        {{"page", page}, {"par_page", 30}, {"statut", status}}));
+}
+
+qint64 userOf(const Providers& providers) {
+    const auto& session = providers.read(sessionProvider).session;
+    return session ? session->utilisateur.id : 0;
+}
+
+bool isBetween(const CommandeModel& order, qint64 user, qint64 other) {
+    const auto isOther = [other](const std::optional<AuteurModel>& person) { return person && person->id == other; };
+    return isDeliveredTo(order, user) && (isOther(order.acheteur) || isOther(order.vendeur));
+}
+
+}  // namespace
+
+const PagedList<PageModel<CommandeModel>, OrderFilters> ordersListProvider = pagedList<fetchOrdersPage>();
+
+const Loader<CommandeModel, qint64> orderProvider{[](Ref ref, qint64 id) -> Task<CommandeModel> {
+    const ApiClient client = watchShopData(ref);
+    co_return orderIn(co_await client.getJson(pathOf(id)));
+}};
+
+std::vector<CommandeModel> ordersMatching(const QString& search, const std::vector<CommandeModel>& orders) {
+    const QString wanted = searchForm(search);
+    std::vector<CommandeModel> found;
+    std::ranges::copy_if(orders, std::back_inserter(found), [&wanted](const CommandeModel& order) {
+        QStringList texts{order.numero, order.acheteur ? order.acheteur->nom : QString{},
+                          order.vendeur ? order.vendeur->nom : QString{},
+                          order.boutiqueVendeur ? order.boutiqueVendeur->nom : QString{}};
+        for (const LigneCommande& line : order.articles) texts += line.designation;
+        return std::ranges::any_of(texts, [&wanted](const QString& text) { return searchForm(text).contains(wanted); });
+    });
+    return found;
+}
+
+OrderFigures figuresOf(const std::vector<CommandeModel>& orders) {
+    OrderFigures figures;
+    for (const CommandeModel& order : orders) {
+        const PhaseCommande phase = phaseOf(order);
+        figures.toProcess += phase == PhaseCommande::attente;
+        figures.inProgress += phase == PhaseCommande::enCours;
+        if (phase != PhaseCommande::close) figures.amount += order.total;
+    }
+    return figures;
+}
+
+const Loader<std::vector<CommandeModel>, qint64> ordersToReviewProvider{
+    [](Ref ref, qint64 other) -> Task<std::vector<CommandeModel>> {
+        watchShopData(ref);
+        const qint64 user = userOf(ref);
+        Task<PageModel<CommandeModel>> sent = fetchOrdersPage(ref, {SensCommande::envoyees, StatutCommande::livree}, 1),
+                                       received =
+                                           fetchOrdersPage(ref, {SensCommande::recues, StatutCommande::livree}, 1);
+        std::vector<CommandeModel> found = (co_await sent).elements;
+        std::ranges::copy((co_await received).elements, std::back_inserter(found));
+        std::erase_if(found, [=](const CommandeModel& order) { return !isBetween(order, user, other); });
+        std::ranges::stable_sort(found, [](const CommandeModel& a, const CommandeModel& b) {
+            const auto rank = [](const CommandeModel& order) {
+                const auto date = dateIn(order.dateCommande);
+                return std::pair{order.monAvis.has_value(), date ? -date->microseconds() : 0};
+            };
+            return rank(a) < rank(b);
+        });
+        co_return std::vector<CommandeModel>{std::move(found)};
+    }};
+
+// --- From one state to the next
+
+namespace {
+
+Task<CommandeModel> postStep(Providers providers, QString path, Json body) {
+    co_return orderIn(co_await client(providers).post(path, std::move(body)));
+}
+
+Task<std::optional<CommandeModel>> orderOnceAt(Providers providers, qint64 id, StatutCommande status) {
+    const CommandeModel now = orderIn(co_await client(providers).getFresh(pathOf(id)));
+    co_return hasReached(now, status) ? std::optional{now} : std::nullopt;
+}
+
+// Wherever the order is on the screen.
+void show(const Providers& providers, const CommandeModel& order) {
+    showChange(providers, orderProvider, order.id, [&order](CommandeModel& known) { known = order; });
+    for (const SensCommande direction : membersOf<SensCommande>()) {
+        showChanged(providers, ordersListProvider, {direction}, order);
+        for (const StatutCommande status : membersOf<StatutCommande>())
+            showChanged(providers, ordersListProvider, {direction, status}, order);
+    }
+}
+
+// Somebody may have changed the order: what was refused for that is shown as it is now.
+template <class T>
+Task<T> showingRefusals(Providers providers, Task<T> work) {
+    try {
+        co_return co_await std::move(work);
+    } catch (const ApiException& failure) {
+        if (failure.statusCode) noteShopDataChange(providers);
+        throw;
+    }
+}
+
+}  // namespace
+
+Task<CommandeModel> takeStep(Providers providers, qint64 order, SuiteCommande step, QString reason) {
+    const StatutCommande status = detailsOf(step).status;
+    QString path = pathOf(order) + "/statut";
+    Json body = Json::object();
+    if (step == SuiteCommande::accepter)
+        path = pathOf(order) + "/accepter";
+    else if (step == SuiteCommande::refuser)
+        path = pathOf(order) + "/refuser";
+    else if (step == SuiteCommande::annuler)
+        path = pathOf(order) + "/annuler";
+    else
+        body["statut"] = codeOf(status);
+    if (!reason.isEmpty()) body["motif"] = reason;
+
+    const RecordChange<CommandeModel> change{.place = pathOf(order) + ' ' + codeOf(status),
+                                             .send = [=] { return postStep(providers, path, body); },
+                                             .changed = [=] { return orderOnceAt(providers, order, status); }};
+    const CommandeModel now = co_await showingRefusals(providers, changeOnce(providers, change));
+    show(providers, now);
+    co_return CommandeModel{now};
+}
+
+// --- Its invoice
+
+namespace {
+
+constexpr auto invoicesPath = "/factures";
+
+Task<FactureModel> postInvoice(Providers providers, qint64 order) {
+    const Json answer = co_await client(providers).post(QString{"%1/depuis-commande/%2"}.arg(invoicesPath).arg(order));
+    const auto id = readValue<qint64>(jsonAt(answer, "data"), "id");
+    if (!id) throw JsonFailure{"the invoice has no identifier"};
+    FactureModel made;
+    made.id = *id;
+    co_return made;
+}
+
+Task<std::vector<FactureModel>> latestInvoices(Providers providers) {
+    Json answer = co_await client(providers).getFresh(invoicesPath, {{"page", 1}});
+    co_return parsePaginatedPage<FactureModel>(pageEnvelope(std::move(answer))).elements;
+}
+
+// Invoices don't name their order.
+Likeness likeness(const CommandeModel& order, const FactureModel& found) {
+    if (found.total != order.total || !found.acheteur) return Likeness::None;
+    return order.acheteur && order.acheteur->id == found.acheteur->id ? Likeness::Full : Likeness::Some;
+}
+
+}  // namespace
+
+Task<FactureModel> makeInvoice(Providers providers, CommandeModel order) {
+    return showingRefusals(
+        providers,
+        recordOnce<FactureModel>(
+            providers,
+            {.place = QString{"%1/depuis-commande/%2"}.arg(invoicesPath).arg(order.id),
+             .send = [=] { return postInvoice(providers, order.id); },
+             .latest = [=] { return latestInvoices(providers); },
+             .likeness = [=](const FactureModel& found) { return likeness(order, found); },
+             .text = [](const FactureModel& found) { return found.numero + " · " + formatMoney(found.total); },
+             .begun = dateIn(order.dateCommande)}));  // one lost earlier is the one that is wanted
+}
+
+// --- Its review
+
+namespace {
+
+Task<CommandeModel> postReview(Providers providers, CommandeModel order, AvisCommande review) {
+    co_await client(providers).post(pathOf(order.id) + "/avis", bodyOf(review));
+    order.monAvis = review;
+    co_return order;
+}
+
+Task<std::optional<CommandeModel>> orderOnceReviewed(Providers providers, qint64 id, Json review) {
+    const CommandeModel now = orderIn(co_await client(providers).getFresh(pathOf(id)));
+    co_return now.monAvis&& bodyOf(*now.monAvis) == review ? std::optional{now} : std::nullopt;
+}
+
+}  // namespace
+
+Task<void> reviewOrder(Providers providers, CommandeModel order, AvisCommande review) {
+    const Json body = bodyOf(review);
+    const RecordChange<CommandeModel> change{
+        .place = pathOf(order.id) + "/avis " + writeJson(body),  // another review is no answer to a lost one
+        .send = [=] { return postReview(providers, order, review); },
+        .changed = [=] { return orderOnceReviewed(providers, order.id, body); }};
+    show(providers, co_await showingRefusals(providers, changeOnce(providers, change)));
+}
+
+// --- Ordering
+
+bool isOrderable(const PublicationModel& listing) {
+    return listing.type == u"vente" && !listing.epuisee && listing.quantiteDisponible > 0;
+}
+
+qint64 priceOf(const PublicationModel& listing) { return listing.prixFinal.value_or(listing.prix.value_or(0)); }
+
+QString sellerOf(const PublicationModel& listing) {
+    if (listing.boutique && listing.boutique->nom) return *listing.boutique->nom;
+    return listing.auteur ? listing.auteur->nom : "Professionnel";
+}
+
+Task<std::vector<PublicationModel>> findOrderable(Providers providers, QString search) {
+    const bool isSearching = search.trimmed().size() >= 2;
+    const Json query = {{"page", 1},
+                        {"par_page", 10},
+                        {"q", isSearching ? Json(search.trimmed()) : Json()},
+                        {"types", Json::array({"vente"})}};
+    Json answer =
+        co_await client(providers).getJson(isSearching ? "/marketplace/recherche" : "/marketplace/fil", query);
+    std::vector<PublicationModel> found =
+        parsePaginatedPage<PublicationModel>(pageEnvelope(std::move(answer))).elements;
+    std::erase_if(found, [user = userOf(providers)](const PublicationModel& listing) {
+        return !isOrderable(listing) || (listing.auteur && listing.auteur->id == user);
+    });
+    co_return found;
+}
+
+qint64 NewOrder::total() const {
+    qint64 sum = 0;
+    for (const Line& line : lines) sum += line.total();
+    return sum;
+}
+
+namespace {
+
+Json bodyOf(const NewOrder& order) {
+    Json body = {{"lignes", Json::array()}};
+    for (const NewOrder::Line& line : order.lines)
+        body["lignes"].push_back({{"publication_id", line.listing.id}, {"quantite", line.quantity}});
+    if (const QString message = order.message.trimmed(); !message.isEmpty()) body["notes"] = message;
+    return body;
+}
+
+Likeness likeness(const NewOrder& sent, const CommandeModel& found) {
+    std::multiset<std::pair<qint64, qint64>> sentGoods, foundGoods;  // whatever their order
+    for (const NewOrder::Line& line : sent.lines) sentGoods.insert({line.listing.id, line.quantity});
+    for (const LigneCommande& line : found.articles) foundGoods.insert({line.publicationId.value_or(0), line.quantite});
+    if (sentGoods != foundGoods) return Likeness::None;
+    return found.notes.value_or(QString{}) == sent.message.trimmed() ? Likeness::Full : Likeness::Some;
+}
+
+QString described(const CommandeModel& order) {
+    return order.numero + " · " + (order.boutiqueVendeur ? order.boutiqueVendeur->nom : "—") + " · " +
+           formatMoney(order.total);
+}
+
+Task<std::vector<CommandeModel>> latestSent(Providers providers) {
+    co_return pageIn(co_await client(providers).getFresh(pathOf(SensCommande::envoyees), {{"page", 1}})).elements;
+}
+
+}  // namespace
+
+Task<CommandeModel> placeOrder(Providers providers, NewOrder order) {
+    const Json body = bodyOf(order);
+    return recordOnce<CommandeModel>(providers,
+                                     {.place = "/commandes",
+                                      .send = [=] { return postStep(providers, "/commandes", body); },
+                                      .latest = [=] { return latestSent(providers); },
+                                      .likeness = [=](const CommandeModel& found) { return likeness(order, found); },
+                                      .text = described,
+                                      .begun = order.begun});
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "app/core/paged_list.h"
+#include "app/network/services/order_status.h"
+#include "app/records/documents.h"
+#include "app/records/listings.h"
+
+// What other shops order here, and what is ordered from them.
+
+struct OrderFilters {
+    SensCommande direction = SensCommande::recues;
+    std::optional<StatutCommande> status = {};
+    bool operator==(const OrderFilters&) const = default;
+};
+extern const PagedList<PageModel<CommandeModel>, OrderFilters> ordersListProvider;
+extern const Loader<CommandeModel, qint64> orderProvider;  // one, by its id
+
+// Those whose number, people, shop or goods hold the text.
+std::vector<CommandeModel> ordersMatching(const QString& search, const std::vector<CommandeModel>& orders);
+
+struct OrderFigures {
+    qint64 toProcess = 0, inProgress = 0;
+    qint64 amount = 0;  // of all but those that ended without a delivery
+};
+OrderFigures figuresOf(const std::vector<CommandeModel>& orders);
+
+// Delivered orders between the user and somebody else: those still to be reviewed first, then the newest.
+extern const Loader<std::vector<CommandeModel>, qint64> ordersToReviewProvider;
+
+// --- changes; whatever shows orders then reloads by itself. None is made twice, though its answer may be lost. They
+// fail with ApiException.
+
+// Refused when somebody has taken another step meanwhile; the screens then show that.
+Task<CommandeModel> takeStep(Providers providers, qint64 order, SuiteCommande step, QString reason = {});
+
+Task<FactureModel> makeInvoice(Providers providers, CommandeModel order);               // only its id is told
+Task<void> reviewOrder(Providers providers, CommandeModel order, AvisCommande review);  // in place of an earlier one
+
+// --- ordering
+
+bool isOrderable(const PublicationModel& listing);
+qint64 priceOf(const PublicationModel& listing);
+QString sellerOf(const PublicationModel& listing);
+
+// What others offer, the newest first, or what matches the text.
+Task<std::vector<PublicationModel>> findOrderable(Providers providers, QString search);
+
+struct NewOrder {
+    struct Line {
+        PublicationModel listing;
+        qint64 quantity = 1;
+        qint64 total() const { return quantity * priceOf(listing); }
+    };
+    std::vector<Line> lines;
+    QString message;
+    std::optional<DateTime> begun;  // when the form was opened
+
+    qint64 total() const;
+};
+Task<CommandeModel> placeOrder(Providers providers, NewOrder order);
