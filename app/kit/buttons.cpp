@@ -109,7 +109,8 @@ View buttonRow(std::vector<AppButton> buttons) {
     Row row{.gap = gap8};
     for (AppButton& button : buttons) {
         button.isWide = true;
-        row.children.push_back(Expanded{std::move(button)});
+        // Counted from the end, where the main one is: that keeps the keyboard when others come or go.
+        row.children.push_back(keyed(buttons.size() - row.children.size(), Expanded{std::move(button)}));
     }
     return row;
 }

@@ -117,7 +117,8 @@ View partyRow(const Context& page, const QString& role, const std::optional<Aute
                           : IconOnlyButton{.icon = "phone", .label = "Appeler " + name, .onTap = [page, name, phone] {
                                                start(showContactSheet(page, name, phone));
                                            }};
-    const View avatar = InitialsAvatar{.name = name, .photo = person ? person->photo.value_or("") : ""};
+    const InitialsAvatar photo{.name = name, .photo = person ? person->photo.value_or("") : ""};
+    const View avatar = Spoken{.hidesChildText = true, .child = photo};
     return Box{.padding = {gap16, gap12, gap8, gap12},
                .child = Row{.gap = gap12, .children = {avatar, Expanded{texts}, call}}};
 }
@@ -168,13 +169,13 @@ View amounts(const CommandeModel& order, const Theme& theme) {
 std::vector<View> sectionsOf(const Context& page, const CommandeModel& order) {
     const Theme& theme = themeOf(page);
     const QString notes = order.notes.value_or("").trimmed();
+    const View message = notes.isEmpty() ? View{} : PageSection{{.title = "Notes"}, BorderedCard{.child = Text{notes}}};
     const auto stacked = [](std::vector<View> sections) -> View {
         return Column{.gap = gap16, .across = Across::Stretch, .children = std::move(sections)};
     };
     return {summary(order, theme),
             ResponsiveColumns{.children = {stacked({progress(order, theme), parties(page, order)}),
-                                           stacked({goods(order, theme), amounts(order, theme)})}},
-            notes.isEmpty() ? View{} : PageSection{{.title = "Notes"}, BorderedCard{.child = Text{notes}}}};
+                                           stacked({goods(order, theme), amounts(order, theme), message})}}};
 }
 
 }  // namespace

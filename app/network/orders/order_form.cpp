@@ -152,17 +152,20 @@ class OrderForm::State : public ViewState<OrderForm> {
     View row(size_t place, const Theme& theme) {
         const Line& line = lines_[place];
         const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
-        const View texts = Column{
-            .children = {
-                Text{line.listing.titre, {.weight = 500, .maxLines = 2}}, Text{sellerOf(line.listing), secondary},
-                Text{formatMoney(line.total()), {.weight = 700, .color = theme.accent, .equalFigures = true}}}};
+        const View total = Text{formatMoney(line.total()), {.weight = 700, .equalFigures = true}};
+        const View atEnd = Box{.width = 104, .child = Row{.along = Along::End, .children = {total}}};
+        const View texts =
+            Column{.children = {Text{line.listing.titre, {.weight = 500, .maxLines = 2}},
+                                Text{sellerOf(line.listing), secondary}, theme.isTouch ? total : View{}}};
         const View photo = NetworkPhoto{.path = photoOf(line.listing),
                                         .width = 62,
                                         .height = 62,
                                         .radius = theme.controlRadius,
                                         .emptyIcon = "smartphone"};
-        return BorderedCard{.padding = gap12,
-                            .child = Row{.gap = gap12, .children = {photo, Expanded{texts}, quantity(place)}}};
+        return BorderedCard{
+            .padding = gap12,
+            .child = Row{.gap = gap12,
+                         .children = {photo, Expanded{texts}, quantity(place), theme.isTouch ? View{} : atEnd}}};
     }
 
     View quantity(size_t place) {

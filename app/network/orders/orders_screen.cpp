@@ -19,6 +19,7 @@
 #include "app/network/services/orders.h"
 #include "app/records/value.h"
 #include "engine/views/layout.h"
+#include "engine/views/tap.h"
 
 namespace {
 
@@ -88,7 +89,8 @@ View dayTable(const Context& page, const Orders& orders, SensCommande direction,
     const auto who = [direction](const CommandeModel& order) {
         const auto [name, photo, isNamed] = otherSideOf(order, direction);
         return Row{.gap = gap8,
-                   .children = {InitialsAvatar{.name = name, .photo = photo, .size = 28},
+                   .children = {Spoken{.hidesChildText = true,
+                                       .child = InitialsAvatar{.name = name, .photo = photo, .size = 28}},
                                 Shrinking{TableName{name, isNamed ? order.numero : QString{}}}}};
     };
     const auto goods = [](const CommandeModel& order) { return TableName{goodsOf(order), countedPieces(order)}; };
@@ -262,7 +264,8 @@ class OrdersScreen::State : public ViewState<OrdersScreen> {
         const View add = direction_ == recues
                              ? View{}
                              : AppButton{.label = "Passer une commande", .icon = "plus", .onTap = ordering()};
-        const ListPage page{.title = isWide ? texts.title : "Commandes",
+        const ListPage page{.list = int(direction_),
+                            .title = isWide ? texts.title : "Commandes",
                             .subtitle = texts.subtitle,
                             .lead = directions(isWide),
                             .search = SearchField{.hint = texts.searchHint,

@@ -68,7 +68,16 @@ TEST(Orders, AReceivedOneGoesStepByStepToItsDeliveryAndItsInvoice) {
 
 TEST(Orders, TheKeyboardAloneRefusesWithAReason) {
     OrdersApp app;
-    app.add("en_attente");
+    app.add("en_attente", false, 1);
+    app.add("en_attente").buyer.name = "Adja Sy";
+    app.open("/commandes");
+    app.tabTo("Adja Sy");
+    app.press("Return");
+    app.tabTo("Accepter");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Commande acceptée."));
+    EXPECT_TRUE(app.waitUntil([&] { return app.isEnabled("Marquer payée"); }));
+    EXPECT_TRUE(app.keyboardIsAt("Marquer payée"));
     app.open("/commandes");
     app.tabTo("Ousmane Diémé");
     app.press("Return");
@@ -91,6 +100,17 @@ TEST(Orders, WhatSomebodyElseDidMeanwhileIsShown) {
     app.tap("Accepter");
     EXPECT_TRUE(app.shows("Cette commande a changé entre-temps."));
     EXPECT_TRUE(app.shows("Annulée par l’acheteur."));
+    EXPECT_TRUE(app.hides("Refuser"));
+}
+
+TEST(Orders, AnAnswerIsSeenThoughNothingCanBeLoadedAgain) {
+    OrdersApp app;
+    app.add("en_attente");
+    app.open("/commandes");
+    EXPECT_TRUE(app.isEnabled("Accepter"));
+    app.service.dropConnection("GET");
+    app.tap("Accepter");
+    EXPECT_TRUE(app.shows("Commande acceptée."));
     EXPECT_TRUE(app.hides("Refuser"));
 }
 
