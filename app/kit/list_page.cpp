@@ -74,7 +74,7 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     void opened() override { askForRows(); }
     void updated(const NarrowListPage& previous) override {
         const ListPage& before = previous.page;
-        if (before.list != list().list) page_ = 1;
+        if (before.side != list().side) page_ = 1;
         if (before.rows.count != list().rows.count || before.source.paging.isLoading) hasAsked_ = false;
         askForRows();
     }
@@ -186,7 +186,7 @@ class ListPage::State : public ViewState<ListPage> {
     bool isComingBack() {
         const ListPaging& paging = view().source.paging;
         if (view().source.state.isLoading || !paging.error.isEmpty()) return false;
-        if (!last_ || last_->list != view().list || paging.loaded >= last_->source.paging.loaded) return false;
+        if (!last_ || last_->side != view().side || paging.loaded >= last_->source.paging.loaded) return false;
         if (paging.isPartial) return view().rows.count < last_->rows.count;
         return isWideLayout(context()) && view().rows.count < std::min<qint64>(paging.total, rowsDownToTheEdge());
     }

@@ -38,7 +38,7 @@ ListRows rowsOf(const Context& page, std::vector<Record> records,
                 View (*row)(const Context& page, const Record& record));
 
 struct ListPage {
-    int list = 0;  // which one, where several take turns: another one begins at its first page
+    int side = 0;  // from which the records are seen: from another one the list begins at its first page
     QString title, subtitle = {};
     std::vector<View> actions = {};    // beside the title
     View lead = {};                    // whose records these are, or from which side they are seen

@@ -53,7 +53,7 @@ std::vector<Milestone> milestonesOf(const CommandeModel& order) {
     using enum StatutCommande;
     const auto placed = dateIn(order.dateCommande);
     if (phaseOf(order) == PhaseCommande::close)
-        return {{.label = labelOf(enAttente), .date = placed, .isDone = true},
+        return {{.label = labelOf(enAttente), .date = placed},
                 {.label = statusLabel(order), .isDone = true, .isCurrent = true, .isFailure = true}};
     std::vector<Milestone> milestones;
     const StatutCommande now = statusOf(order).value_or(enAttente);

@@ -92,8 +92,8 @@ class OrderForm::State : public ViewState<OrderForm> {
 
     Task<void> send() {
         refusal_.clear();
-        const auto order = co_await form_.save([this, typed = typed()] { return placeOrder(providers(), typed); });
-        if (!order || !isShown()) co_return;
+        const auto save = [this, typed = typed()] { return placeOrder(providers(), typed); };
+        if (!co_await form_.save(save) || !isShown()) co_return;
         showToast(context(), {"Commande envoyée au vendeur."});
         popPage(context(), true);
     }
@@ -127,7 +127,7 @@ class OrderForm::State : public ViewState<OrderForm> {
                 .label = "Envoyer la commande",
                 .isBusy = form_.isSaving(),
                 .onTap = send}};
-        return UnsavedInputGuard{.child = page, .holds = !lines_.empty() || !message_.text().trimmed().isEmpty()};
+        return UnsavedInputGuard{.child = page, .holds = !lines_.empty()};
     }
 
     View addButton(const QString& label, ButtonLook look) {

@@ -67,10 +67,12 @@ struct QuickWays {
     View build(Context& context) const {
         std::vector<Action> ways;
         const auto& session = context.watch(sessionProvider).session;
-        if (direction == recues && phaseOf(order) == PhaseCommande::attente)
+        if (direction == recues && phaseOf(order) == PhaseCommande::attente) {
             ways = stepActions(context, page, order, stepsFor(order, RoleCommande::vendeur));
-        else if (session && isDeliveredTo(order, session->utilisateur.id))
+        } else if (session && isDeliveredTo(order, session->utilisateur.id)) {
             ways = {reviewAction(page, order)};
+            ways.front().isMain = false;  // it can wait
+        }
         Row row{.gap = gap8};
         for (AppButton& button : buttonsFor(ways)) {
             button.size = ButtonSize::Small;
@@ -106,12 +108,13 @@ View dayTable(const Context& page, const Orders& orders, SensCommande direction,
         return Placed{.x = 1, .child = QuickWays{page, order, direction}};
     };
     return DataTableView<CommandeModel>{
-        .columns = {{.title = title(direction == recues ? "Client" : "Boutique"), .cell = who, .share = 3},
-                    {.title = title("Contenu"), .cell = goods, .share = 3},
-                    {.title = title("Heure"), .text = time, .width = 48, .minTableWidth = 760},
-                    {.title = title("Total"), .amount = std::mem_fn(&CommandeModel::total), .look = total, .share = 2},
-                    {.title = title("Statut"), .cell = status, .width = 88},
-                    {.cell = ways, .width = 164}},
+        .columns =
+            {{.title = title(direction == recues ? "Client" : "Boutique"), .cell = who, .share = 3},
+             {.title = title("Contenu"), .cell = goods, .share = 3, .minTableWidth = 700},
+             {.title = title("Heure"), .text = time, .width = 48, .minTableWidth = 760},
+             {.title = title("Total"), .amount = std::mem_fn(&CommandeModel::total), .look = total, .width = 124},
+             {.title = title("Statut"), .cell = status, .width = 88},
+             {.cell = ways, .width = 164}},
         .rows = orders,
         .onRowTap = [page](const CommandeModel& order) { start(openOrder(page, order)); }};
 }
@@ -264,7 +267,7 @@ class OrdersScreen::State : public ViewState<OrdersScreen> {
         const View add = direction_ == recues
                              ? View{}
                              : AppButton{.label = "Passer une commande", .icon = "plus", .onTap = ordering()};
-        const ListPage page{.list = int(direction_),
+        const ListPage page{.side = int(direction_),
                             .title = isWide ? texts.title : "Commandes",
                             .subtitle = texts.subtitle,
                             .lead = directions(isWide),

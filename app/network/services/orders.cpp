@@ -75,9 +75,11 @@ const Loader<std::vector<CommandeModel>, qint64> ordersToReviewProvider{
     [](Ref ref, qint64 other) -> Task<std::vector<CommandeModel>> {
         watchShopData(ref);
         const qint64 user = userOf(ref);
-        Task<PageModel<CommandeModel>> sent = fetchOrdersPage(ref, {SensCommande::envoyees, StatutCommande::livree}, 1),
-                                       received =
-                                           fetchOrdersPage(ref, {SensCommande::recues, StatutCommande::livree}, 1);
+        const auto delivered = [&ref](SensCommande direction) {
+            return fetchOrdersPage(ref, {direction, StatutCommande::livree}, 1);
+        };
+        Task<PageModel<CommandeModel>> sent = delivered(SensCommande::envoyees),
+                                       received = delivered(SensCommande::recues);
         std::vector<CommandeModel> found = (co_await sent).elements;
         std::ranges::copy((co_await received).elements, std::back_inserter(found));
         std::erase_if(found, [=](const CommandeModel& order) { return !isBetween(order, user, other); });
@@ -129,16 +131,13 @@ Task<T> showingRefusals(Providers providers, Task<T> work) {
 
 Task<CommandeModel> takeStep(Providers providers, qint64 order, SuiteCommande step, QString reason) {
     const StatutCommande status = detailsOf(step).status;
-    QString path = pathOf(order) + "/statut";
+    static const std::map<SuiteCommande, QString> verbs{{SuiteCommande::accepter, "accepter"},
+                                                        {SuiteCommande::refuser, "refuser"},
+                                                        {SuiteCommande::annuler, "annuler"}};
+    const auto verb = verbs.find(step);
+    const QString path = pathOf(order) + '/' + (verb == verbs.end() ? "statut" : verb->second);
     Json body = Json::object();
-    if (step == SuiteCommande::accepter)
-        path = pathOf(order) + "/accepter";
-    else if (step == SuiteCommande::refuser)
-        path = pathOf(order) + "/refuser";
-    else if (step == SuiteCommande::annuler)
-        path = pathOf(order) + "/annuler";
-    else
-        body["statut"] = codeOf(status);
+    if (verb == verbs.end()) body["statut"] = codeOf(status);
     if (!reason.isEmpty()) body["motif"] = reason;
 
     const RecordChange<CommandeModel> change{.place = pathOf(order) + ' ' + codeOf(status),
@@ -171,8 +170,8 @@ Task<std::vector<FactureModel>> latestInvoices(Providers providers) {
 
 // Invoices don't name their order.
 Likeness likeness(const CommandeModel& order, const FactureModel& found) {
-    if (found.total != order.total || !found.acheteur) return Likeness::None;
-    return order.acheteur && order.acheteur->id == found.acheteur->id ? Likeness::Full : Likeness::Some;
+    if (found.total != order.total) return Likeness::None;
+    return order.acheteur && order.acheteur->nom == found.recipientName() ? Likeness::Full : Likeness::Some;
 }
 
 }  // namespace
@@ -202,7 +201,8 @@ Task<CommandeModel> postReview(Providers providers, CommandeModel order, AvisCom
 
 Task<std::optional<CommandeModel>> orderOnceReviewed(Providers providers, qint64 id, Json review) {
     const CommandeModel now = orderIn(co_await client(providers).getFresh(pathOf(id)));
-    co_return now.monAvis&& bodyOf(*now.monAvis) == review ? std::optional{now} : std::nullopt;
+    const Json known = now.monAvis ? bodyOf(*now.monAvis) : Json{};
+    co_return known == review ? std::optional{now} : std::nullopt;
 }
 
 }  // namespace
@@ -261,12 +261,17 @@ Json bodyOf(const NewOrder& order) {
     return body;
 }
 
+// Whatever the order of their lines, which may not name their listings.
 Likeness likeness(const NewOrder& sent, const CommandeModel& found) {
-    std::multiset<std::pair<qint64, qint64>> sentGoods, foundGoods;  // whatever their order
-    for (const NewOrder::Line& line : sent.lines) sentGoods.insert({line.listing.id, line.quantity});
-    for (const LigneCommande& line : found.articles) foundGoods.insert({line.publicationId.value_or(0), line.quantite});
+    const bool areNamed =
+        std::ranges::all_of(found.articles, [](const LigneCommande& line) { return line.publicationId.has_value(); });
+    std::multiset<std::pair<qint64, qint64>> sentGoods, foundGoods;
+    for (const NewOrder::Line& line : sent.lines)
+        sentGoods.insert({areNamed ? line.listing.id : priceOf(line.listing), line.quantity});
+    for (const LigneCommande& line : found.articles)
+        foundGoods.insert({line.publicationId && areNamed ? *line.publicationId : line.prixUnitaire, line.quantite});
     if (sentGoods != foundGoods) return Likeness::None;
-    return found.notes.value_or(QString{}) == sent.message.trimmed() ? Likeness::Full : Likeness::Some;
+    return areNamed && found.notes.value_or("") == sent.message.trimmed() ? Likeness::Full : Likeness::Some;
 }
 
 QString described(const CommandeModel& order) {
@@ -278,15 +283,21 @@ Task<std::vector<CommandeModel>> latestSent(Providers providers) {
     co_return pageIn(co_await client(providers).getFresh(pathOf(SensCommande::envoyees), {{"page", 1}})).elements;
 }
 
+// What the service answers isn't sure to be the order.
+Task<CommandeModel> postOrder(Providers providers, Json body) {
+    co_await client(providers).post("/commandes", std::move(body));
+    co_return {};
+}
+
 }  // namespace
 
-Task<CommandeModel> placeOrder(Providers providers, NewOrder order) {
+Task<void> placeOrder(Providers providers, NewOrder order) {
     const Json body = bodyOf(order);
-    return recordOnce<CommandeModel>(providers,
-                                     {.place = "/commandes",
-                                      .send = [=] { return postStep(providers, "/commandes", body); },
-                                      .latest = [=] { return latestSent(providers); },
-                                      .likeness = [=](const CommandeModel& found) { return likeness(order, found); },
-                                      .text = described,
-                                      .begun = order.begun});
+    co_await recordOnce<CommandeModel>(providers,
+                                       {.place = "/commandes",
+                                        .send = [=] { return postOrder(providers, body); },
+                                        .latest = [=] { return latestSent(providers); },
+                                        .likeness = [=](const CommandeModel& found) { return likeness(order, found); },
+                                        .text = described,
+                                        .begun = order.begun});
 }

@@ -57,4 +57,4 @@ struct NewOrder {
 
     qint64 total() const;
 };
-Task<CommandeModel> placeOrder(Providers providers, NewOrder order);
+Task<void> placeOrder(Providers providers, NewOrder order);

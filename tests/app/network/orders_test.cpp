@@ -71,6 +71,7 @@ TEST(Orders, TheKeyboardAloneRefusesWithAReason) {
     app.add("en_attente", false, 1);
     app.add("en_attente").buyer.name = "Adja Sy";
     app.open("/commandes");
+    EXPECT_TRUE(app.shows("Adja Sy"));
     app.tabTo("Adja Sy");
     app.press("Return");
     app.tabTo("Accepter");
