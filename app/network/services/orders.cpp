@@ -199,21 +199,24 @@ Task<CommandeModel> postReview(Providers providers, CommandeModel order, AvisCom
     co_return order;
 }
 
+Json reviewOf(const CommandeModel& order) { return order.monAvis ? bodyOf(*order.monAvis) : Json{}; }
+
 Task<std::optional<CommandeModel>> orderOnceReviewed(Providers providers, qint64 id, Json review) {
     const CommandeModel now = orderIn(co_await client(providers).getFresh(pathOf(id)));
-    const Json known = now.monAvis ? bodyOf(*now.monAvis) : Json{};
-    co_return known == review ? std::optional{now} : std::nullopt;
+    co_return reviewOf(now) == review ? std::optional{now} : std::nullopt;
 }
 
 }  // namespace
 
 Task<void> reviewOrder(Providers providers, CommandeModel order, AvisCommande review) {
     const Json body = bodyOf(review);
-    const RecordChange<CommandeModel> change{
-        .place = pathOf(order.id) + "/avis " + writeJson(body),  // another review is no answer to a lost one
-        .send = [=] { return postReview(providers, order, review); },
-        .changed = [=] { return orderOnceReviewed(providers, order.id, body); }};
-    show(providers, co_await showingRefusals(providers, changeOnce(providers, change)));
+    const RecordChange<CommandeModel> change{.place = pathOf(order.id) + "/avis",
+                                             .send = [=] { return postReview(providers, order, review); },
+                                             .changed = [=] { return orderOnceReviewed(providers, order.id, body); }};
+    CommandeModel now = co_await showingRefusals(providers, changeOnce(providers, change));
+    // What was found may be another one, whose answer was lost: this one takes its place.
+    if (reviewOf(now) != body) now = co_await showingRefusals(providers, changeOnce(providers, change));
+    show(providers, now);
 }
 
 // --- Ordering

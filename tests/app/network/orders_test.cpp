@@ -1,14 +1,10 @@
-#include <gmock/gmock.h>
-
-#include "app/network/orders/order_review.h"
 #include "app/network/services/orders.h"
+#include "app/network/orders/order_review.h"
 #include "tests/app/core/core_fixture.h"
 #include "tests/app/shop/sheets_app.h"
 #include "tests/service/sample.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
-
-using namespace testing;
 
 // What shops order from each other.
 
@@ -242,4 +238,14 @@ TEST_F(OrdersServiceTest, FiguresLeaveOutWhatEndedWithoutADelivery) {
     EXPECT_EQ(figures.toProcess, 1);
     EXPECT_EQ(figures.inProgress, 2) << "with the one whose status came later than this version";
     EXPECT_EQ(figures.amount, 160);
+}
+
+TEST_F(OrdersServiceTest, AReviewPutRightAfterALostAnswerIsTheOneThatCounts) {
+    const CommandeModel order{.id = 35};
+    service.cutAnswer("POST", 1);
+    service.dropConnection("GET");
+    EXPECT_TRUE(failureOf(reviewOrder(providers, order, {.note = 2})).contains("on ne sait pas encore"));
+    service.behave();
+    resultOf(reviewOrder(providers, order, {.note = 4}));
+    EXPECT_EQ(service.world().orders[34].reviews.at(1)["note"], 4);
 }
