@@ -5,7 +5,6 @@
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/code_entry.h"
-#include "app/kit/confirm_dialog.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
@@ -141,39 +140,20 @@ class MemberForm::State : public ViewState<MemberForm> {
 
 // --- the code of a new account
 
-Task<void> askWhetherNoted(Context sheet) {
-    const Question question{.title = "Avez-vous noté le code ?",
-                            .message = "Il ne sera plus affiché, et le compte ne s'ouvre pas sans lui.",
-                            .confirmLabel = "Oui, fermer",
-                            .refusalLabel = "Revoir le code"};
-    if (co_await showConfirmDialog(sheet, question) && sheet.isShown()) closeOverlay(sheet);
+Task<void> showCodeOf(Context from, QString phone, QString code) {
+    const View number =
+        Row{.gap = gap4,
+            .along = Along::Center,
+            .children = {Text{"Téléphone"}, Text{phone, {.weight = 700, .maxLines = 1, .equalFigures = true}}}};
+    co_await showCodeToNote(
+        from,
+        {.title = "Compte créé",
+         .subtitle = "Dictez-lui son numéro et ce code. Le code ne sera plus affiché : il en choisira un à lui en "
+                     "se connectant.",
+         .above = number,
+         .code = code,
+         .copiedText = "Tolvi - " + phone + " / " + code});
 }
-
-struct CreatedAccount {
-    QString phone, code;
-
-    View build(Context& context) const {
-        const auto copy = [context, text = "Tolvi - " + phone + " / " + code] {
-            copyWithConfirmation(context, text, "Numéro et code copiés.");
-            closeOverlay(context);
-        };
-        const View number =
-            Row{.gap = gap4,
-                .along = Along::Center,
-                .children = {Text{"Téléphone"}, Text{phone, {.weight = 700, .maxLines = 1, .equalFigures = true}}}};
-        const FormSheet sheet{
-            .title = "Compte créé",
-            .subtitle =
-                "Dictez-lui son numéro et ce code. Le code ne sera plus affiché : il en choisira un à lui en "
-                "se connectant.",
-            .fields = {Column{.gap = gap16, .across = Across::Stretch, .children = {number, CodeBoxes{code}}}},
-            .actions = buttonRow({{.label = "Copier", .look = ButtonLook::Outline, .icon = "copy", .onTap = copy},
-                                  {.label = "C'est noté", .onTap = [context] { closeOverlay(context); }}})};
-        return CloseGuard{.holds = [] { return true; },
-                          .onRefused = [context](CloseBy, const auto&) { start(askWhetherNoted(context)); },
-                          .child = sheet};
-    }
-};
 
 // The service tells a code once. Only its support can give another one.
 struct LostCode {
@@ -200,11 +180,10 @@ Task<void> addMemberTo(Context from, Team team) {
     const auto saved = co_await showForm(from, {team});
     if (!saved) co_return;
     const auto& [entry, added] = *saved;
-    const SheetOptions options{.heightFraction = 0.55, .guardsInput = false};
     if (!added.code.isEmpty())
-        co_await showAdaptiveSheet<Nothing>(from, CreatedAccount{entry.phone, added.code}, options);
+        co_await showCodeOf(from, entry.phone, added.code);
     else if (added.isCodeLost)
-        co_await showAdaptiveSheet<Nothing>(from, LostCode{entry.name}, options);
+        co_await showAdaptiveSheet<Nothing>(from, LostCode{entry.name}, {.heightFraction = 0.55, .guardsInput = false});
     else
         showToast(from, {"Membre ajouté."});
 }

@@ -1,6 +1,73 @@
 #include "app/admin/accounts_screen.h"
 
-#include "app/frame/page_to_come.h"
+#include "app/admin/account_screen.h"
+#include "app/admin/console_parts.h"
+#include "app/admin/services/accounts.h"
 #include "app/frame/shell.h"
+#include "app/kit/badges.h"
+#include "app/kit/cards.h"
+#include "app/kit/list_page.h"
+#include "app/kit/search_field.h"
+#include "app/kit/tables.h"
+#include "app/kit/theme.h"
 
-View AdminAccountsScreen::build(Context&) const { return PageFrame{PageToCome{"/admin/comptes"}}; }
+namespace {
+
+using Accounts = std::vector<AccountEntry>;
+
+View suspendedMark(const AccountEntry& account) {
+    return account.isSuspended() ? View{AppBadge{.label = "Suspendu", .variant = BadgeVariant::Destructif}} : View{};
+}
+
+View accountsTable(const Context& page, const Accounts& accounts) {
+    const auto phone = [](const AccountEntry& account) {
+        return Text{account.telephone, {.maxLines = 1, .equalFigures = true}};
+    };
+    return DataTableView<AccountEntry>{
+        .columns = {{.title = "Nom", .text = std::mem_fn(&AccountEntry::nom), .share = 3},
+                    {.title = "Téléphone", .cell = phone, .share = 2},
+                    {.cell = suspendedMark, .width = 96},
+                    {.title = "Vu",
+                     .text = [](const AccountEntry& account) { return formatSeenTime(account.vu); },
+                     .share = 2}},
+        .rows = accounts,
+        .onRowTap = [page](const AccountEntry& account) { openAccount(page, account.id); }};
+}
+
+View accountRow(const Context& page, const AccountEntry& account) {
+    QStringList facts{account.telephone, "vu " + formatSeenTime(account.vu)};
+    facts.removeAll({});
+    return RecordListRow{.title = account.nom,
+                         .subtitle = facts.join(" · "),
+                         .badge = account.isSuspended() ? "Suspendu" : "",
+                         .badgeColor = themeOf(page).destructive,
+                         .onTap = [page, id = account.id] { openAccount(page, id); }};
+}
+
+const Provider<QString> accountSearchProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return QString{};
+}};
+
+}  // namespace
+
+View AdminAccountsScreen::build(Context& context) const {
+    const QString typed = context.watch(accountSearchProvider), search = typed.trimmed();
+    const auto list = context.watch(accountsProvider, search);
+    const auto searchFor = [context](const QString& text) { context.providers().set(accountSearchProvider, text); };
+    return PageFrame{
+        ListPage{.title = "Comptes",
+                 .subtitle = "Tous les revendeurs inscrits.",
+                 .search = SearchField{.hint = "Nom ou téléphone...",
+                                       .text = typed,
+                                       .takesFocus = isWideLayout(context),
+                                       .delay = 300ms,
+                                       .onChanged = searchFor},
+                 .source = sourceOf(context, accountsProvider, search, "Les comptes n'ont pas pu être chargés."),
+                 .rows = rowsOf(context, list.hasData() ? list->page.elements : Accounts{}, accountsTable, accountRow),
+                 .empty = {.icon = "users", .title = "Aucun compte", .message = "Aucun compte ne répond."},
+                 .isFiltered = !search.isEmpty(),
+                 .onClearFilters = [searchFor] { searchFor({}); },
+                 .countedAs = "compte"},
+        1};
+}

@@ -133,11 +133,11 @@ const Provider<Answered> answeredProvider{[](Ref& ref) {
     return Answered{};
 }};
 
-// Whatever the shop's lists show, its team and journal among them.
+// Whatever the shop's lists show, its team and journal among them; and the administrators' lists.
 bool isShopData(const QString& path) {
     static const QRegularExpression families{
-        "^/(ventes|dettes|paiements|achats|stocks|factures|budget|caisses|commandes|clients|fournisseurs|boutiques/"
-        "\\d+/(equipe|membres))(/|$)"};
+        "^/(admin|ventes|dettes|paiements|achats|stocks|factures|budget|caisses|commandes|clients|fournisseurs|"
+        "boutiques/\\d+/(equipe|membres))(/|$)"};
     return families.match(path).hasMatch();
 }
 

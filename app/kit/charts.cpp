@@ -5,7 +5,6 @@
 #include <QLocale>
 #include <QPainterPath>
 
-#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/layout.h"
 #include "engine/views/spoken.h"
@@ -206,7 +205,7 @@ struct DayReading {
 
     QString text(const QString& separator) const {
         QStringList texts{formatLongDateFr(chart.days[day])};
-        for (const ChartLine& line : chart.lines) texts << line.name + " " + formatMoney(line.amounts[day]);
+        for (const ChartLine& line : chart.lines) texts << line.name + " " + chart.amountText(line.amounts[day]);
         return texts.join(separator);
     }
 

@@ -2,6 +2,7 @@
 
 #include <QDate>
 
+#include "app/kit/text_format.h"
 #include "engine/views/view.h"
 
 // Amounts day by day. Those of one day are shown where the pointer is, and read with the arrow keys by whoever has the
@@ -24,6 +25,7 @@ struct DayChart {
     ChartLook look = ChartLook::Curves;
     std::vector<QDate> days;  // at least one
     std::vector<ChartLine> lines;
+    QString (*amountText)(std::optional<double> amount) = formatMoney;  // of bars: they may count anything
     bool operator==(const DayChart&) const = default;
     class State;
     static OpenedPart open();

@@ -1,8 +1,12 @@
 #include "app/kit/code_entry.h"
 
+#include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/form_sheet.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
+#include "app/kit/toast.h"
 #include "engine/views/layout.h"
 #include "engine/views/tap.h"
 
@@ -100,4 +104,43 @@ View CodeBoxes::build(Context& context) const {
                 .child = Placed{.child = Text{letter, {.size = theme.text.huge, .weight = 700, .lineHeight = 1}}}});
     }
     return Spoken{.label = "Code " + letters.join(' '), .hidesChildText = true, .child = boxes};
+}
+
+namespace {
+
+Task<void> askWhetherNoted(Context sheet) {
+    const Question question{.title = "Avez-vous noté le code ?",
+                            .message = "Il ne sera plus affiché, et le compte ne s'ouvre pas sans lui.",
+                            .confirmLabel = "Oui, fermer",
+                            .refusalLabel = "Revoir le code"};
+    if (co_await showConfirmDialog(sheet, question) && sheet.isShown()) closeOverlay(sheet);
+}
+
+struct CodeSheet {
+    CodeToNote note;
+
+    View build(Context& context) const {
+        const auto copy = [context, text = note.copiedText] {
+            copyWithConfirmation(context, text, "Numéro et code copiés.");
+            closeOverlay(context);
+        };
+        std::vector<AppButton> ways{{.label = "C'est noté", .onTap = [context] { closeOverlay(context); }}};
+        if (!note.copiedText.isEmpty())
+            ways.insert(ways.begin(), {.label = "Copier", .look = ButtonLook::Outline, .icon = "copy", .onTap = copy});
+        const FormSheet sheet{
+            .title = note.title,
+            .subtitle = note.subtitle,
+            .fields = {Column{.gap = gap16, .across = Across::Stretch, .children = {note.above, CodeBoxes{note.code}}}},
+            .actions = buttonRow(ways)};
+        return CloseGuard{.holds = [] { return true; },
+                          .onRefused = [context](CloseBy, const auto&) { start(askWhetherNoted(context)); },
+                          .child = sheet};
+    }
+};
+
+}  // namespace
+
+Task<void> showCodeToNote(Context from, CodeToNote note) {
+    co_await showAdaptiveSheet<Nothing>(from, CodeSheet{std::move(note)},
+                                        {.heightFraction = 0.55, .guardsInput = false});
 }

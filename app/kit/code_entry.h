@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/tasks.h"
 #include "engine/views/field.h"
 
 // Four digits: the secret code that opens an account.
@@ -20,3 +21,12 @@ struct CodeBoxes {
     bool operator==(const CodeBoxes&) const = default;
     View build(Context& context) const;
 };
+
+// A new code that nobody can see again: its sheet stays until the user says that it is noted.
+struct CodeToNote {
+    QString title, subtitle;
+    View above = {};
+    QString code;
+    QString copiedText = {};  // with what else goes with it; none: it is only read out
+};
+Task<void> showCodeToNote(Context from, CodeToNote note);

@@ -36,6 +36,7 @@ enum class Access {
     SignedIn,
     Member,   // of the shop worked in, with one of the areas when any are named
     Manager,  // a member whose access is not limited
+    Administrator,
 };
 
 struct Route {
@@ -47,9 +48,11 @@ struct Route {
 
 using Routes = std::vector<Route>;
 
-extern const Routes accountRoutes, cashRoutes, clientRoutes, debtRoutes, documentRoutes, marketRoutes, messageRoutes,
-    orderRoutes, paymentRoutes, purchaseRoutes, saleRoutes, sessionRoutes, statisticsRoutes, stockEditRoutes,
-    stockRoutes, teamRoutes;
+extern const Routes accountRoutes, adminRoutes, cashRoutes, clientRoutes, debtRoutes, documentRoutes, marketRoutes,
+    messageRoutes, orderRoutes, paymentRoutes, purchaseRoutes, saleRoutes, sessionRoutes, statisticsRoutes,
+    stockEditRoutes, stockRoutes, teamRoutes;
+
+Answer sampleDocument(Call& call);  // of the shop worked in, as a PDF
 
 // --- for the routes' functions
 

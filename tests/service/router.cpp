@@ -12,7 +12,7 @@ const Routes& allRoutes() {
         for (const Routes* family :
              {&sessionRoutes, &accountRoutes, &teamRoutes, &clientRoutes, &debtRoutes, &paymentRoutes, &saleRoutes,
               &purchaseRoutes, &stockRoutes, &documentRoutes, &cashRoutes, &statisticsRoutes, &stockEditRoutes,
-              &messageRoutes, &marketRoutes, &orderRoutes})
+              &messageRoutes, &marketRoutes, &orderRoutes, &adminRoutes})
             all.insert(all.end(), family->begin(), family->end());
         return all;
     }();
@@ -56,6 +56,10 @@ void findWhoAsks(Call& call) {
 
 void checkAccess(const Call& call, const Route& route) {
     if (route.access == Access::SignedIn) return;
+    if (route.access == Access::Administrator) {
+        if (call.account->role != "administrateur") throw Refusal{403, "Réservé à l'équipe de Tolvi."};
+        return;
+    }
     if (!call.shop) throw Refusal{403, "Ce compte n'a pas de boutique."};
     const auto& areas = call.world.membership(*call.account, call.shop->id)->access;
     if (!areas) return;

@@ -1,6 +1,7 @@
 #include "tests/service/sample.h"
 
 #include "engine/clock.h"
+#include "tests/service/sample_names.h"
 #include "tests/service/sample_shop.h"
 
 namespace server {
@@ -73,6 +74,20 @@ std::vector<Account> makeAccounts() {
     return {owner, employee, administrator, memberOfTwoShops, newcomer, oldPassword};
 }
 
+// Known to the administrators only.
+void addOtherProfessionals(std::vector<Account>& accounts) {
+    for (int i = 0; i < 40; ++i) {
+        Account account{1001 + i, sample::clientNames[i], QString("70 900 10 %1").arg(10 + i), {}, {}, "gerant"};
+        account.town = i % 3 ? "Dakar" : "Touba";
+        account.isSuspended = i % 13 == 6;
+        accounts.push_back(account);
+    }
+    for (size_t i = 0; i < accounts.size(); ++i) {
+        accounts[i].lastSeen = now().addMilliseconds(-qint64(i) * i * 2'400'000);
+        if (accounts[i].joined == DateTime{}) accounts[i].joined = now().addDays(-20 - 9 * int(i));
+    }
+}
+
 // Unread: three notifications and four messages for the owner.
 void addMessages(World& world) {
     const auto hoursAgo = [](int hours) { return now().addMilliseconds(-hours * qint64{3'600'000}); };
@@ -138,6 +153,7 @@ World sampleWorld() {
     World world;
     addMessages(world);
     world.accounts = makeAccounts();
+    addOtherProfessionals(world.accounts);
     world.shops = {makeMainShop(), makeSecondShop()};
     addOrders(world);
     return world;

@@ -50,7 +50,7 @@ Json accountJson(const World& world, const Account& account) {
             {"ville", orNull(account.town)},
             {"quartier", orNull(account.district)},
             {"description", orNull(account.description)},
-            {"est_verifie", !badges.empty()},
+            {"est_verifie", account.isVerified || !badges.empty()},
             {"role", account.role},
             {"mot_de_passe_provisoire", account.mustChangeSecret},
             {"connexion_sociale", orNull(account.socialProvider)},

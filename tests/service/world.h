@@ -29,6 +29,8 @@ struct Account {
     bool showsViews = false;
     QString pushToken;
     QMap<QString, int> screenViews;
+    bool isVerified = false, isSuspended = false;
+    std::optional<DateTime> lastSeen;
 };
 
 // A code shown on a computer, for a phone that is signed in to validate.
@@ -55,6 +57,13 @@ struct Conversation {
     bool isPinned = false, isArchived = false, isSupport = false;
 };
 
+// For the shops' dashboards.
+struct Tip {
+    Id id;
+    QString title, text;
+    bool isShown = true;
+};
+
 class World {
 public:
     std::vector<Account> accounts;
@@ -62,7 +71,8 @@ public:
     std::vector<Notification> notifications;  // oldest first
     std::vector<Conversation> conversations;
     std::vector<Order> orders;  // oldest first
-    QMap<QString, Id> tokens;   // to accounts
+    std::vector<Tip> tips;
+    QMap<QString, Id> tokens;  // to accounts
     QMap<QString, QrTicket> qrTickets;
     QMap<QString, QByteArray> files;  // pictures, by path: "/storage/…"
 

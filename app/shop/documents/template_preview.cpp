@@ -38,6 +38,8 @@ struct Sheet {
 };
 
 struct TemplatePreview {
+    QString title;
+    std::function<Task<QByteArray>(Providers providers)> fetch;
     class State;
 };
 
@@ -49,7 +51,7 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
         become({.isLoading = true});
         LoadState outcome;
         try {
-            const QByteArray document = co_await fetchSamplePdf(providers());
+            const QByteArray document = co_await view().fetch(providers());
             for (int page = 0, count = 1; page < count && isShown(); ++page) count = co_await draw(document, page);
         } catch (...) {
             outcome.error = failureMessage(std::current_exception(), "L'aperçu n'a pas pu être chargé.");
@@ -78,7 +80,7 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
     View build(Context&) override {
         const View rest = state_ == LoadState{} ? View{} : whileLoading(state_, [this] { start(load()); });
         const View content = Column{.gap = gap16, .across = Across::Stretch, .children = {formats(), sheets(), rest}};
-        return TitledSection{.title = "Aperçu de ma facture", .body = pages_.empty() ? rest : PageBody{content}};
+        return TitledSection{.title = view().title, .body = pages_.empty() ? rest : PageBody{content}};
     }
 
     View formats() {
@@ -107,4 +109,10 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
 
 }  // namespace
 
-Task<void> openInvoiceTemplatePreview(Context from) { co_await pushPage(from, TemplatePreview{}); }
+Task<void> openSamplePreview(Context from, QString title, std::function<Task<QByteArray>(Providers)> fetch) {
+    co_await pushPage(from, TemplatePreview{std::move(title), std::move(fetch)});
+}
+
+Task<void> openInvoiceTemplatePreview(Context from) {
+    return openSamplePreview(from, "Aperçu de ma facture", fetchSamplePdf);
+}

@@ -69,9 +69,15 @@ Answer showReferral(Call& call) {
                  {"parrain", referrer ? Json{{"nom", referrer->name}} : Json()}});
 }
 
-// Neither a newer version nor the assistant; and no tips of the operators' own.
+// Neither a newer version nor the assistant.
 Answer offerNothing(Call&) { return data({{"disponible", false}}); }
-Answer listTips(Call&) { return data(Json::array()); }
+
+Answer listTips(Call& call) {
+    Json shown = Json::array();
+    for (const Tip& tip : call.world.tips)
+        if (tip.isShown) shown.push_back({{"titre", tip.title}, {"texte", tip.text}});
+    return data(shown);
+}
 
 Answer noteScreenViews(Call& call) {
     const Json& events = jsonAt(call.request.body, "evenements");

@@ -122,6 +122,8 @@ Answer refusePdf(Call& call) {
     throw Refusal{404, "Ce document n'a pas de PDF."};
 }
 
+}  // namespace
+
 // One page in the shop's name, written by hand: the service has no fonts.
 Answer sampleDocument(Call& call) {
     const Shop& shop = *call.shop;
@@ -143,8 +145,6 @@ Answer sampleDocument(Call& call) {
     const QByteArray start = QByteArray::number(pdf.size());
     return {pdf + places + "trailer<</Size 6/Root 1 0 R>>\nstartxref\n" + start + "\n%%EOF"};
 }
-
-}  // namespace
 
 const Routes documentRoutes{
     {"GET /factures", listDocuments, Access::Member, "ventes"},

@@ -1,0 +1,64 @@
+#include "app/admin/console_parts.h"
+
+#include <QLocale>
+
+#include "app/core/menu_model.h"
+#include "app/kit/chips.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "engine/views/layout.h"
+
+QString formatSeenTime(const std::optional<DateTime>& time) {
+    if (!time) return "—";
+    static const QLocale french{QLocale::French, QLocale::France};
+    const int days = daysFromToday(*time);
+    const QString day = days == 0   ? "aujourd'hui"
+                        : days == 1 ? "hier"
+                                    : french.toString(time->toLocal().date(), "d MMM");
+    return day + " " + formatClockTime(*time);
+}
+
+QString screenName(const QString& location) {
+    static const std::map<QString, QString> others{{"/", "Tableau de bord"},
+                                                   {"/comptoir", "Caisse"},
+                                                   {"/stock/:produitId", "Fiche d’un appareil"},
+                                                   {"/imei", "Recherche IMEI"},
+                                                   {"/factures/:id", "Une facture"},
+                                                   {"/commandes/:id", "Une commande"},
+                                                   {"/commandes/nouvelle", "Nouvelle commande"},
+                                                   {"/dettes/nouvelle", "Nouvelle dette"},
+                                                   {"/compte/modifier", "Modifier le compte"},
+                                                   {"/compte/mot-de-passe", "Code secret"},
+                                                   {"/equipe/activite", "Activité de l’équipe"},
+                                                   {"/conditions", "Conditions"}};
+    for (const MenuSection& section : menuSections())
+        for (const MenuDestination& entry : section.entries)
+            if (entry.path == location) return entry.label;
+    const auto known = others.find(location);
+    return known == others.end() ? location : known->second;
+}
+
+View fourFigures(const Context& context, std::vector<FigureTile> tiles) {
+    if (isWideLayout(context)) return FigureTilesRow{std::move(tiles)};
+    const auto middle = tiles.begin() + std::ssize(tiles) / 2;
+    return Column{.gap = gap12,
+                  .across = Across::Stretch,
+                  .children = {FigureTilesRow{{tiles.begin(), middle}}, FigureTilesRow{{middle, tiles.end()}}}};
+}
+
+View PeriodPage::build(Context& context) const {
+    const bool isWide = isWideLayout(context);
+    const int shown = context.watch(days);
+    ChipRow chips;
+    for (const int choice : choices)
+        chips.chips.push_back(
+            ChoicePill{.label = choice == 365 ? QString{"1 an"} : QString{"%1 jours"}.arg(choice),
+                       .isSelected = choice == shown,
+                       .look = isWide ? ChipLook::Filter : ChipLook::Pill,
+                       .onTap = [context, &days = days, choice] { context.providers().set(days, choice); }});
+    const View narrow =
+        Column{.across = Across::Stretch,
+               .children = {Box{.padding = {gap16, gap8, gap16, gap12}, .child = chips}, Expanded{body}}};
+    return TitledSection{.title = title, .subtitle = subtitle, .actions = {chips}, .body = isWide ? body : narrow};
+}

@@ -1,0 +1,66 @@
+#include "app/admin/invoice_templates_screen.h"
+
+#include "app/admin/services/invoice_templates.h"
+#include "app/core/navigation.h"
+#include "app/kit/avatars.h"
+#include "app/kit/cards.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/shop/documents/template_preview.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+QString usageOf(const ShopTemplate& known) {
+    QStringList facts{known.layoutName(), formatCount(known.factures) + " facture(s)"};
+    if (known.derniereFacture) facts += "dernière " + formatDateDayMonthYear(known.derniereFacture);
+    facts.removeAll({});
+    return facts.join(" · ");
+}
+
+View templateRow(const Context& page, const ShopTemplate& known) {
+    const QString owner = known.proprietaire ? *known.proprietaire + " · " + known.telephone + "\n" : QString{};
+    RecordListRow row{.title = known.boutique,
+                      .subtitle = owner + usageOf(known),
+                      .leading = InitialsAvatar{.name = known.boutique, .photo = known.logo}};
+    if (known.boutiqueId)
+        row.onTap = [page, shop = *known.boutiqueId, name = known.boutique] {
+            const auto fetch = [shop](Providers providers) { return fetchTemplatePdf(providers, shop); };
+            start(openSamplePreview(page, "Facture de " + name, fetch));
+        };
+    return row;
+}
+
+View list(const Context& page, const InvoiceTemplates& templates) {
+    const QString summary = formatCount(templates.modeles.size()) + " modèle(s) de boutique · " +
+                            formatCount(templates.boutiquesModeleTolvi) + " boutique(s) avec la facture de Tolvi";
+    TileGroup rows;
+    for (const ShopTemplate& known : templates.modeles) rows.tiles.push_back(templateRow(page, known));
+    const View none =
+        MessageState{.icon = "receipt-text",
+                     .title = "Aucun carnet refait",
+                     .message = "Quand une boutique envoie la photo de son carnet, son modèle apparaîtra ici."};
+    return PageBody{Column{
+        .gap = gap12,
+        .across = Across::Stretch,
+        .children = {Text{summary, {.color = themeOf(page).mutedText}}, rows.tiles.empty() ? none : View{rows}}}};
+}
+
+struct TemplatesPage {
+    View build(Context& context) const {
+        const auto& templates = context.watch(invoiceTemplatesProvider);
+        const auto retry = [context] { context.providers().invalidate(invoiceTemplatesProvider); };
+        return TitledSection{
+            .title = "Modèles de facture",
+            .body = templates.hasData()
+                        ? list(context, *templates)
+                        : whileLoading(loadStateOf(templates, "Les modèles n'ont pas pu être chargés."), retry)};
+    }
+};
+
+}  // namespace
+
+Task<void> openInvoiceTemplates(Context from) { co_await pushPage(from, TemplatesPage{}); }

@@ -1,0 +1,86 @@
+#include "app/admin/sellers_screen.h"
+
+#include "app/admin/account_screen.h"
+#include "app/admin/console_parts.h"
+#include "app/admin/services/figures.h"
+#include "app/core/navigation.h"
+#include "app/kit/cards.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/tables.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+
+namespace {
+
+View totals(const Context& context, const SellersFigures& all) {
+    const QString active = QString{"%1 actifs sur %2"}.arg(all.actifs).arg(all.nombre);
+    return fourFigures(context, {{.label = "CA",
+                                  .value = formatMoney(all.ca),
+                                  .caption = formatCount(all.ventes) + " ventes",
+                                  .tone = FigureTone::Accent},
+                                 {.label = "Bénéfice", .value = formatMoney(all.marge)},
+                                 {.label = "Stocks",
+                                  .value = formatMoney(all.valeurStock),
+                                  .caption = formatCount(all.unitesStock) + " appareils"},
+                                 {.label = "Vendeurs", .value = formatCount(all.nombre), .caption = active}});
+}
+
+View sellersTable(const Context& page, const std::vector<Seller>& sellers) {
+    const auto name = [](const Seller& seller) { return TableName{seller.name(), "vu " + formatSeenTime(seller.vu)}; };
+    return DataTableView<Seller>{
+        .columns = {{.title = "Vendeur", .cell = name, .share = 3},
+                    {.title = "Ventes",
+                     .text = [](const Seller& seller) { return formatCount(seller.ventes); },
+                     .isAmount = true},
+                    {.title = "CA", .amount = std::mem_fn(&Seller::ca), .share = 2},
+                    {.title = "Bénéfice", .amount = std::mem_fn(&Seller::marge), .share = 2},
+                    {.title = "Stock", .amount = std::mem_fn(&Seller::valeurStock), .share = 2}},
+        .rows = sellers,
+        .onRowTap = [page](const Seller& seller) { openAccount(page, seller.id); }};
+}
+
+View sellerRow(const Context& page, const Seller& seller) {
+    return RecordListRow{.title = seller.name(),
+                         .subtitle = "CA " + formatMoney(seller.ca) + " · " + formatCount(seller.ventes) +
+                                     " ventes · bénéfice " + formatMoney(seller.marge) + "\nStock " +
+                                     formatMoney(seller.valeurStock) + " · vu " + formatSeenTime(seller.vu),
+                         .onTap = [page, id = seller.id] { openAccount(page, id); }};
+}
+
+View sellersList(const Context& page, const std::vector<Seller>& sellers) {
+    if (sellers.empty())
+        return MessageState{.icon = "store",
+                            .title = "Aucun vendeur",
+                            .message = "Les comptes qui tiennent une boutique apparaîtront ici."};
+    if (isWideLayout(page)) return sellersTable(page, sellers);
+    TileGroup rows;
+    for (const Seller& seller : sellers) rows.tiles.push_back(sellerRow(page, seller));
+    return rows;
+}
+
+const Provider<int> sellersDaysProvider{[](Ref&) { return 30; }};
+
+View report(Context& context, int days) {
+    const auto& figures = context.watch(sellersFiguresProvider, days);
+    if (!figures.hasData())
+        return whileLoading(loadStateOf(figures, "Les chiffres des vendeurs n'ont pas pu être chargés."),
+                            [context, days] { context.providers().invalidate(sellersFiguresProvider, days); });
+    return PageBody{Column{.gap = gap16,
+                           .across = Across::Stretch,
+                           .children = {totals(context, *figures), sellersList(context, figures->vendeurs)}}};
+}
+
+struct SellersPage {
+    View build(Context& context) const {
+        return PeriodPage{.title = "Vendeurs",
+                          .days = sellersDaysProvider,
+                          .choices = {7, 30, 90, 365},
+                          .body = report(context, context.watch(sellersDaysProvider))};
+    }
+};
+
+}  // namespace
+
+Task<void> openSellers(Context from) { co_await pushPage(from, SellersPage{}); }

@@ -1,0 +1,132 @@
+#include "app/admin/services/accounts.h"
+
+#include "app/admin/services/console_data.h"
+#include "app/core/lost_writes.h"
+
+namespace {
+
+constexpr auto accountsPath = "/admin/professionnels";
+
+ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
+
+QString pathOf(qint64 id) { return QString{"%1/%2"}.arg(accountsPath).arg(id); }
+
+Task<PageModel<AccountEntry>> fetchAccountsPage(Providers providers, QString search, qint64 page) {
+    constexpr int pageSize = 30;
+    const Json query{{"q", search.isEmpty() ? Json() : Json(search)}, {"par_page", pageSize}, {"page", page}};
+    const Json answer = co_await client(providers).getJson(accountsPath, query);
+    co_return parsePaginatedPage<AccountEntry>(pageEnvelope(answer));
+}
+
+std::optional<QString> firstName(const Json& shops) {
+    const std::vector<Json> known = objectsIn(shops);
+    return known.empty() ? std::nullopt : std::optional{nameIn(known.front()).value_or(QString{})};
+}
+
+}  // namespace
+
+// Who was active since the last sign-in was there later.
+Fields AccountEntry::fields() const {
+    return {"AccountEntry",
+            {{"id", id, required},
+             {"nom", nom, jsonText},
+             {"telephone", telephone, jsonText},
+             {"statut", statut, jsonText},
+             {"derniere_connexion_a", vu, looseDate},
+             {"derniere_activite_a", vu, looseDate}}};
+}
+
+Fields ScreenHabit::fields() const {
+    return {
+        "ScreenHabit",
+        {{"ecran", ecran, jsonText}, {"jours", jours, looseWholeNumber}, {"ouvertures", ouvertures, looseWholeNumber}}};
+}
+
+Fields AccountFile::fields() const {
+    return {"AccountFile",
+            {{"utilisateur.nom", nom, jsonText},
+             {"utilisateur.telephone", telephone, jsonText},
+             {"utilisateur.email", email, jsonText},
+             {"utilisateur.ville", ville, jsonText},
+             {"utilisateur.statut", statut, jsonText},
+             {"utilisateur.est_verifie", estVerifie, isTrue},
+             {"utilisateur.inscrit_le", inscritLe, looseDate},
+             {"utilisateur.boutiques", boutique, firstName},
+             {"derniere_connexion_a", vu, looseDate},
+             {"derniere_activite_a", vu, looseDate},
+             {"compteurs.ventes", ventes, looseWholeNumber},
+             {"compteurs.appareils_en_stock", appareils, looseWholeNumber},
+             {"compteurs.clients", clients, looseWholeNumber},
+             {"compteurs.factures", factures, looseWholeNumber},
+             {"habitudes", habitudes}}};
+}
+
+const PagedList<PageModel<AccountEntry>, QString> accountsProvider = pagedList<fetchAccountsPage>();
+
+const Loader<AccountFile, qint64> accountFileProvider{
+    [](Ref ref, qint64 id) { return loadAdminRecord<AccountFile>(ref, pathOf(id)); }};
+
+namespace {
+
+using Change = void (*)(AccountFile& file);
+
+struct Changed {
+    qint64 id = 0;
+    QString message = {};
+};
+
+Task<Changed> post(Providers providers, QString path, Json body) {
+    const Json answer = co_await client(providers).post(path, body);
+    co_return Changed{.message = looseText(jsonAt(answer, "message")).value_or(QString{})};
+}
+
+Task<std::optional<Changed>> seenChanged(Providers providers, qint64 id, Change change) {
+    const Json answer = co_await client(providers).getFresh(pathOf(id));
+    const auto now = readRecord<AccountFile>(jsonAt(answer, "data"));
+    AccountFile wanted = now;
+    change(wanted);
+    co_return wanted == now ? std::optional{Changed{}} : std::nullopt;
+}
+
+// `place` names the change with what it sets: whoever wants the opposite later is not held up by it.
+Task<QString> changeAccount(Providers providers, qint64 id, QString action, Json body, Change change) {
+    const QString path = pathOf(id) + action;
+    const Changed changed =
+        co_await changeOnce<Changed>(providers, {.place = path + jsonText(jsonAt(body, "statut")),
+                                                 .send = [=] { return post(providers, path, body); },
+                                                 .changed = [=] { return seenChanged(providers, id, change); }});
+    showChange(providers, accountFileProvider, id, change);
+    co_return QString{changed.message};
+}
+
+}  // namespace
+
+Task<QString> suspendAccount(Providers providers, qint64 id) {
+    return changeAccount(providers, id, "/statut", {{"statut", "suspendu"}},
+                         [](AccountFile& file) { file.statut = "suspendu"; });
+}
+
+Task<QString> reactivateAccount(Providers providers, qint64 id) {
+    return changeAccount(providers, id, "/statut", {{"statut", "actif"}}, [](AccountFile& file) {
+        if (file.isSuspended()) file.statut = "actif";
+    });
+}
+
+Task<QString> verifyAccount(Providers providers, qint64 id) {
+    return changeAccount(providers, id, "/verifier", {}, [](AccountFile& file) { file.estVerifie = true; });
+}
+
+Task<QString> createOneTimeCode(Providers providers, qint64 id) {
+    Millis onItsWay = 0ms;
+    try {
+        const Json answer = co_await client(providers).post(pathOf(id) + "/mot-de-passe");
+        const QString code = jsonText(jsonAt(jsonAt(answer, "data"), "code"));
+        if (!code.isEmpty()) co_return QString{code};
+    } catch (const ApiException& failure) {
+        if (!failure.isInDoubt()) throw;
+        if (!failure.statusCode) onItsWay = lateArrival;
+    }
+    co_await delay(onItsWay);  // what arrives late would put an end to the next code
+    throw ApiException{
+        "Le nouveau code n'est pas arrivé jusqu'ici, et l'ancien ne marche peut-être plus : créez un autre code."};
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "app/records/value.h"
+#include "engine/providers.h"
+
+// The tips that the shops' dashboards show in turn, as their authors see them.
+
+struct WrittenTip {
+    qint64 id = 0;  // none yet when 0
+    QString titre, texte;
+    std::optional<bool> active;
+
+    bool isShown() const { return active.value_or(false); }
+    Fields fields() const;
+};
+extern const Loader<std::vector<WrittenTip>> writtenTipsProvider;
+
+// Both fail with ApiException.
+Task<void> addTip(Providers providers, WrittenTip tip, DateTime begun);
+Task<void> deleteTip(Providers providers, WrittenTip tip);
+
+// What another administrator has made of the tip since it was `read`, if anything: then nothing was saved.
+Task<std::optional<WrittenTip>> changeTip(Providers providers, WrittenTip tip, WrittenTip read);

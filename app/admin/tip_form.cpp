@@ -1,0 +1,116 @@
+#include "app/admin/tip_form.h"
+
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/toast.h"
+#include "app/kit/toggles.h"
+#include "app/shop/dashboard/daily_tips.h"
+
+namespace {
+
+struct TipForm {
+    std::optional<WrittenTip> tip;  // none for a new one
+    class State;
+};
+
+class TipForm::State final : public ViewState<TipForm> {
+    void opened() override {
+        if (!view().tip) return;
+        read_ = *view().tip;
+        title_.setText(read_.titre);
+        text_.setText(read_.texte);
+        isShown_ = read_.active.value_or(true);
+    }
+
+    Task<void> save() {
+        const WrittenTip tip{read_.id, title_.text().trimmed(), text_.text().trimmed(), isShown_};
+        if (!form_.accepts({{"titre", tip.titre.isEmpty() ? "Donnez un titre." : ""},
+                            {"texte", tip.texte.isEmpty() ? "Écrivez le texte de la fiche." : ""}}))
+            co_return;
+        bool isSaved = false;
+        std::optional<WrittenTip> others;
+        if (view().tip) {
+            const auto outcome = co_await form_.save([=, this] { return changeTip(providers(), tip, read_); });
+            isSaved = outcome && !*outcome;
+            if (outcome) others = *outcome;
+        } else {
+            isSaved = co_await form_.save([=, this] { return addTip(providers(), tip, form_.begun()); });
+        }
+        if (!isShown()) co_return;
+        if (isSaved) closeOverlay(context(), QString{"Fiche enregistrée."});
+        if (others) co_await replace(*others);
+    }
+
+    Task<void> replace(WrittenTip others) {
+        const Question question{.title = "Remplacer la fiche d'un autre administrateur ?",
+                                .message = "Il vient de la changer : « " + others.titre + " — " + others.texte + " »",
+                                .confirmLabel = "Remplacer",
+                                .isDestructive = true};
+        if (!co_await showConfirmDialog(context(), question) || !isShown()) co_return;
+        read_ = others;
+        co_await save();
+    }
+
+    Task<void> remove() {
+        const Question question{
+            .title = "Supprimer la fiche ?",
+            .message = "Elle ne s’affichera plus. Pour la cacher un temps, décochez plutôt « Visible ».",
+            .confirmLabel = "Supprimer",
+            .isDestructive = true};
+        if (!co_await showConfirmDialog(context(), question) || !isShown()) co_return;
+        const bool isDeleted = co_await form_.save([this] { return deleteTip(providers(), read_); });
+        if (isDeleted && isShown()) closeOverlay(context(), QString{"Fiche supprimée."});
+    }
+
+    View field(const QString& label, const QString& key, const TextControl& control, const QString& hint, int lines,
+               int longest) {
+        return LabelledTextField{.label = label,
+                                 .control = control,
+                                 .hint = hint,
+                                 .error = form_.errorOf(key),
+                                 .formatters = {atMost(longest)},
+                                 .lines = lines,
+                                 .onChanged = [this, key](const QString&) { form_.forget(key); }};
+    }
+
+    View build(Context&) override {
+        const std::function<void()> onSave = [this] { start(save()); };
+        const View visible =
+            FieldWithError{.field = LabeledSwitchRow{.label = "Visible",
+                                                     .isOn = isShown_,
+                                                     .onChanged = [this](bool isOn) { isShown_ = isOn, rebuild(); }},
+                           .help = "Décochée, la fiche ne s’affiche plus."};
+        FormSheet sheet{
+            .title = view().tip ? "Modifier la fiche" : "Nouvelle fiche",
+            .fields = {field("Titre", "titre", title_, "Scannez, Tolvi reconnaît", 1, 60),
+                       field("Texte", "texte", text_, "Une ou deux phrases, un seul geste.", 4, 200), visible},
+            .error = form_.error(),
+            .isSaving = form_.isSaving(),
+            .onSave = onSave};
+        if (view().tip)
+            sheet.actions = buttonRow({{.label = "Supprimer",
+                                        .look = ButtonLook::Destructive,
+                                        .icon = "trash-2",
+                                        .onTap = actionIf(!form_.isSaving(), [this] { start(remove()); })},
+                                       {.label = "Enregistrer", .isBusy = form_.isSaving(), .onTap = onSave}});
+        return sheet;
+    }
+
+    WrittenTip read_;  // as the service had it
+    TextControl title_, text_;
+    bool isShown_ = true;
+    FormState form_{[this] { rebuild(); }, {{"titre", title_}, {"texte", text_}}};
+};
+
+}  // namespace
+
+Task<void> openTipForm(Context from, std::optional<WrittenTip> tip) {
+    const auto told = co_await showAdaptiveSheet<QString>(from, TipForm{std::move(tip)}, {.dialogWidth = 440});
+    if (!told) co_return;
+    from.providers().invalidate(tipsProvider);
+    showToast(from, {*told});
+}

@@ -1,0 +1,62 @@
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+// The tips that administrators write, and what the shops see of them.
+
+TEST(WrittenTips, ReachTheShopsUntilTheyAreHidden) {
+    ShopApp app{logins::administrator};
+    app.open("/admin/astuces");
+    app.tap("Ajouter");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Donnez un titre."));
+    EXPECT_TRUE(app.shows("Écrivez le texte de la fiche."));
+    EXPECT_EQ(app.service.countRequests("POST /admin"), 0);
+    app.type(" Un geste ");
+    app.press("Tab");
+    app.type("Touchez deux fois.");
+    app.service.cutAnswer("POST", 1);
+    app.tabTo("Enregistrer");
+    app.press("Space");
+    EXPECT_TRUE(app.shows("Fiche enregistrée."));
+    EXPECT_EQ(app.service.world().tips.size(), 1);
+
+    app.signIn(logins::owner);
+    app.open("/tableau-de-bord");
+    EXPECT_TRUE(app.shows("Un geste"));
+
+    app.signIn(logins::administrator);
+    app.open("/admin/astuces");
+    app.tap("Un geste…");
+    app.tap("Visible");
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Masquée"));
+    EXPECT_EQ(app.service.lastRequest("PUT /admin/astuces").body,
+              Json({{"titre", "Un geste"}, {"texte", "Touchez deux fois."}, {"active", false}}));
+}
+
+TEST(WrittenTips, AnotherAdministratorsChangeIsReplacedOnlyWhenAgreed) {
+    ShopApp app{logins::administrator};
+    auto& tips = app.service.world().tips;
+    tips = {{7, "Un geste", "Touchez deux fois."}};
+    app.open("/admin/astuces");
+    app.tap("Un geste…");
+    tips[0].text = "Touchez trois fois.";
+    app.type("Texte", "Touchez une fois.");
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Il vient de la changer : « Un geste — Touchez trois fois. »"));
+    EXPECT_EQ(app.service.countRequests("PUT"), 0);
+    app.service.cutAnswer("PUT", 1);
+    app.tap("Remplacer");
+    EXPECT_TRUE(app.shows("Fiche enregistrée."));
+    EXPECT_EQ(tips[0].text, "Touchez une fois.");
+    EXPECT_EQ(app.service.countRequests("PUT"), 1);
+
+    app.tap("Un geste…");
+    tips.clear();
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Un autre administrateur a supprimé cette fiche entre-temps."));
+    app.tap("Supprimer");
+    app.tap("Supprimer");
+    EXPECT_TRUE(app.shows("Fiche supprimée."));
+    EXPECT_TRUE(app.shows("Aucune fiche"));
+}
