@@ -71,7 +71,7 @@ namespace {
 using Change = void (*)(AccountFile& file);
 
 struct Changed {
-    qint64 id = 0;
+    qint64 id = 1;  // any will do
     QString message = {};
 };
 
