@@ -83,93 +83,97 @@ bool isGone(const std::exception_ptr& failure) {
     return false;
 }
 
+// --- what the support can do
+
+struct Gesture {
+    Task<QString> (*work)(Providers providers, qint64 account);
+    ActionTile tile;
+    Question question;
+};
+
+Gesture codeCreation(const QString& name) {
+    return {
+        createOneTimeCode,
+        {.icon = "key-round", .title = "Code provisoire", .subtitle = "Pour un code oublié"},
+        {.title = "Créer un code provisoire ?",
+         .message = "Son code actuel ne marchera plus, et ses sessions ouvertes se ferment. Vous dictez le code à " +
+                    name + ".",
+         .confirmLabel = "Créer"}};
+}
+
+Gesture verification(const QString& name) {
+    return {verifyAccount,
+            {.icon = "badge-check", .title = "Vérifier le compte", .subtitle = "Un vrai commerce : le badge s’affiche"},
+            {.title = "Vérifier " + name + " ?",
+             .message = "Le badge vérifié s’affiche sur son profil.",
+             .confirmLabel = "Vérifier"}};
+}
+
+Gesture suspension(const QString& name) {
+    return {suspendAccount,
+            {.icon = "ban", .title = "Suspendre le compte", .isDestructive = true},
+            {.title = "Suspendre " + name + " ?",
+             .message = "Il est déconnecté partout et ne peut plus entrer.",
+             .confirmLabel = "Suspendre",
+             .isDestructive = true}};
+}
+
+Gesture reactivation(const QString& name) {
+    return {reactivateAccount,
+            {.icon = "lock-open", .title = "Réactiver le compte"},
+            {.title = "Réactiver " + name + " ?",
+             .message = "Il pourra de nouveau se connecter.",
+             .confirmLabel = "Réactiver"}};
+}
+
+std::vector<Gesture> gesturesFor(const AccountFile& file) {
+    std::vector<Gesture> gestures{codeCreation(file.nom)};
+    if (!file.estVerifie) gestures.push_back(verification(file.nom));
+    gestures.push_back(file.isSuspended() ? reactivation(file.nom) : suspension(file.nom));
+    return gestures;
+}
+
 struct AccountPage {
     qint64 id;
     class State;
 };
 
 class AccountPage::State final : public ViewState<AccountPage> {
-    using Work = Task<QString> (*)(Providers, qint64);
-
-    // What came of it, unless it wasn't confirmed or has failed.
-    Task<std::optional<QString>> carryOut(Work work, Question question) {
-        if (busy_ || !co_await showConfirmDialog(context(), question) || !isShown()) co_return std::nullopt;
-        std::optional<QString> outcome;
-        Toast failure{.isFailure = true};
-        busy_ = work;
-        rebuild();
+    Task<void> carryOut(Gesture gesture) {
+        if (busy_ || !co_await showConfirmDialog(context(), gesture.question) || !isShown()) co_return;
+        std::optional<QString> told;
+        QString failure;
+        become(gesture.work);
         try {
-            outcome = co_await work(providers(), view().id);
+            told = co_await gesture.work(providers(), view().id);
         } catch (...) {
-            failure.title = failureMessage(std::current_exception(), "Le geste n'a pas pu être fait.");
+            failure = failureMessage(std::current_exception(), "Le geste n'a pas pu être fait.");
         }
-        busy_ = nullptr;
-        if (!isShown()) co_return std::nullopt;
-        rebuild();
-        if (!outcome) showToast(context(), failure);
-        co_return std::optional{outcome};
-    }
-
-    Task<void> change(Work work, Question question) {
-        const auto told = co_await carryOut(work, question);
-        if (told) showToast(context(), {told->isEmpty() ? "C’est fait." : *told});
-    }
-
-    Task<void> createCode(QString name) {
-        const auto code =
-            co_await carryOut(createOneTimeCode,
-                              {.title = "Créer un code provisoire ?",
-                               .message = "Son code actuel ne marchera plus, et ses sessions ouvertes se ferment. Vous "
-                                          "dictez le code à " +
-                                          name + ".",
-                               .confirmLabel = "Créer"});
-        if (code)
+        become(nullptr);
+        if (!told)
+            showToast(context(), {.title = failure, .isFailure = true});
+        else if (gesture.work != createOneTimeCode)
+            showToast(context(), {told->isEmpty() ? "C’est fait." : *told});
+        else if (isShown())
             co_await showCodeToNote(context(), {.title = "Code provisoire",
                                                 .subtitle = "Montré une seule fois : dictez-le maintenant.",
-                                                .code = *code});
+                                                .code = *told});
     }
 
-    View tile(ActionTile tile, Work work) {
-        if (busy_ == work) tile.trailing = Spinner{16, themeOf(context()).mutedText};
-        return tile;
+    void become(decltype(Gesture::work) busy) {
+        busy_ = busy;
+        if (isShown()) rebuild();
     }
 
     View gestures(const AccountFile& file) {
-        const auto changing = [this](Work work, Question question) -> std::function<void()> {
-            return [this, work, question] { start(change(work, question)); };
-        };
-        const View code = tile({.icon = "key-round",
-                                .title = "Code provisoire",
-                                .subtitle = "Pour un code oublié",
-                                .onTap = [this, name = file.nom] { start(createCode(name)); }},
-                               createOneTimeCode);
-        const View verification =
-            tile({.icon = "badge-check",
-                  .title = "Vérifier le compte",
-                  .subtitle = "Un vrai commerce : le badge s’affiche",
-                  .onTap = changing(verifyAccount, {.title = "Vérifier " + file.nom + " ?",
-                                                    .message = "Le badge vérifié s’affiche sur son profil.",
-                                                    .confirmLabel = "Vérifier"})},
-                 verifyAccount);
-        const View suspension =
-            tile({.icon = "ban",
-                  .title = "Suspendre le compte",
-                  .isDestructive = true,
-                  .onTap = changing(suspendAccount, {.title = "Suspendre " + file.nom + " ?",
-                                                     .message = "Il est déconnecté partout et ne peut plus entrer.",
-                                                     .confirmLabel = "Suspendre",
-                                                     .isDestructive = true})},
-                 suspendAccount);
-        const View reactivation =
-            tile({.icon = "lock-open",
-                  .title = "Réactiver le compte",
-                  .onTap = changing(reactivateAccount, {.title = "Réactiver " + file.nom + " ?",
-                                                        .message = "Il pourra de nouveau se connecter.",
-                                                        .confirmLabel = "Réactiver"})},
-                 reactivateAccount);
-        return PageSection{{.title = "Gestes du support"},
-                           TileGroup{.tiles = {code, file.estVerifie ? View{} : verification,
-                                               file.isSuspended() ? reactivation : suspension}}};
+        TileGroup group;
+        for (const Gesture& gesture : gesturesFor(file)) {
+            ActionTile tile = gesture.tile;
+            tile.onTap = [this, gesture] { start(carryOut(gesture)); };
+            if (busy_ == gesture.work) tile.trailing = Spinner{16, themeOf(context()).mutedText};
+            group.tiles.push_back(tile);
+        }
+        return PageSection{{.title = "Gestes du support"}, group};
     }
 
     View build(Context& context) override {
@@ -192,7 +196,7 @@ class AccountPage::State final : public ViewState<AccountPage> {
                           .ways = waysToReach(context, view().id, *file)};
     }
 
-    Work busy_ = nullptr;  // nothing else is done meanwhile
+    decltype(Gesture::work) busy_ = nullptr;  // nothing else is done meanwhile
 };
 
 Task<void> openPage(Context from, qint64 id) { co_await pushPage(from, AccountPage{id}); }

@@ -100,9 +100,14 @@ View links(const Context& context) {
 
 }  // namespace
 
-View ConsoleHome::build(Context& context) const {
-    return Column{.gap = gap24,
-                  .across = Across::Stretch,
-                  .children = {PageSection{{.title = "Tolvi, 30 derniers jours"}, figures(context)}, message(context),
-                               PageSection{{.title = "Tout voir"}, links(context)}}};
-}
+class ConsoleHome::State final : public ViewState<ConsoleHome> {
+    void opened() override { providers().invalidate(platformFiguresProvider); }  // what is known may be old
+
+    View build(Context& context) override {
+        return Column{.gap = gap24,
+                      .across = Across::Stretch,
+                      .children = {PageSection{{.title = "Tolvi, 30 derniers jours"}, figures(context)},
+                                   message(context), PageSection{{.title = "Tout voir"}, links(context)}}};
+    }
+};
+OpenedPart ConsoleHome::open() { return openState<ConsoleHome>(); }

@@ -4,5 +4,6 @@
 
 // How the service is doing, on the administrators' dashboard.
 struct ConsoleHome {
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };

@@ -23,6 +23,11 @@ TEST(WrittenTips, ReachTheShopsUntilTheyAreHidden) {
     app.signIn(logins::owner);
     app.open("/tableau-de-bord");
     EXPECT_TRUE(app.shows("Un geste"));
+    app.open("/ventes");
+    app.service.world().tips.push_back({900, "Deux gestes", "Touchez encore."});
+    app.open("/tableau-de-bord");
+    EXPECT_TRUE(app.shows("Fiche 1 sur 2"));
+    app.service.world().tips.pop_back();
 
     app.signIn(logins::administrator);
     app.open("/admin/astuces");
