@@ -12,6 +12,7 @@
 #include "app/kit/contact_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
+#include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
@@ -190,10 +191,11 @@ class AccountPage::State final : public ViewState<AccountPage> {
                 .body = whileLoading(loadStateOf(file, "Ce compte n'a pas pu être chargé."), [context, id = view().id] {
                     context.providers().invalidate(accountFileProvider, id);
                 })};
-        return RecordPage{.title = "Compte",
-                          .sections = {identity(context, *file), figures(context, *file), gestures(*file),
-                                       habits(*file, themeOf(context))},
-                          .ways = waysToReach(context, view().id, *file)};
+        const RecordPage page{.title = "Compte",
+                              .sections = {identity(context, *file), figures(context, *file), gestures(*file),
+                                           habits(*file, themeOf(context))},
+                              .ways = waysToReach(context, view().id, *file)};
+        return lockedWhile(busy_ == createOneTimeCode, page);  // who leaves would never see the code
     }
 
     decltype(Gesture::work) busy_ = nullptr;  // nothing else is done meanwhile

@@ -1,6 +1,7 @@
 #include "app/admin/services/tips.h"
 
 #include "app/core/lost_writes.h"
+#include "app/core/paged_list.h"
 
 namespace {
 
@@ -43,9 +44,22 @@ const Loader<Tips> writtenTipsProvider{[](Ref ref) -> Task<Tips> {
 
 namespace {
 
+// As the answer tells it, if it does.
 Task<WrittenTip> sent(Task<Json> write) {
-    co_await std::move(write);
-    co_return WrittenTip{};
+    const Json answer = co_await std::move(write);
+    const Json& tip = jsonAt(answer, "data");
+    co_return jsonAt(tip, "id").is_null() ? WrittenTip{} : readRecord<WrittenTip>(tip);
+}
+
+// At once, whether or not the list can be loaded again.
+void showInList(const Providers& providers, const WrittenTip& tip) {
+    showChange(providers, writtenTipsProvider, {}, [&tip](Tips& tips) {
+        const auto shown = std::ranges::find(tips, tip.id, &WrittenTip::id);
+        if (shown != tips.end())
+            *shown = tip;
+        else if (tip.id > 0)
+            tips.push_back(tip);
+    });
 }
 
 Likeness likeness(const WrittenTip& written, const WrittenTip& found) {
@@ -78,24 +92,25 @@ Task<WrittenTip> sendDeletion(Providers providers, WrittenTip tip) {
 
 Task<void> addTip(Providers providers, WrittenTip tip, DateTime begun) {
     const auto send = [=] { return sent(client(providers).post(tipsPath, bodyFor(tip))); };
-    co_await recordOnce<WrittenTip>(providers,
-                                    {.place = tipsPath,
-                                     .send = send,
-                                     .latest = [=] { return tipsNow(providers); },
-                                     .likeness = [=](const WrittenTip& found) { return likeness(tip, found); },
-                                     .text = [](const WrittenTip& found) { return found.titre; },
-                                     .begun = begun});
+    const WrittenTip added = co_await recordOnce<WrittenTip>(
+        providers, {.place = tipsPath,
+                    .send = send,
+                    .latest = [=] { return tipsNow(providers); },
+                    .likeness = [=](const WrittenTip& found) { return likeness(tip, found); },
+                    .text = [](const WrittenTip& found) { return found.titre; },
+                    .begun = begun});
+    showInList(providers, added);
 }
 
 Task<std::optional<WrittenTip>> changeTip(Providers providers, WrittenTip tip, WrittenTip read) {
     const std::optional<WrittenTip> now = co_await tipNow(providers, tip.id);
     if (!now) throw ApiException{"Un autre administrateur a supprimé cette fiche entre-temps."};
-    if (*now == tip) co_return std::nullopt;  // as after an answer that was lost
-    if (*now != read) co_return std::optional{*now};
+    if (*now != tip && *now != read) co_return std::optional{*now};
     const auto send = [=] { return sent(client(providers).put(pathOf(tip), bodyFor(tip))); };
     co_await changeOnce<WrittenTip>(providers, {.place = pathOf(tip) + textOf(tip), .send = send, .changed = [=] {
                                                     return seenChanged(providers, tip);
                                                 }});
+    showInList(providers, tip);
     co_return std::nullopt;
 }
 
@@ -103,4 +118,7 @@ Task<void> deleteTip(Providers providers, WrittenTip tip) {
     co_await changeOnce<WrittenTip>(providers, {.place = pathOf(tip) + "/supprimer",
                                                 .send = [=] { return sendDeletion(providers, tip); },
                                                 .changed = [=] { return seenDeleted(providers, tip); }});
+    showChange(providers, writtenTipsProvider, {}, [id = tip.id](Tips& tips) {
+        std::erase_if(tips, [id](const WrittenTip& each) { return each.id == id; });
+    });
 }

@@ -62,7 +62,9 @@ TEST(Support, AOneTimeCodeIsShownOnceAndStaysUntilItIsNoted) {
     SupportApp app;
     app.openOwner();
     app.tap("Code provisoire…");
+    app.service.answerSlowly(300ms, "POST");
     app.tap("Créer");
+    app.tap("Utilisation");
     EXPECT_TRUE(app.shows("Montré une seule fois : dictez-le maintenant."));
     const QString code = "Code " + app.owner().secret.split("", Qt::SkipEmptyParts).join(' ');
     app.press("Escape");

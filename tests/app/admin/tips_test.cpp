@@ -53,6 +53,7 @@ TEST(WrittenTips, AnotherAdministratorsChangeIsReplacedOnlyWhenAgreed) {
     app.service.cutAnswer("PUT", 1);
     app.tap("Remplacer");
     EXPECT_TRUE(app.shows("Fiche enregistrée."));
+    EXPECT_TRUE(app.shows("Touchez une fois."));
     EXPECT_EQ(tips[0].text, "Touchez une fois.");
     EXPECT_EQ(app.service.countRequests("PUT"), 1);
 
@@ -60,6 +61,7 @@ TEST(WrittenTips, AnotherAdministratorsChangeIsReplacedOnlyWhenAgreed) {
     tips.clear();
     app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Un autre administrateur a supprimé cette fiche entre-temps."));
+    app.service.dropConnection("GET");
     app.tap("Supprimer");
     app.tap("Supprimer");
     EXPECT_TRUE(app.shows("Fiche supprimée."));
