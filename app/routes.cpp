@@ -117,7 +117,7 @@ const std::vector<Route> routes{
     {"/espaces", bare<SpaceChoiceScreen>},
     {"/compte/mot-de-passe", bare<ChangeCodeScreen>},
     {"/dettes/nouvelle", bare<NewDebtForm>},
-    {"/commandes/nouvelle", bare<OrderForm>},
+    {"/commandes/nouvelle", [](const Visit& visit) -> View { return OrderForm{visit.extraAs<PublicationModel>()}; }},
     {"/factures/:id", [](const Visit& visit) -> View { return InvoiceDetailScreen{visit.id}; }},
     {"/commandes/:id", [](const Visit& visit) -> View { return OrderDetailScreen{visit.id}; }},
     {"/publier"},

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/admin/console_home.h"
+#include "app/admin/services/figures.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/frame/account_menus.h"
@@ -230,6 +231,7 @@ void reload(const Providers& providers) {
     providers.invalidate(budgetProvider);
     providers.invalidate(cashBoxesProvider);
     providers.invalidate(usageHabitsProvider);
+    providers.invalidate(platformFiguresProvider);
 }
 
 }  // namespace
