@@ -62,6 +62,8 @@ QString formatDateDayMonthYear(const std::optional<DateTime>& time) { return for
 QString formatLongDateFr(const QDate& date) { return inFrench(date, "d MMMM yyyy"); }
 QString formatLongDateFr(const std::optional<DateTime>& time) { return formatLongDateFr(dateOf(time)); }
 
+QString formatWeekdayFr(const QDate& date) { return french().toString(date, "dddd"); }
+
 QString formatRelativeTime(const std::optional<DateTime>& time) {
     if (!time) return absent;
     const qint64 minutes = (now().microseconds() - time->microseconds()) / 60'000'000, hours = minutes / 60;

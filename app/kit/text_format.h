@@ -18,6 +18,7 @@ QString formatDateDayMonthYear(const QDate& date);  // 3 déc. 2025
 QString formatDateDayMonthYear(const std::optional<DateTime>& time);
 QString formatLongDateFr(const QDate& date);  // 3 décembre 2025
 QString formatLongDateFr(const std::optional<DateTime>& time);
+QString formatWeekdayFr(const QDate& date);                       // mercredi
 QString formatRelativeTime(const std::optional<DateTime>& time);  // il y a 5 min
 QString formatClockTime(const DateTime& time);                    // 09:05
 int daysFromToday(const DateTime& time);                          // 1 is yesterday

@@ -99,12 +99,50 @@ void addMessages(World& world) {
         {4, 1, "Bienvenue", "Votre équipe compte une personne de plus.", "info", {}, {}, hoursAgo(2)},
         {5, 2, "Bienvenue", "Vous faites partie de Jamm Mobile.", "info", {}, {}, hoursAgo(70)},
     };
-    world.conversations = {
-        {1, 1, "Support Tolvi", {}, "Bonjour, comment pouvons-nous vous aider ?", hoursAgo(200), 0, false, false, true},
-        {2, 1, "Ousmane Diémé", "Thiès Connect", "Il te reste des Oriva 12 ?", hoursAgo(1), 3},
-        {3, 1, "Adja Sy", "Galerie Mobile", "Merci, bien reçu.", hoursAgo(30), 1, true},
-        {4, 1, "Malick Ngom", "Ngom Accessoires", "On en reparle la semaine prochaine.", hoursAgo(400), 0, false, true},
+    const auto said = [&](Id id, const char* text, int hours) { return Message{id, false, text, hoursAgo(hours)}; };
+    const auto heard = [&](Id id, const char* text, int hours) {
+        return Message{id, false, text, hoursAgo(hours), hoursAgo(hours)};
     };
+    const auto answered = [&](Id id, const char* text, int hours) {
+        return Message{id, true, text, hoursAgo(hours), hoursAgo(hours)};
+    };
+    world.conversations = {
+        {1, 1, 3, "Équipe Tolvi", {}, {}, {heard(1, "Bonjour, comment pouvons-nous vous aider ?", 200)}},
+        {2,
+         1,
+         4,
+         "Ousmane Diémé",
+         "Thiès Connect",
+         "70 456 78 90",
+         {heard(2, "Salut Moussa, tu as reçu ton arrivage ?", 50),
+          answered(3, "Oui, hier soir. Tu cherches quoi ?", 49), said(4, "Deux Oriva 12, de préférence noirs.", 2),
+          said(5, "Et des coques si tu en as.", 2), said(6, "Il te reste des Oriva 12 ?", 1)}},
+        {3,
+         1,
+         503,
+         "Adja Sy",
+         "Galerie Mobile",
+         "76 111 22 33",
+         {answered(7, "Le colis est parti avec le chauffeur de 16 h.", 31), said(8, "Merci, bien reçu.", 30)},
+         true},
+        {4,
+         1,
+         504,
+         "Malick Ngom",
+         "Ngom Accessoires",
+         "77 222 33 44",
+         {heard(9, "On en reparle la semaine prochaine.", 400)},
+         false,
+         true},
+    };
+    world.conversations[0].isSupport = true;
+    world.conversations[1].listing = {{"id", 31},
+                                      {"type", "vente"},
+                                      {"titre", "Oriva 12, 128 Go"},
+                                      {"statut", "publiee"},
+                                      {"prix", 185000},
+                                      {"quantite_disponible", 3},
+                                      {"ville", "Dakar"}};
 }
 
 // Received by the main shop: some in every state, and delivered ones of a whole season. Four are its own.

@@ -13,6 +13,11 @@ QString localDigits(const QString& phone) {
     return digits;
 }
 
+int Conversation::unread() const {
+    return int(std::count_if(messages.begin(), messages.end(),
+                             [](const Message& message) { return !message.isOwn && !message.read; }));
+}
+
 Account* World::accountCalled(const QString& identifier) {
     const QString digits = localDigits(identifier);
     for (Account& account : accounts) {

@@ -47,14 +47,31 @@ struct Notification {
     std::optional<DateTime> read;
 };
 
-// As the list of conversations shows it to one account.
+struct Message {
+    Id id;
+    bool isOwn = false;  // written by the account
+    QString text;
+    DateTime created;
+    std::optional<DateTime> read = {};  // by the other side
+    QString type = "texte", file = {};
+    std::optional<Francs> offer = {};
+};
+
+// As one account knows it.
 struct Conversation {
     Id id, account;
-    QString partner, partnerShop;
-    QString lastMessage;
-    DateTime lastTime;
-    int unread = 0;
+    Id partner = 0;  // who it is with
+    QString partnerName, partnerShop = {}, partnerPhone = {};
+    std::vector<Message> messages = {};  // oldest first
     bool isPinned = false, isArchived = false, isSupport = false;
+    Json listing = {};  // that it is about
+
+    int unread() const;
+};
+
+struct Report {
+    Id account, about;
+    QString reason;
 };
 
 // For the shops' dashboards.
@@ -72,7 +89,9 @@ public:
     std::vector<Conversation> conversations;
     std::vector<Order> orders;  // oldest first
     std::vector<Tip> tips;
-    QMap<QString, Id> tokens;  // to accounts
+    std::vector<Report> reports;
+    std::vector<std::pair<Id, Id>> blocks;  // who doesn't want to hear of whom
+    QMap<QString, Id> tokens;               // to accounts
     QMap<QString, QrTicket> qrTickets;
     QMap<QString, QByteArray> files;  // pictures, by path: "/storage/…"
 

@@ -1,6 +1,93 @@
 #include "app/network/messages/messaging_page.h"
 
-#include "app/frame/page_to_come.h"
+#include "app/core/navigation.h"
 #include "app/frame/shell.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/theme.h"
+#include "app/network/messages/conversation_list.h"
+#include "app/network/messages/conversation_screen.h"
+#include "app/network/messages/conversations.h"
+#include "app/network/messages/fresh_conversations.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
 
-View MessagingPage::build(Context&) const { return PageFrame{PageToCome{"/messagerie"}}; }
+namespace {
+
+constexpr double listWidth = 320;
+
+View panel(const Theme& theme, View content) {
+    return Box{.padding = 1,
+               .fill = theme.card,
+               .border = {theme.hairline},
+               .radius = theme.cardRadius,
+               .clips = true,
+               .child = std::move(content)};
+}
+
+View nothingChosen(const Theme& theme) {
+    return Placed{.child = Column{.gap = gap8,
+                                  .across = Across::Center,
+                                  .children = {Icon{"message-square", 32, theme.mutedText},
+                                               Text{"Choisissez une conversation.", {.color = theme.mutedText}}}}};
+}
+
+View listHead(const ConversationListTitle& title, const Theme& theme) {
+    const View texts = Column{
+        .children = {Text{title.title, {.weight = 500, .maxLines = 1}},
+                     Text{title.subtitle, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}}};
+    return Box{.padding = {gap16, gap8, gap8, gap8},
+               .border = {theme.hairline, 1, Qt::BottomEdge},
+               .child = Row{.gap = gap8, .children = {Expanded{texts}, ArchiveButton{}}}};
+}
+
+}  // namespace
+
+class MessagingPage::State final : public ViewState<MessagingPage> {
+    View build(Context& context) override {
+        return PageFrame{FreshConversations{isWideLayout(context) ? sideBySide(context) : listOnly(context)}};
+    }
+
+    View sideBySide(Context& context) {
+        const Theme& theme = themeOf(context);
+        const auto choose = [this](qint64 id, const QString& name) { chosen_ = {id, name}, rebuild(); };
+        const View list = Column{.across = Across::Stretch,
+                                 .children = {listHead(conversationListTitle(context), theme),
+                                              Expanded{ConversationList{.selected = chosen_.id, .onOpen = choose}}}};
+        const View conversation = !chosen_.id ? nothingChosen(theme)
+                                              : keyed(quint64(chosen_.id), ConversationScreen{
+                                                                               .id = chosen_.id,
+                                                                               .title = chosen_.name,
+                                                                               .isEmbedded = true,
+                                                                               .onLeave = [this] { leave(); },
+                                                                           });
+        const View panels = Row{
+            .gap = gap16,
+            .across = Across::Stretch,
+            .children = {Box{.width = listWidth, .child = panel(theme, list)}, Expanded{panel(theme, conversation)}}};
+        return HeaderPage{
+            .header = PageHeader{"Messagerie", "Vos échanges avec le support Tolvi, gardés au même endroit."},
+            .body = Box{.padding = {pageMargin, gap4, pageMargin, pageMargin}, .child = panels}};
+    }
+
+    void leave() {
+        chosen_ = {};
+        rebuild();
+    }
+
+    static View listOnly(Context& context) {
+        const ConversationListTitle title = conversationListTitle(context);
+        const auto open = [context](qint64 id, const QString& name) { ::start(openConversation(context, id, name)); };
+        return Column{.across = Across::Stretch,
+                      .children = {ScreenTopBar{.title = title.title,
+                                                .subtitle = title.subtitle,
+                                                .onBack = [context] { popOrGoDashboard(context); },
+                                                .actions = {ArchiveButton{}}},
+                                   Expanded{ConversationList{.onOpen = open}}}};
+    }
+
+    struct Chosen {
+        qint64 id = 0;
+        QString name;
+    } chosen_;
+};
+OpenedPart MessagingPage::open() { return openState<MessagingPage>(); }

@@ -2,7 +2,9 @@
 
 #include "engine/views/view.h"
 
-// "/messagerie": the talks with other sellers and with the support.
+// "/messagerie": the talks with other professionals and with the support. In a wide window the chosen one stands beside
+// the list.
 struct MessagingPage {
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };

@@ -29,6 +29,7 @@ Json bodyOf(const ClientEntry& entry, bool isNew) {
             body[key] = text;
         else if (!isNew)
             body[key] = nullptr;
+    if (isNew && !entry.notes.isEmpty()) body["notes"] = entry.notes;
     return body;
 }
 

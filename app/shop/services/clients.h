@@ -17,6 +17,7 @@ extern const Loader<ClientDetail, qint64> clientDetailProvider;
 struct ClientEntry {
     QString name, phone, town, address, email;
     std::optional<DateTime> begun;  // when the form was opened
+    QString notes = {};             // for a new client
 };
 std::vector<std::pair<QString, QString>> refusalsOf(const ClientEntry& entry);  // by field, for FormState::accepts
 

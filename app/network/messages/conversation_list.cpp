@@ -1,0 +1,203 @@
+#include "app/network/messages/conversation_list.h"
+
+#include "app/kit/actions.h"
+#include "app/kit/avatars.h"
+#include "app/kit/badges.h"
+#include "app/kit/brand_marks.h"
+#include "app/kit/buttons.h"
+#include "app/kit/loading_effects.h"
+#include "app/kit/message_state.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/network/messages/conversation_menu.h"
+#include "app/network/services/conversations.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+
+namespace {
+
+constexpr double portraitSize = 44;
+
+QString dateLabel(const DateTime& time) {
+    const int days = daysFromToday(time);
+    const QDate date = time.toLocal().date();
+    if (days == 0) return formatClockTime(time);
+    if (days == 1) return "Hier";
+    if (days > 6) return date.toString("dd/MM/yyyy");
+    const QString day = formatWeekdayFr(date);
+    return day.left(1).toUpper() + day.mid(1);
+}
+
+struct TalkRow {
+    View portrait;
+    ConversationModel talk;  // its place and verification are those of the other side
+    QString line;            // what was said last, or what stands instead
+    bool hasFailed = false, isSelected = false;
+    std::function<void()> onTap = {};
+    std::vector<Action> ways = {};
+
+    View build(Context& context) const;
+    QString spokenForm() const;
+    View firstLine(const Theme& theme) const;
+    View lastLine(const Theme& theme) const;
+};
+
+QString TalkRow::spokenForm() const {
+    const InterlocuteurModel partner = talk.partner();
+    const QString unread = QString{talk.nonLus == 1 ? "%1 non lu" : "%1 non lus"}.arg(talk.nonLus);
+    QStringList texts{talk.name(),
+                      partner.estVerifie ? "professionnel vérifié" : "",
+                      talk.estSupport ? QString{} : partner.place(),
+                      line,
+                      talk.dernierMessageA ? dateLabel(*talk.dernierMessageA) : QString{},
+                      talk.nonLus > 0 ? unread : QString{},
+                      talk.epingle ? "épinglée" : ""};
+    texts.removeAll({});
+    return texts.join(", ");
+}
+
+View TalkRow::firstLine(const Theme& theme) const {
+    const bool isNew = talk.nonLus > 0;
+    const TextStyle timeStyle{.size = theme.text.extraSmall,
+                              .weight = isNew ? 600 : 400,
+                              .color = isNew ? theme.accent : theme.mutedText,
+                              .maxLines = 1};
+    const View name = Row{.gap = gap4,
+                          .children = {Shrinking{Text{talk.name(), {.weight = isNew ? 600 : 500, .maxLines = 1}}},
+                                       talk.partner().estVerifie ? View{VerifiedMark{}} : View{},
+                                       talk.epingle ? Icon{"pin", 13, theme.mutedText} : View{}}};
+    const View time = talk.dernierMessageA ? View{Text{dateLabel(*talk.dernierMessageA), timeStyle}} : View{};
+    return Row{.gap = gap8, .children = {Expanded{name}, time}};
+}
+
+View TalkRow::lastLine(const Theme& theme) const {
+    const bool isNew = talk.nonLus > 0;
+    const QColor ink = hasFailed ? theme.destructive : isNew ? theme.foreground : theme.mutedText;
+    const TextStyle style{.size = theme.text.small, .weight = isNew ? 500 : 400, .color = ink, .maxLines = 1};
+    return Row{.gap = gap8, .children = {Expanded{Text{line, style}}, CountBadge{int(talk.nonLus)}}};
+}
+
+View TalkRow::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const QString place = talk.estSupport ? QString{} : talk.partner().place();
+    const TextStyle placeStyle{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
+    const View texts =
+        Column{.across = Across::Stretch,
+               .children = {firstLine(theme), place.isEmpty() ? View{} : Text{place, placeStyle}, lastLine(theme)}};
+    std::vector<SpokenAction> spoken;
+    for (const Action& way : ways) spoken.push_back({way.label, way.onTap});
+    const auto openWays = [context, name = talk.name(), ways = ways] { showWays(context, name, {ways}); };
+    const View row = Tap{.onTap = onTap,
+                         .onLongPress = actionIf(!ways.empty(), openWays),
+                         .spokenLabel = spokenForm(),
+                         .isSelected = isSelected,
+                         .hidesChildText = true,
+                         .spokenActions = spoken,
+                         .child = Box{.minHeight = 68,
+                                      .padding = {gap16, gap8},
+                                      .child = Row{.gap = gap12, .children = {portrait, Expanded{texts}}}}};
+    return Box{.fill = isSelected ? QBrush{faded(theme.accent, 0.1)} : QBrush{},
+               .border = {theme.hairline, 1, Qt::BottomEdge},
+               .child = row};
+}
+
+QString lastSaid(const ConversationModel& talk) {
+    if (!talk.dernierMessage.isEmpty()) return talk.dernierMessage.simplified();
+    return talk.publication ? talk.publication->titre : QString{"Nouvelle discussion"};
+}
+
+View talkRow(const Context& context, const ConversationList& list, const ConversationModel& talk) {
+    const InterlocuteurModel partner = talk.partner();
+    const auto open = [onOpen = list.onOpen, id = talk.id, name = talk.name()] { onOpen(id, name); };
+    return TalkRow{
+        .portrait = InitialsAvatar{.name = partner.nom, .photo = partner.photo.value_or(""), .size = portraitSize},
+        .talk = talk,
+        .line = lastSaid(talk),
+        .isSelected = talk.id > 0 && talk.id == list.selected,
+        .onTap = actionIf(talk.id > 0, open),
+        .ways = talk.id > 0 ? keepingWays(context, talk) : std::vector<Action>{}};
+}
+
+// The support answers even those who never wrote to it: their conversation is begun when it isn't listed.
+struct SupportRow {
+    ConversationList list;
+
+    View build(Context& context) const {
+        const auto& known = context.watch(conversationsProvider, false);
+        const ConversationModel* listed = known.hasData() ? known->support() : nullptr;
+        TalkRow row{.portrait = BrandMark{portraitSize},
+                    .talk = listed ? *listed : ConversationModel{.estSupport = true},
+                    .line = "Connexion au support…"};
+        if (!listed && known.isLoading && !known.hasData()) return row;
+        if (!listed) begin(context, row);
+        if (row.talk.id > 0) {
+            row.line = row.talk.dernierMessage.isEmpty() ? QString{"Une question, un souci ? Écrivez-nous ici."}
+                                                         : row.talk.dernierMessage.simplified();
+            row.onTap = [onOpen = list.onOpen, talk = row.talk] { onOpen(talk.id, talk.name()); };
+            row.isSelected = row.talk.id == list.selected;
+        }
+        return row;
+    }
+
+    static void begin(Context& context, TalkRow& row) {
+        const auto& begun = context.watch(supportConversationProvider);
+        if (begun.hasData()) {
+            row.talk.id = begun->value_or(0);
+            row.line = "Indisponible pour le moment";
+        } else if (begun.hasFailed() && !begun.isLoading) {
+            row.line = failureMessage(begun.failure, "Le support n'a pas pu être joint. Réessayez plus tard.");
+            row.hasFailed = true;
+            row.onTap = [context] { context.providers().invalidate(supportConversationProvider); };
+        }
+    }
+};
+
+View emptyList(const Context& context, bool areArchived) {
+    if (!areArchived)
+        return MessageState{.icon = "messages-square",
+                            .title = "Aucune conversation",
+                            .message = "Une question ? Écrivez au support Tolvi, juste au-dessus."};
+    const auto back = [context] { context.providers().set(archivedViewProvider, false); };
+    return MessageState{
+        .icon = "archive",
+        .title = "Aucune archive",
+        .message = "Les conversations que vous archivez se rangent ici.",
+        .actions = {AppButton{.label = "Voir les conversations", .look = ButtonLook::Outline, .onTap = back}}};
+}
+
+View talks(Context& context, const ConversationList& list, bool areArchived) {
+    const auto& known = context.watch(conversationsProvider, areArchived);
+    const LoadState state = loadStateOf(known, "Les conversations n'ont pas pu être chargées.");
+    if (!state.error.isEmpty()) return loadFailure(state.error, [context] { reloadConversations(context); });
+    if (state.isLoading) return ListSkeleton{};
+    const auto shown = std::make_shared<std::vector<ConversationModel>>(known->all);
+    std::erase_if(*shown, [](const ConversationModel& talk) { return talk.estSupport; });
+    if (shown->empty()) return emptyList(context, areArchived);
+    return Rows{.count = int(shown->size()), .usualHeight = 76, .row = [context, list, shown](int index) {
+                    const ConversationModel& talk = (*shown)[index];
+                    return keyed(quint64(talk.id), talkRow(context, list, talk));
+                }};
+}
+
+}  // namespace
+
+View ConversationList::build(Context& context) const {
+    const bool areArchived = context.watch(archivedViewProvider);
+    const View support = areArchived ? View{} : SupportRow{*this};
+    const View scrolled = keyed(quint64(areArchived ? 2 : 1), Scroll{.child = talks(context, *this, areArchived)});
+    return Column{.across = Across::Stretch, .children = {support, Expanded{scrolled}}};
+}
+
+View ArchiveButton::build(Context& context) const {
+    const bool areArchived = context.watch(archivedViewProvider);
+    return IconOnlyButton{
+        .icon = areArchived ? "archive-restore" : "archive",
+        .label = areArchived ? "Revenir aux conversations" : "Voir les conversations archivées",
+        .onTap = [context, areArchived] { context.providers().set(archivedViewProvider, !areArchived); }};
+}
+
+ConversationListTitle conversationListTitle(Context& context) {
+    if (context.watch(archivedViewProvider)) return {"Archivées", "Celles que vous avez rangées à part."};
+    return {"Conversations", "Le support Tolvi répond ici."};
+}

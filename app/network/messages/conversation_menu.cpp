@@ -1,0 +1,184 @@
+#include "app/network/messages/conversation_menu.h"
+
+#include "app/core/navigation.h"
+#include "app/core/outside_links.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/popovers.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/network/services/community.h"
+#include "app/network/services/conversations.h"
+#include "app/shop/services/clients.h"
+
+namespace {
+
+Task<void> showSheet(Context from, QString title, std::vector<Action> ways) {
+    co_await openActionSheet(from, title, ways);
+}
+
+Task<void> call(Context from, QString phone) {
+    if (!co_await callPhoneNumber(phone))
+        showToast(from, {.title = "Aucun programme ne peut appeler ici.", .isFailure = true});
+}
+
+// --- reporting and blocking
+
+Task<void> report(Context from, InterlocuteurModel partner) {
+    std::vector<Action> reasons;
+    for (const auto& [code, label] : accountReportReasons) reasons.push_back({.label = label});
+    const auto chosen = co_await openActionSheet(from, "Signaler " + partner.nom, reasons);
+    if (!chosen) co_return;
+    const QString reason = accountReportReasons[*chosen].first;
+    co_await tellOutcome(from, reportAccount(from, partner.id, reason), "Signalement transmis. Merci.");
+}
+
+Task<void> block(Context from, InterlocuteurModel partner) {
+    const Question question{.title = "Bloquer " + partner.nom + " ?",
+                            .message =
+                                "Vous ne recevrez plus ses messages. Il n'en sera pas averti, et vous pourrez "
+                                "revenir sur ce choix.",
+                            .confirmLabel = "Bloquer",
+                            .isDestructive = true};
+    if (co_await showConfirmDialog(from, question))
+        co_await tellOutcome(from, blockUser(from, partner.id), partner.nom + " est bloqué.");
+}
+
+// --- the client book
+
+Task<void> keepContact(Context from, InterlocuteurModel partner) {
+    const ClientEntry entry{.name = partner.nom,
+                            .phone = partner.telephone.value_or(QString{}),
+                            .town = partner.ville.value_or(QString{}),
+                            .notes = "Rencontre dans la messagerie Tolvi."};
+    Toast outcome{.title = partner.nom + " est dans vos contacts."};
+    try {
+        co_await saveClient(from, entry);
+    } catch (const ApiException& refusal) {
+        const bool isKnown = !refusal.fieldError("telephone").isEmpty();
+        outcome = {.title = isKnown ? QString{"Déjà dans vos contacts."} : refusal.message, .isFailure = !isKnown};
+    }
+    showToast(from, outcome);
+}
+
+Task<bool> isInClientBook(Providers providers, QString phone) {
+    const auto found = co_await providers.load(clientsListProvider, phone);
+    const QString digits = normalizePhoneDigits(phone);
+    co_return std::ranges::any_of(found.page.elements, [&digits](const ClientModel& client) {
+        return client.telephone && normalizePhoneDigits(*client.telephone) == digits;
+    });
+}
+
+// --- the menu
+
+std::vector<Action> waysToReach(const Context& from, const InterlocuteurModel& partner) {
+    const QString phone = partner.telephone.value_or(QString{});
+    if (phone.isEmpty()) return {};
+    return {{.label = phone,
+             .icon = "copy",
+             .onTap = [from, phone] { copyWithConfirmation(from, phone, "Numéro copié."); },
+             .subtitle = "Toucher pour copier"},
+            {.label = "Appeler " + phone, .icon = "phone", .onTap = [from, phone] { start(call(from, phone)); }}};
+}
+
+Action wayToKeep(const Context& from, const InterlocuteurModel& partner) {
+    return {.label = "Ajouter à mes contacts",
+            .icon = "user-plus",
+            .onTap = [from, partner] { start(keepContact(from, partner)); },
+            .subtitle = "Il rejoint votre liste de clients"};
+}
+
+std::vector<Action> waysAgainst(const Context& from, const InterlocuteurModel& partner) {
+    return {{.label = "Signaler ce compte",
+             .icon = "flag",
+             .onTap = [from, partner] { start(report(from, partner)); },
+             .subtitle = "Tolvi examinera le signalement",
+             .isDestructive = true},
+            {.label = "Bloquer",
+             .icon = "ban",
+             .onTap = [from, partner] { start(block(from, partner)); },
+             .subtitle = "Vous ne recevrez plus ses messages",
+             .isDestructive = true}};
+}
+
+std::vector<std::vector<Action>> waysOn(const Context& button, const ConversationMenuButton& menu) {
+    const InterlocuteurModel& partner = *menu.detail.partner;
+    std::vector<Action> reaching = waysToReach(button, partner);
+    if (menu.detail.isSupport) return {reaching};
+    reaching.push_back(wayToKeep(button, partner));
+    const auto leave = menu.onLeave ? menu.onLeave : [button] { popPage(button); };
+    const auto listed = listedConversation(button, menu.id);
+    return {reaching, listed ? keepingWays(button, *listed, leave) : std::vector<Action>{},
+            waysAgainst(button, partner)};
+}
+
+struct MenuOpener {
+    ConversationMenuButton menu;
+    View build(Context& context) const {
+        const auto open = [context, menu = menu] {
+            showWays(context, menu.detail.partner->nom, waysOn(context, menu));
+        };
+        return IconOnlyButton{.icon = "ellipsis", .label = "Plus d’options", .onTap = open};
+    }
+};
+
+Task<void> moveConversation(Context from, ConversationModel conversation, std::function<void()> onMoved) {
+    Toast outcome = conversation.archive ? Toast{"Conversation restaurée.", "Elle revient parmi vos conversations."}
+                                         : Toast{"Conversation archivée.", "Retrouvez-la depuis « Archivées »."};
+    try {
+        co_await setArchived(from, conversation.id, !conversation.archive);
+    } catch (const ApiException& failure) {
+        outcome = {.title = failure.message, .isFailure = true};
+    }
+    showToast(from, outcome);
+    if (!outcome.isFailure && from.isShown()) callSafely(onMoved);
+}
+
+}  // namespace
+
+std::vector<Action> keepingWays(const Context& from, const ConversationModel& conversation,
+                                const std::function<void()>& onMoved) {
+    const bool isPinned = conversation.epingle, isArchived = conversation.archive;
+    const auto turnPin = [from, id = conversation.id, isPinned] {
+        const char* done = isPinned ? "Épingle retirée." : "Conversation épinglée.";
+        start(tellOutcome(from, setPinned(from, id, !isPinned), done));
+    };
+    const Action pin{
+        .label = isPinned ? "Retirer l'épingle" : "Épingler en haut",
+        .icon = isPinned ? "pin-off" : "pin",
+        .onTap = turnPin,
+        .subtitle = isPinned ? "La discussion reprend sa place par date" : "Elle restera en tête de votre liste"};
+    const Action move{
+        .label = isArchived ? "Restaurer" : "Archiver",
+        .icon = isArchived ? "archive-restore" : "archive",
+        .onTap = [=] { start(moveConversation(from, conversation, onMoved)); },
+        .subtitle = isArchived ? "Elle revient parmi vos conversations" : "Elle quitte la liste, sans rien effacer"};
+    return isArchived ? std::vector{move} : std::vector{pin, move};
+}
+
+void showWays(const Context& button, const QString& title, const std::vector<std::vector<Action>>& groups) {
+    if (isWideLayout(button)) return showAnchoredPopover(button, title, MenuList{groups});
+    std::vector<Action> all;
+    for (const auto& group : groups) all.insert(all.end(), group.begin(), group.end());
+    start(showSheet(button, title, all));
+}
+
+View ConversationMenuButton::build(Context&) const {
+    const bool hasWays = detail.partner && (!detail.isSupport || detail.partner->telephone);
+    return hasWays ? View{MenuOpener{*this}} : View{};
+}
+
+Task<void> offerToKeepContact(Context from, InterlocuteurModel partner) {
+    const QString phone = partner.telephone.value_or(QString{});
+    if (phone.isEmpty()) co_return;
+    try {
+        if (co_await isInClientBook(from, phone)) co_return;
+    } catch (const ApiException&) {
+        co_return;
+    }
+    showToast(from, {.title = "Garder " + partner.nom + " dans vos contacts ?",
+                     .description = "Pour le retrouver dans votre liste de clients.",
+                     .actionLabel = "Ajouter",
+                     .onAction = [from, partner] { start(keepContact(from, partner)); },
+                     .time = 8s});
+}

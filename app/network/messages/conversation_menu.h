@@ -1,0 +1,24 @@
+#pragma once
+
+#include "app/kit/actions.h"
+#include "app/records/messages.h"
+#include "engine/views/view.h"
+
+// What can be done with a conversation and with whom it is.
+
+struct ConversationMenuButton {
+    qint64 id;
+    ConversationDetail detail;
+    std::function<void()> onLeave = {};  // see ConversationScreen
+    View build(Context& context) const;
+};
+
+// Where a conversation is kept: pinned, put away or brought back. `onMoved` is called once it is in the other list.
+std::vector<Action> keepingWays(const Context& from, const ConversationModel& conversation,
+                                const std::function<void()>& onMoved = {});
+
+// A menu at the part that was pressed, or a sheet in a narrow window.
+void showWays(const Context& button, const QString& title, const std::vector<std::vector<Action>>& groups);
+
+// For whoever isn't in the client book yet.
+Task<void> offerToKeepContact(Context from, InterlocuteurModel partner);

@@ -1,0 +1,97 @@
+#include "app/network/messages/conversation_screen.h"
+
+#include "app/core/navigation.h"
+#include "app/kit/avatars.h"
+#include "app/kit/badges.h"
+#include "app/kit/brand_marks.h"
+#include "app/kit/buttons.h"
+#include "app/kit/photos.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/network/messages/conversation_menu.h"
+#include "app/network/messages/fresh_conversations.h"
+#include "app/network/messages/message_composer.h"
+#include "app/network/messages/message_thread.h"
+#include "app/network/services/conversations.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/spoken.h"
+
+namespace {
+
+const QStringList supportQuestions{"Entrer mon stock", "Faire une vente", "Envoyer une facture", "Suivre une dette",
+                                   "Ajouter un employé"};
+
+// Until it is loaded, as far as the list tells it.
+ConversationDetail detailOf(Context& context, qint64 id) {
+    const auto& detail = context.watch(conversationDetailProvider, id);
+    if (detail.hasData()) return *detail;
+    const auto listed = listedConversation(context, id);
+    if (!listed || listed->interlocuteurs.empty()) return {};
+    return {.partner = listed->partner(), .isSupport = listed->estSupport};
+}
+
+View head(const Context& context, const ConversationScreen& screen, const ConversationDetail& detail) {
+    const Theme& theme = themeOf(context);
+    const InterlocuteurModel partner = detail.partner.value_or(InterlocuteurModel{.nom = screen.title});
+    const QString name = detail.isSupport ? QString{"Support Tolvi"} : partner.nom;
+    const QString place = detail.isSupport ? QString{} : partner.place();
+    const View portrait = detail.isSupport
+                              ? View{BrandMark{32}}
+                              : InitialsAvatar{.name = name, .photo = partner.photo.value_or(QString{}), .size = 32};
+    const View title = Row{.gap = gap4,
+                           .children = {Shrinking{PageTitle{Text{name, {.weight = 600, .maxLines = 1}}}},
+                                        partner.estVerifie ? View{VerifiedMark{}} : View{}}};
+    const TextStyle placeStyle{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
+    const View texts = Column{.children = {title, place.isEmpty() ? View{} : Text{place, placeStyle}}};
+    const View back =
+        screen.isEmbedded ? View{} : IconOnlyButton{.icon = "arrow-left", .label = "Retour", .onTap = [context] {
+                                                        popOrGoDashboard(context);
+                                                    }};
+    return Box{.height = 56,
+               .padding = {screen.isEmbedded ? gap16 : gap4, 0, gap8, 0},
+               .border = {theme.hairline, 1, Qt::BottomEdge},
+               .child = Row{.gap = gap8,
+                            .children = {back, portrait, Expanded{texts},
+                                         ConversationMenuButton{screen.id, detail, screen.onLeave}}}};
+}
+
+// What the talk is about. The market it was offered on is closed, so no way leads there.
+View listingBanner(const PublicationModel& listing, const Theme& theme) {
+    const bool isSoldOut = listing.epuisee || listing.quantiteDisponible < 1;
+    const auto price = listing.prixFinal ? listing.prixFinal : listing.prix;
+    QStringList facts{price ? formatMoney(double(*price)) : QString{"Prix à discuter"}, isSoldOut ? "Épuisé" : "",
+                      listing.ville.value_or(QString{})};
+    facts.removeAll({});
+    const QColor ink = isSoldOut ? theme.mutedText : theme.accent;
+    const View texts = Column{
+        .children = {Text{listing.titre, {.weight = 500, .maxLines = 1}},
+                     Text{facts.join(" · "), {.size = theme.text.small, .weight = 600, .color = ink, .maxLines = 1}}}};
+    const View photo = NetworkPhoto{.path = listing.medias.empty() ? QString{} : listing.medias.front().url,
+                                    .width = 44,
+                                    .height = 44,
+                                    .radius = 6,
+                                    .emptyIcon = "smartphone"};
+    return Box{.padding = {gap16, gap8},
+               .fill = theme.muted,
+               .border = {theme.hairline, 1, Qt::BottomEdge},
+               .child = Row{.gap = gap12, .children = {photo, Expanded{texts}}}};
+}
+
+}  // namespace
+
+View ConversationScreen::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const ConversationDetail detail = detailOf(context, id);
+    const auto firstSent = [context, partner = detail.partner, isSupport = detail.isSupport] {
+        if (partner && !isSupport) start(offerToKeepContact(context, *partner));
+    };
+    const View content = Column{
+        .across = Across::Stretch,
+        .children = {head(context, *this, detail), detail.listing ? listingBanner(*detail.listing, theme) : View{},
+                     Expanded{MessageThread{id}},
+                     MessageComposer{.conversation = id,
+                                     .quickReplies = detail.isSupport ? supportQuestions : QStringList{},
+                                     .onFirstSent = firstSent}}};
+    return isEmbedded ? content : View{FreshConversations{Box{.fill = theme.background, .child = content}}};
+}

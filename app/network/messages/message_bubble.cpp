@@ -1,0 +1,152 @@
+#include "app/network/messages/message_bubble.h"
+
+#include <QUrl>
+
+#include "app/core/media_url.h"
+#include "app/core/outside_links.h"
+#include "app/kit/buttons.h"
+#include "app/kit/loading_effects.h"
+#include "app/kit/popovers.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/picture.h"
+
+namespace {
+
+constexpr double widest = 520, blockWidth = 260, roundness = 14;
+
+// Files lie on the web and nowhere else, whatever a message says.
+QString webAddress(const std::optional<QString>& file) {
+    const QString address = resolveMediaUrl(file).value_or(QString{}), scheme = QUrl{address}.scheme();
+    return scheme == u"https" || scheme == u"http" ? address : QString{};
+}
+
+View photo(const MessageModel& message, const Theme& theme) {
+    const View missing = Placed{
+        .child = Row{.gap = gap8,
+                     .children = {Icon{"image-off", 18, theme.mutedText},
+                                  Text{"Photo indisponible", {.size = theme.text.small, .color = theme.mutedText}}}}};
+    return Box{.height = 195,
+               .fill = theme.muted,
+               .radius = 8,
+               .child = Picture{.address = webAddress(message.fichier),
+                                .radius = 8,
+                                .placeholder = PulsingPlaceholder{},
+                                .failure = missing,
+                                .spokenLabel = "Photo"}};
+}
+
+Task<void> listen(Context from, QString address) {
+    if (address.isEmpty() || !co_await openExternalUrl(address))
+        showToast(from, {.title = "Ce vocal ne peut pas être ouvert ici.", .isFailure = true});
+}
+
+View fileLine(const QString& icon, const QString& text, const View& action, const Theme& theme) {
+    return Row{
+        .gap = gap8,
+        .children = {Icon{icon, 20, theme.accent}, Expanded{Text{text, {.weight = 500, .maxLines = 1}}}, action}};
+}
+
+View voice(const Context& context, const MessageModel& message) {
+    const auto play = [context, address = webAddress(message.fichier)] { start(listen(context, address)); };
+    const View button = AppButton{
+        .label = "Écouter", .look = ButtonLook::Outline, .size = ButtonSize::Small, .icon = "play", .onTap = play};
+    return fileLine("mic", "Vocal", button, themeOf(context));
+}
+
+View offer(const MessageModel& message, const Theme& theme) {
+    return Column{.children = {Text{"Proposition", {.size = theme.text.extraSmall, .color = theme.mutedText}},
+                               Text{formatMoney(message.montantPropose),
+                                    {.size = theme.text.extraLarge, .weight = 700, .color = theme.accent}}}};
+}
+
+View citedListing(const AnnonceCitee& listing, const Theme& theme) {
+    const auto price = listing.prixFinal ? listing.prixFinal : listing.prix;
+    QStringList facts{price ? formatMoney(price) : QString{"Prix à discuter"}, listing.ville.value_or(QString{})};
+    facts.removeAll({});
+    const View texts =
+        Column{.children = {Text{listing.titre, {.weight = 600, .maxLines = 2}},
+                            Text{facts.join(" · "), {.size = theme.text.extraSmall, .weight = 700, .maxLines = 1}}}};
+    const QString address = webAddress(listing.photo);
+    const View thumbnail =
+        address.isEmpty() ? View{} : Box{.width = 46, .height = 46, .child = Picture{.address = address, .radius = 6}};
+    return Box{.padding = gap8,
+               .fill = faded(theme.foreground, 0.05),
+               .radius = 8,
+               .child = Row{.gap = gap8, .children = {thumbnail, Expanded{texts}}}};
+}
+
+// What stands above the words.
+View mediaOf(const Context& context, const MessageModel& message) {
+    const Theme& theme = themeOf(context);
+    switch (message.kind()) {
+        case MessageKind::Photo: return photo(message, theme);
+        case MessageKind::Voice: return voice(context, message);
+        case MessageKind::Document: return fileLine("file-text", message.fileName(), {}, theme);
+        case MessageKind::Offer: return offer(message, theme);
+        case MessageKind::Text: break;
+    }
+    return {};
+}
+
+View deliveryMark(const MessageModel& message, const Theme& theme) {
+    const bool hasArrived = message.estLu || message.estRecu;
+    return Spoken{
+        .label = message.estLu ? "Lu"
+                 : hasArrived  ? "Reçu"
+                               : "Envoyé",
+        .child = Icon{hasArrived ? "check-check" : "check", 14, message.estLu ? theme.accents.sky : theme.mutedText}};
+}
+
+View stamp(const MessageModel& message, const Theme& theme) {
+    const TextStyle style{.size = theme.text.extraSmall, .color = theme.mutedText, .equalFigures = true};
+    return Row{.gap = gap4,
+               .children = {message.createdAt ? View{Text{formatClockTime(*message.createdAt), style}} : View{},
+                            message.deMoi ? deliveryMark(message, theme) : View{}}};
+}
+
+View contentOf(const Context& context, const MessageModel& message) {
+    const Theme& theme = themeOf(context);
+    const View listing = message.publication ? citedListing(*message.publication, theme) : View{};
+    const View media = mediaOf(context, message), words = Text{message.contenu};
+    if (!listing && !media)
+        return Row{.gap = gap12, .across = Across::End, .children = {Shrinking{words}, stamp(message, theme)}};
+    const View lastLine =
+        Row{.gap = gap12, .across = Across::End, .children = {Expanded{words}, stamp(message, theme)}};
+    return Box{.width = blockWidth,
+               .child = Column{.gap = gap8, .across = Across::Stretch, .children = {listing, media, lastLine}}};
+}
+
+// The own ones open a menu.
+struct Surface {
+    MessageBubble bubble;
+    View build(Context& context) const {
+        const auto& [message, onDelete] = bubble;
+        const Theme& theme = themeOf(context);
+        const Corners corners =
+            message.deMoi ? Corners{roundness, roundness, 4, roundness} : Corners{roundness, roundness, roundness, 4};
+        const View content = Box{.padding = {gap12, gap8}, .child = contentOf(context, message)};
+        const auto openMenu = [context, onDelete = onDelete] {
+            const Action remove{.label = "Supprimer", .icon = "trash-2", .onTap = onDelete, .isDestructive = true};
+            showAnchoredPopover(context, "Message", MenuList{{{remove}}});
+        };
+        const View inner = onDelete ? View{Tap{.onTap = openMenu, .radius = corners, .child = content}} : content;
+        return Box{.maxWidth = widest,
+                   .fill = message.deMoi ? faded(theme.accent, 0.12) : theme.background,
+                   .border = message.deMoi ? Border{} : Border{theme.border},
+                   .radius = corners,
+                   .child = Spoken{.label = message.deMoi ? "Vous" : "Confrère", .child = inner}};
+    }
+};
+
+}  // namespace
+
+View MessageBubble::build(Context&) const {
+    constexpr double otherSide = 64;  // kept free, so that it can be seen at once who speaks
+    return Box{
+        .padding = message.deMoi ? Insets{otherSide, 0, 0, 0} : Insets{0, 0, otherSide, 0},
+        .child = Row{.along = message.deMoi ? Along::End : Along::Start, .children = {Shrinking{Surface{*this}}}}};
+}

@@ -1,0 +1,216 @@
+#include "app/network/messages/message_composer.h"
+
+#include <QFileInfo>
+
+#include "app/kit/buttons.h"
+#include "app/kit/chips.h"
+#include "app/kit/message_state.h"
+#include "app/kit/photo_picker.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/network/messages/conversation_menu.h"
+#include "app/network/services/conversations.h"
+#include "engine/channels/channel_names.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+constexpr int photoWidth = 1600;
+
+// --- what is being written, by conversation
+
+struct Draft {
+    QString text;
+    DateTime begun = now();
+    bool isSending = false;
+    QString failure;  // of the last attempt
+
+    bool isEmpty() const { return text.isEmpty() && !isSending && failure.isEmpty(); }
+    bool operator==(const Draft&) const = default;
+};
+using Drafts = std::map<qint64, Draft>;
+const Provider<Drafts> draftsProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return Drafts{};
+}};
+
+Draft draftOf(const Providers& providers, qint64 conversation) {
+    const Drafts& drafts = providers.read(draftsProvider);
+    const auto known = drafts.find(conversation);
+    return known == drafts.end() ? Draft{} : known->second;
+}
+
+void keep(const Providers& providers, qint64 conversation, const Draft& draft) {
+    Drafts drafts = providers.read(draftsProvider);
+    if (draft.isEmpty())
+        drafts.erase(conversation);
+    else
+        drafts[conversation] = draft;
+    providers.set(draftsProvider, std::move(drafts));
+}
+
+struct Sending {
+    QString text;
+    std::optional<FormPart> file;
+    QString typed;  // what leaves the field once it is sent
+};
+
+// Typing goes on meanwhile, and so may whoever has left the conversation.
+Task<bool> send(Providers providers, qint64 conversation, Sending sending) {
+    Draft draft = draftOf(providers, conversation);
+    if (draft.isSending) co_return false;
+    draft.isSending = true;
+    draft.failure.clear();
+    keep(providers, conversation, draft);
+    QString failure;
+    try {
+        co_await sendMessage(providers, conversation, {sending.text, sending.file, draft.begun});
+    } catch (...) {
+        failure = failureMessage(std::current_exception(), "L'envoi a échoué. Réessayez.");
+    }
+    draft = draftOf(providers, conversation);
+    if (!draft.isSending) co_return false;  // somebody else has signed in
+    draft.isSending = false;
+    draft.failure = failure;
+    if (failure.isEmpty()) {
+        draft.begun = now();
+        if (draft.text.startsWith(sending.typed)) draft.text.remove(0, sending.typed.size());
+    }
+    keep(providers, conversation, draft);
+    co_return failure.isEmpty();
+}
+
+// --- documents
+
+QString contentTypeOf(const QString& fileName) {
+    const QString extension = QFileInfo{fileName}.suffix().toLower();
+    if (extension == u"pdf") return "application/pdf";
+    return extension == u"png" || extension == u"webp" ? "image/" + extension : QString{"image/jpeg"};
+}
+
+std::optional<FormPart> readDocument(const QString& path) {
+    QFile file{path};
+    if (!file.open(QFile::ReadOnly)) return std::nullopt;
+    const QString name = QFileInfo{path}.fileName();
+    return FormPart{.fileName = name, .bytes = file.readAll(), .contentType = contentTypeOf(name)};
+}
+
+// None when the user changes their mind. What can't be read is told.
+Task<std::optional<FormPart>> chooseDocument(Context from) {
+    const Json documents = {{"name", "Documents"}, {"extensions", {"pdf", "jpg", "jpeg", "png", "webp"}}};
+    const Json question = {{"title", "Choisir un document"}, {"filters", Json::array({documents})}, {"several", false}};
+    std::optional<FormPart> document;
+    QString failure;
+    try {
+        for (const Json& chosen : co_await ask(filesChannel, "open", question)) {
+            const QString path = chosen.get<QString>();
+            const std::function<std::optional<FormPart>()> read = [path] { return readDocument(path); };
+            document = co_await offLoop(read);
+            if (!document) failure = "« " + QFileInfo{path}.fileName() + " » ne peut pas être lu.";
+        }
+    } catch (const ChannelFailure&) {
+        failure = "Les fichiers de cet ordinateur ne peuvent pas être ouverts.";
+    }
+    if (!failure.isEmpty()) showToast(from, {.title = failure, .isFailure = true});
+    co_return document;
+}
+
+struct AttachButton {
+    std::vector<Action> ways;
+    bool isEnabled;
+    View build(Context& context) const {
+        const auto open = [context, ways = ways] { showWays(context, "Joindre un fichier", {ways}); };
+        return IconOnlyButton{.icon = "paperclip", .label = "Joindre un fichier", .onTap = actionIf(isEnabled, open)};
+    }
+};
+
+}  // namespace
+
+class MessageComposer::State final : public ViewState<MessageComposer> {
+    void opened() override {
+        text_.setText(draft().text);
+        drafts_ = providers().listen([this] { follow(); }, draftsProvider);
+    }
+
+    Draft draft() const { return draftOf(providers(), view().conversation); }
+    void follow() {
+        if (const QString text = draft().text; text != text_.text()) text_.setText(text);
+        rebuild();
+    }
+    void typed(const QString& text) {
+        Draft draft = this->draft();
+        draft.text = text;
+        keep(providers(), view().conversation, draft);
+    }
+
+    bool isFirst() const {
+        const auto& thread = providers().read(messagesProvider, view().conversation);
+        return thread.hasData() && std::ranges::none_of(*thread, &MessageModel::deMoi);
+    }
+
+    Task<void> submit(Sending sending) {
+        const bool isFirst = this->isFirst();
+        const bool isSent = co_await send(providers(), view().conversation, std::move(sending));
+        if (isSent && isFirst && isShown()) callSafely(view().onFirstSent);
+    }
+    void submitText() {
+        const QString text = text_.text();
+        if (!text.trimmed().isEmpty()) start(submit({.text = text.trimmed(), .typed = text}));
+        if (isWideLayout(context())) text_.focus();
+    }
+    Task<void> submitFile(Task<std::optional<FormPart>> choice) {
+        const std::optional<FormPart> file = co_await choice;
+        if (!file || !isShown()) co_return;
+        const QString text = text_.text();
+        co_await submit({text.trimmed(), file, text});
+    }
+
+    std::vector<Action> attachments() {
+        return {{.label = "Galerie",
+                 .icon = "image",
+                 .onTap = [this] { start(submitFile(choosePhoto(context(), photoWidth))); }},
+                {.label = "Document",
+                 .icon = "file-text",
+                 .onTap = [this] { start(submitFile(chooseDocument(context()))); },
+                 .subtitle = "PDF : facture, bon de livraison"}};
+    }
+
+    View replies(bool isSending) {
+        ChipRow row;
+        for (const QString& reply : view().quickReplies)
+            row.chips.push_back(ChoicePill{
+                .label = reply, .onTap = actionIf(!isSending, [this, reply] { start(submit({.text = reply})); })});
+        return row.chips.empty() ? View{} : row;
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const Draft draft = this->draft();
+        const bool isReady = !draft.isSending && !draft.text.trimmed().isEmpty();
+        const TextInput input{.field = {.control = text_,
+                                        .hint = "Écrire un message",
+                                        .onChanged = [this](const QString& text) { typed(text); },
+                                        .onSubmitted = [this] { submitText(); },
+                                        .takesFocus = isWideLayout(context),
+                                        .maxLines = 5}};
+        const IconOnlyButton sendButton{.icon = "send-horizontal",
+                                        .label = "Envoyer",
+                                        .look = ButtonLook::Primary,
+                                        .isBusy = draft.isSending,
+                                        .onTap = actionIf(isReady, [this] { submitText(); })};
+        const View line = Row{.gap = gap8,
+                              .across = Across::End,
+                              .children = {AttachButton{attachments(), !draft.isSending}, Expanded{input}, sendButton}};
+        const View failure = draft.failure.isEmpty() ? View{} : DestructiveAlert{draft.failure};
+        return Box{.padding = {gap12, gap8, gap12, gap12},
+                   .border = {theme.hairline, 1, Qt::TopEdge},
+                   .child = Column{
+                       .gap = gap8, .across = Across::Stretch, .children = {replies(draft.isSending), failure, line}}};
+    }
+
+    TextControl text_;
+    Subscription drafts_;
+};
+OpenedPart MessageComposer::open() { return openState<MessageComposer>(); }

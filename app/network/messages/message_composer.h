@@ -1,0 +1,12 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// Where messages are written. What is typed stays until it is sent, also when the conversation is left.
+struct MessageComposer {
+    qint64 conversation = 0;
+    QStringList quickReplies = {};
+    std::function<void()> onFirstSent = {};  // the user's first words there
+    class State;
+    static OpenedPart open();
+};

@@ -1,0 +1,155 @@
+#include "app/network/messages/message_thread.h"
+
+#include <set>
+
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/message_state.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/network/messages/message_bubble.h"
+#include "app/network/services/conversations.h"
+#include "engine/views/layout.h"
+#include "engine/views/motion.h"
+#include "engine/views/scroll.h"
+#include "engine/views/spoken.h"
+
+namespace {
+
+using Messages = std::vector<MessageModel>;
+
+constexpr Millis arrival = 320ms;
+
+struct DayLabel {
+    QDate day;
+    bool operator==(const DayLabel&) const = default;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const int age = int(day.daysTo(now().date()));
+        const QString text = age == 0   ? QString{"Aujourd'hui"}
+                             : age == 1 ? QString{"Hier"}
+                                        : formatWeekdayFr(day) + ' ' + formatLongDateFr(day);
+        const View pill = Box{.padding = {gap12, gap4},
+                              .fill = theme.muted,
+                              .radius = 12,
+                              .child = Text{text, {.size = theme.text.extraSmall, .color = theme.mutedText}}};
+        return Box{.padding = {0, gap8}, .child = Row{.along = Along::Center, .children = {pill}}};
+    }
+};
+
+std::optional<QDate> dayOf(const MessageModel& message) {
+    return message.createdAt ? std::optional{message.createdAt->toLocal().date()} : std::nullopt;
+}
+
+// Above the first message of each day. The newest comes first.
+View dayAbove(const Messages& messages, size_t index) {
+    const auto day = dayOf(messages[index]);
+    const bool isFirst = index + 1 == messages.size() || dayOf(messages[index + 1]) != day;
+    return day && isFirst ? View{DayLabel{*day}} : View{};
+}
+
+// What the list of conversations tells of this one.
+struct Standing {
+    qint64 unread = 0;
+    std::optional<DateTime> last;
+    bool operator==(const Standing&) const = default;
+};
+
+Standing standingOf(const Providers& providers, qint64 conversation) {
+    const auto* known = providers.known(conversationsProvider, false);
+    if (!known || !known->hasData()) return {};
+    const ConversationModel* listed = (*known)->find(conversation);
+    return listed ? Standing{listed->nonLus, listed->dernierMessageA} : Standing{(*known)->unread};  // it is put away
+}
+
+}  // namespace
+
+class MessageThread::State final : public ViewState<MessageThread> {
+    void opened() override {
+        const qint64 id = view().conversation;
+        if (providers().known(messagesProvider, id)) providers().invalidate(messagesProvider, id);  // it may be old
+        standing_ = standingOf(providers(), id);
+        thread_ = providers().listen([this] { threadChanged(); }, messagesProvider, id);
+        conversations_ = providers().listen([this] { conversationsChanged(); }, conversationsProvider, false);
+        threadChanged();
+    }
+
+    void conversationsChanged() {
+        const Standing standing = standingOf(providers(), view().conversation);
+        const bool hasMore = standing.unread > 0 && standing != standing_;
+        standing_ = standing;
+        if (hasMore) providers().invalidate(messagesProvider, view().conversation);
+    }
+
+    // To load them is to read them: the marks in the list are gone then.
+    void threadChanged() {
+        const auto& thread = providers().read(messagesProvider, view().conversation);
+        const bool isDone = std::exchange(isLoading_, thread.isLoading) && !thread.isLoading && !thread.hasFailed();
+        if (thread.hasData()) noteArrivals(*thread);
+        if (isDone && standing_.unread > 0) reloadConversations(providers());
+    }
+
+    void noteArrivals(const Messages& messages) {
+        for (const MessageModel& message : messages) {
+            if (!message.id || !seen_.insert(message.id).second || !hasShownAny_) continue;
+            arrivedAt_[message.id] = uptime();
+            if (!message.deMoi) sayNow(context(), "Nouveau message : " + message.contenu);
+        }
+        hasShownAny_ = true;
+    }
+
+    Task<void> remove(MessageModel message) {
+        const Question question{.title = "Supprimer ce message ?",
+                                .message = "Il disparaîtra de la conversation, pour vous comme pour votre confrère.",
+                                .confirmLabel = "Supprimer",
+                                .isDestructive = true};
+        if (!co_await showConfirmDialog(context(), question) || !removing_.insert(message.id).second) co_return;
+        rebuild();
+        co_await tellOutcome(context(), deleteMessage(providers(), view().conversation, message), "Message supprimé.");
+        removing_.erase(message.id);
+        if (isShown()) rebuild();
+    }
+
+    View row(const Messages& messages, size_t index) {
+        const MessageModel& message = messages[index];
+        MessageBubble bubble{message};
+        if (message.deMoi && message.id && !removing_.contains(message.id))
+            bubble.onDelete = [this, message] { start(remove(message)); };
+        const auto arrived = arrivedAt_.find(message.id);
+        const bool isNew = arrived != arrivedAt_.end() && uptime() - arrived->second < double(arrival.count());
+        const Transition rising{.in = arrival, .look = [](double step) {
+                                    return Layer{.opacity = step, .shift = {0, 8 * (1 - step)}};
+                                }};
+        const View shown = Column{.across = Across::Stretch, .children = {dayAbove(messages, index), bubble}};
+        return keyed(quint64(message.id), Appearing{.transition = rising, .startsThere = !isNew, .child = shown});
+    }
+
+    View build(Context& context) override {
+        const qint64 id = view().conversation;
+        const auto& thread = context.watch(messagesProvider, id);
+        if (!thread.hasData())
+            return Placed{.child =
+                              whileLoading(loadStateOf(thread, "Les messages n'ont pas pu être chargés."),
+                                           [context, id] { context.providers().invalidate(messagesProvider, id); })};
+        if (thread->empty())
+            return Placed{.child = MessageState{.icon = "message-circle",
+                                                .title = "Aucun message",
+                                                .message = "Proposez votre prix ou posez votre question : tout ce qui "
+                                                           "se dit ici reste tracé."}};
+        const auto last = thread->size() - 1;
+        const Rows rows{.count = int(thread->size()),
+                        .gap = gap8,
+                        .usualHeight = 44,
+                        .row = [this, messages = thread.data, last](int i) { return row(*messages, last - i); }};
+        const Scroll scroll{.startsAtEnd = true, .child = Box{.padding = {gap16, gap12}, .child = rows}};
+        return Column{.along = Along::End, .across = Across::Stretch, .children = {Shrinking{scroll}}};
+    }
+
+    Standing standing_;
+    bool isLoading_ = false, hasShownAny_ = false;
+    std::set<qint64> seen_, removing_;
+    std::map<qint64, double> arrivedAt_;
+    Subscription thread_, conversations_;
+};
+OpenedPart MessageThread::open() { return openState<MessageThread>(); }

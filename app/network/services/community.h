@@ -1,0 +1,9 @@
+#pragma once
+
+#include "engine/providers.h"
+
+// What professionals can do about each other. Both fail with ApiException.
+
+extern const std::vector<std::pair<QString, QString>> accountReportReasons;  // as the service knows them, and the user
+Task<void> reportAccount(Providers providers, qint64 user, QString reason);
+Task<void> blockUser(Providers providers, qint64 user);
