@@ -97,7 +97,8 @@ View Shell::build(Context& context) const {
     const auto& session = context.watch(sessionProvider).session;
     const View sidebar = isFramed ? View{Sidebar{path, context.watch(counterViewProvider)}} : View{};
     const View header = isFramed ? View{SectionHeaderBar{path}} : View{};
-    const View scan = isFramed && path != u"/comptoir" ? scanButton(context, 24, 24) : View{};
+    const bool needsCorner = path == u"/comptoir" || path == u"/messagerie";
+    const View scan = isFramed && !needsCorner ? scanButton(context, 24, 24) : View{};
     const ShellInsets insets{.bottom = scan ? 64.0 : 0.0};
     const View pages = Provide<ShellInsets>{insets, AllPages{isFramed}};
     const Box panel{.padding = isFramed ? Insets{1, 1, 0, 0} : Insets{},

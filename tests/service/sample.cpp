@@ -1,5 +1,9 @@
 #include "tests/service/sample.h"
 
+#include <QBuffer>
+#include <QImage>
+#include <QPainter>
+
 #include "engine/clock.h"
 #include "tests/service/sample_names.h"
 #include "tests/service/sample_shop.h"
@@ -88,6 +92,28 @@ void addOtherProfessionals(std::vector<Account>& accounts) {
     }
 }
 
+// One of each kind that messages can carry.
+void addFiles(World& world, Conversation& conversation, const DateTime& time) {
+    QImage photo{900, 1200, QImage::Format_RGB32};
+    QPainter painter{&photo};
+    QLinearGradient light{0, 0, 900, 1200};
+    light.setColorAt(0, QColor{"#F59E0B"});
+    light.setColorAt(1, QColor{"#1E3A8A"});
+    painter.fillRect(photo.rect(), light);
+    painter.end();
+    QBuffer written;
+    photo.save(&written, "JPEG");
+    const auto add = [&](Id id, bool isOwn, const char* text, const char* type, const QString& file,
+                         std::optional<Francs> offer = {}) {
+        auto& messages = conversation.messages;
+        messages.insert(messages.end() - 2, {id, isOwn, text, time, time, type, file, offer});
+    };
+    add(10, false, "L'écran est comme neuf.", "image", world.keepFile(written.data()));
+    add(11, false, {}, "audio", "/storage/messages/11/vocal.m4a");
+    add(12, true, "Je t'en donne ça.", "offre", {}, 165'000);
+    add(13, false, {}, "fichier", "/storage/messages/13/Bon de livraison 482.pdf");
+}
+
 // Unread: three notifications and four messages for the owner.
 void addMessages(World& world) {
     const auto hoursAgo = [](int hours) { return now().addMilliseconds(-hours * qint64{3'600'000}); };
@@ -136,6 +162,7 @@ void addMessages(World& world) {
          true},
     };
     world.conversations[0].isSupport = true;
+    addFiles(world, world.conversations[2], hoursAgo(53));
     world.conversations[1].listing = {{"id", 31},
                                       {"type", "vente"},
                                       {"titre", "Oriva 12, 128 Go"},
@@ -143,6 +170,7 @@ void addMessages(World& world) {
                                       {"prix", 185000},
                                       {"quantite_disponible", 3},
                                       {"ville", "Dakar"}};
+    world.conversations[1].listing["auteur"] = {{"id", 4}, {"nom", "Ousmane Diémé"}};
 }
 
 // Received by the main shop: some in every state, and delivered ones of a whole season. Four are its own.

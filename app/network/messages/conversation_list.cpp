@@ -197,7 +197,7 @@ View ArchiveButton::build(Context& context) const {
         .onTap = [context, areArchived] { context.providers().set(archivedViewProvider, !areArchived); }};
 }
 
-ConversationListTitle conversationListTitle(Context& context) {
+ConversationListTitle conversationListTitle(Context& context, const QString& usual) {
     if (context.watch(archivedViewProvider)) return {"Archivées", "Celles que vous avez rangées à part."};
-    return {"Conversations", "Le support Tolvi répond ici."};
+    return {usual, "Le support Tolvi répond ici."};
 }

@@ -18,4 +18,4 @@ struct ArchiveButton {
 struct ConversationListTitle {
     QString title, subtitle;
 };
-ConversationListTitle conversationListTitle(Context& context);
+ConversationListTitle conversationListTitle(Context& context, const QString& usual);

@@ -1,7 +1,9 @@
 #include "app/network/messages/conversation_menu.h"
 
+#include "app/core/menu_model.h"
 #include "app/core/navigation.h"
 #include "app/core/outside_links.h"
+#include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/popovers.h"
@@ -61,6 +63,8 @@ Task<void> keepContact(Context from, InterlocuteurModel partner) {
     showToast(from, outcome);
 }
 
+bool hasClientBook(const Context& from) { return canAccess("/clients", from.read(sessionProvider).session); }
+
 Task<bool> isInClientBook(Providers providers, QString phone) {
     const auto found = co_await providers.load(clientsListProvider, phone);
     const QString digits = normalizePhoneDigits(phone);
@@ -105,7 +109,7 @@ std::vector<std::vector<Action>> waysOn(const Context& button, const Conversatio
     const InterlocuteurModel& partner = *menu.detail.partner;
     std::vector<Action> reaching = waysToReach(button, partner);
     if (menu.detail.isSupport) return {reaching};
-    reaching.push_back(wayToKeep(button, partner));
+    if (hasClientBook(button)) reaching.push_back(wayToKeep(button, partner));
     const auto leave = menu.onLeave ? menu.onLeave : [button] { popPage(button); };
     const auto listed = listedConversation(button, menu.id);
     return {reaching, listed ? keepingWays(button, *listed, leave) : std::vector<Action>{},
@@ -157,7 +161,7 @@ std::vector<Action> keepingWays(const Context& from, const ConversationModel& co
 }
 
 void showWays(const Context& button, const QString& title, const std::vector<std::vector<Action>>& groups) {
-    if (isWideLayout(button)) return showAnchoredPopover(button, title, MenuList{groups});
+    if (isWideLayout(button)) return showAnchoredPopover(button, title, MenuList{groups, 296});
     std::vector<Action> all;
     for (const auto& group : groups) all.insert(all.end(), group.begin(), group.end());
     start(showSheet(button, title, all));
@@ -170,7 +174,7 @@ View ConversationMenuButton::build(Context&) const {
 
 Task<void> offerToKeepContact(Context from, InterlocuteurModel partner) {
     const QString phone = partner.telephone.value_or(QString{});
-    if (phone.isEmpty()) co_return;
+    if (phone.isEmpty() || !hasClientBook(from)) co_return;
     try {
         if (co_await isInClientBook(from, phone)) co_return;
     } catch (const ApiException&) {

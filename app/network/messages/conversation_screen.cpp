@@ -57,7 +57,18 @@ View head(const Context& context, const ConversationScreen& screen, const Conver
 }
 
 // What the talk is about. The market it was offered on is closed, so no way leads there.
-View listingBanner(const PublicationModel& listing, const Theme& theme) {
+bool canBeOrdered(const PublicationModel& listing, const std::optional<InterlocuteurModel>& partner) {
+    const bool isOnSale = listing.type == u"vente" && !listing.epuisee && listing.quantiteDisponible > 0;
+    return isOnSale && partner && listing.auteur && listing.auteur->id == partner->id;
+}
+
+Task<void> order(Context from, PublicationModel listing) {
+    co_await pushLocation<bool>(from, "/commandes/nouvelle", std::any{std::move(listing)});
+}
+
+View listingBanner(const Context& context, const PublicationModel& listing,
+                   const std::optional<InterlocuteurModel>& partner) {
+    const Theme& theme = themeOf(context);
     const bool isSoldOut = listing.epuisee || listing.quantiteDisponible < 1;
     const auto price = listing.prixFinal ? listing.prixFinal : listing.prix;
     QStringList facts{price ? formatMoney(double(*price)) : QString{"Prix à discuter"}, isSoldOut ? "Épuisé" : "",
@@ -72,26 +83,51 @@ View listingBanner(const PublicationModel& listing, const Theme& theme) {
                                     .height = 44,
                                     .radius = 6,
                                     .emptyIcon = "smartphone"};
+    const AppButton orderButton{
+        .label = "Commander", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = [context, listing] {
+            start(order(context, listing));
+        }};
     return Box{.padding = {gap16, gap8},
                .fill = theme.muted,
                .border = {theme.hairline, 1, Qt::BottomEdge},
-               .child = Row{.gap = gap12, .children = {photo, Expanded{texts}}}};
+               .child = Row{
+                   .gap = gap12,
+                   .children = {photo, Expanded{texts}, canBeOrdered(listing, partner) ? View{orderButton} : View{}}}};
 }
 
 }  // namespace
 
-View ConversationScreen::build(Context& context) const {
-    const Theme& theme = themeOf(context);
-    const ConversationDetail detail = detailOf(context, id);
-    const auto firstSent = [context, partner = detail.partner, isSupport = detail.isSupport] {
-        if (partner && !isSupport) start(offerToKeepContact(context, *partner));
-    };
-    const View content = Column{
-        .across = Across::Stretch,
-        .children = {head(context, *this, detail), detail.listing ? listingBanner(*detail.listing, theme) : View{},
-                     Expanded{MessageThread{id}},
-                     MessageComposer{.conversation = id,
-                                     .quickReplies = detail.isSupport ? supportQuestions : QStringList{},
-                                     .onFirstSent = firstSent}}};
-    return isEmbedded ? content : View{FreshConversations{Box{.fill = theme.background, .child = content}}};
-}
+class ConversationScreen::State final : public ViewState<ConversationScreen> {
+    // Wherever the keyboard is, as a rule where one writes.
+    bool takesKey(const QKeyEvent& key) const {
+        constexpr double page = 320;
+        const double step = key.key() == Qt::Key_PageUp ? -page : key.key() == Qt::Key_PageDown ? page : 0;
+        if (step == 0 || key.modifiers() != Qt::NoModifier) return false;
+        thread_.jumpTo(thread_.offset() + step);
+        return true;
+    }
+
+    View build(Context& context) override {
+        const auto& [id, title, isEmbedded, onLeave] = view();
+        const ConversationDetail detail = detailOf(context, id);
+        const auto firstSent = [context, partner = detail.partner, isSupport = detail.isSupport] {
+            if (partner && !isSupport) ::start(offerToKeepContact(context, *partner));
+        };
+        constexpr double roundButton = 88;  // floats over the corner of wide pages
+        const View content =
+            Column{.across = Across::Stretch,
+                   .children = {head(context, view(), detail),
+                                detail.listing ? listingBanner(context, *detail.listing, detail.partner) : View{},
+                                Expanded{MessageThread{id, thread_}},
+                                MessageComposer{.conversation = id,
+                                                .quickReplies = detail.isSupport ? supportQuestions : QStringList{},
+                                                .endSpace = !isEmbedded && isWideLayout(context) ? roundButton : 0,
+                                                .onFirstSent = firstSent}}};
+        const KeyWatch whole{[this](const QKeyEvent& key) { return takesKey(key); }, content};
+        if (isEmbedded) return whole;
+        return FreshConversations{Box{.fill = themeOf(context).background, .child = whole}};
+    }
+
+    const ScrollControl thread_;
+};
+OpenedPart ConversationScreen::open() { return openState<ConversationScreen>(); }

@@ -8,5 +8,6 @@ struct ConversationScreen {
     QString title;  // until it is known who it is with
     bool isEmbedded = false;
     std::function<void()> onLeave = {};  // once it is put away; a page of its own closes
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };

@@ -6,11 +6,13 @@
 #include "app/kit/chips.h"
 #include "app/kit/message_state.h"
 #include "app/kit/photo_picker.h"
+#include "app/kit/popovers.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/network/messages/conversation_menu.h"
+#include "app/network/messages/emoji_panel.h"
 #include "app/network/services/conversations.h"
 #include "engine/channels/channel_names.h"
 #include "engine/views/layout.h"
@@ -126,6 +128,16 @@ struct AttachButton {
     }
 };
 
+struct EmojiButton {
+    std::function<void(const QString& emoji)> onPick;
+    View build(Context& context) const {
+        const auto open = [context, onPick = onPick] {
+            showAnchoredPopover(context, "Emojis", EmojiPanel{onPick}, {0, 0}, {0, 1});
+        };
+        return IconOnlyButton{.icon = "smile", .label = "Emojis", .onTap = open};
+    }
+};
+
 }  // namespace
 
 class MessageComposer::State final : public ViewState<MessageComposer> {
@@ -143,6 +155,11 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
         Draft draft = this->draft();
         draft.text = text;
         keep(providers(), view().conversation, draft);
+    }
+
+    void insert(const QString& emoji) {
+        text_.insert(emoji);
+        typed(text_.text());
     }
 
     bool isFirst() const {
@@ -200,11 +217,13 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
                                         .look = ButtonLook::Primary,
                                         .isBusy = draft.isSending,
                                         .onTap = actionIf(isReady, [this] { submitText(); })};
-        const View line = Row{.gap = gap8,
-                              .across = Across::End,
-                              .children = {AttachButton{attachments(), !draft.isSending}, Expanded{input}, sendButton}};
+        const View line = Row{
+            .gap = gap8,
+            .across = Across::End,
+            .children = {AttachButton{attachments(), !draft.isSending},
+                         EmojiButton{[this](const QString& emoji) { insert(emoji); }}, Expanded{input}, sendButton}};
         const View failure = draft.failure.isEmpty() ? View{} : DestructiveAlert{draft.failure};
-        return Box{.padding = {gap12, gap8, gap12, gap12},
+        return Box{.padding = {gap12, gap8, gap12 + view().endSpace, gap12},
                    .border = {theme.hairline, 1, Qt::TopEdge},
                    .child = Column{
                        .gap = gap8, .across = Across::Stretch, .children = {replies(draft.isSending), failure, line}}};

@@ -13,6 +13,7 @@
 #include "engine/views/motion.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
+#include "engine/views/stage.h"
 
 namespace {
 
@@ -94,9 +95,16 @@ class MessageThread::State final : public ViewState<MessageThread> {
         for (const MessageModel& message : messages) {
             if (!message.id || !seen_.insert(message.id).second || !hasShownAny_) continue;
             arrivedAt_[message.id] = uptime();
-            if (!message.deMoi) sayNow(context(), "Nouveau message : " + message.contenu);
+            if (message.deMoi)
+                showNewest();
+            else
+                sayNow(context(), "Nouveau message : " + message.contenu);
         }
         hasShownAny_ = true;
+    }
+
+    void showNewest() {
+        context().part()->stage().afterFrame([scroll = view().scroll] { scroll.jumpTo(1e9); });
     }
 
     Task<void> remove(MessageModel message) {
@@ -142,7 +150,8 @@ class MessageThread::State final : public ViewState<MessageThread> {
                         .gap = gap8,
                         .usualHeight = 44,
                         .row = [this, messages = thread.data, last](int i) { return row(*messages, last - i); }};
-        const Scroll scroll{.startsAtEnd = true, .child = Box{.padding = {gap16, gap12}, .child = rows}};
+        const Scroll scroll{
+            .control = view().scroll, .startsAtEnd = true, .child = Box{.padding = {gap16, gap12}, .child = rows}};
         return Column{.along = Along::End, .across = Across::Stretch, .children = {Shrinking{scroll}}};
     }
 

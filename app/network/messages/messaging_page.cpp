@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr double listWidth = 320;
-
 View panel(const Theme& theme, View content) {
     return Box{.padding = 1,
                .fill = theme.card,
@@ -51,7 +49,7 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
         const Theme& theme = themeOf(context);
         const auto choose = [this](qint64 id, const QString& name) { chosen_ = {id, name}, rebuild(); };
         const View list = Column{.across = Across::Stretch,
-                                 .children = {listHead(conversationListTitle(context), theme),
+                                 .children = {listHead(conversationListTitle(context, "Conversations"), theme),
                                               Expanded{ConversationList{.selected = chosen_.id, .onOpen = choose}}}};
         const View conversation = !chosen_.id ? nothingChosen(theme)
                                               : keyed(quint64(chosen_.id), ConversationScreen{
@@ -60,10 +58,13 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
                                                                                .isEmbedded = true,
                                                                                .onLeave = [this] { leave(); },
                                                                            });
-        const View panels = Row{
-            .gap = gap16,
-            .across = Across::Stretch,
-            .children = {Box{.width = listWidth, .child = panel(theme, list)}, Expanded{panel(theme, conversation)}}};
+        const Measured panels{[theme, list, conversation](Context&, QSizeF room) -> View {
+            const double listWidth = room.width() < 700 ? 240 : 320;
+            return Row{.gap = gap16,
+                       .across = Across::Stretch,
+                       .children = {Box{.width = listWidth, .child = panel(theme, list)},
+                                    Expanded{panel(theme, conversation)}}};
+        }};
         return HeaderPage{
             .header = PageHeader{"Messagerie", "Vos échanges avec le support Tolvi, gardés au même endroit."},
             .body = Box{.padding = {pageMargin, gap4, pageMargin, pageMargin}, .child = panels}};
@@ -75,7 +76,7 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
     }
 
     static View listOnly(Context& context) {
-        const ConversationListTitle title = conversationListTitle(context);
+        const ConversationListTitle title = conversationListTitle(context, "Messagerie");
         const auto open = [context](qint64 id, const QString& name) { ::start(openConversation(context, id, name)); };
         return Column{.across = Across::Stretch,
                       .children = {ScreenTopBar{.title = title.title,

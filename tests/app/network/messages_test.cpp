@@ -1,0 +1,273 @@
+#include <QImage>
+#include <QTemporaryDir>
+
+#include "app/records/messages.h"
+#include "engine/channels/channel_names.h"
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+namespace {
+
+server::Conversation& withOusmane(ShopApp& app) { return app.service.world().conversations[1]; }
+
+int countSaid(ShopApp& app, const QString& text) {
+    const auto& messages = withOusmane(app).messages;
+    return int(std::ranges::count(messages, text, &server::Message::text));
+}
+
+// What is chosen in the system's file dialog, and what is opened in other programs.
+struct Desktop {
+    Desktop() {
+        answerChannel(filesChannel,
+                      [this](const QString&, const Json&, const Reply& reply) { reply.success(Json(chosen)); });
+        answerChannel(linksChannel, [this](const QString&, const Json& arguments, const Reply& reply) {
+            opened += jsonText(arguments["address"]);
+            reply.success(true);
+        });
+    }
+    ~Desktop() {
+        answerChannel(filesChannel, {});
+        answerChannel(linksChannel, {});
+    }
+    QStringList chosen, opened;
+};
+
+}  // namespace
+
+TEST(Messages, AreReadAndAnswered) {
+    ShopApp app;
+    app.open("/messagerie");
+    EXPECT_TRUE(app.shows("…Ousmane Diémé…3 non lus…"));
+    app.tap("…Ousmane Diémé…");
+    EXPECT_TRUE(app.shows("Deux Oriva 12, de préférence noirs."));
+    EXPECT_TRUE(app.hides("…3 non lus…")) << "what was read is marked so in the list";
+
+    app.type("  Il m'en reste deux. ");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("…Ousmane Diémé, Thiès Connect, Il m'en reste deux.…"));
+    EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message").isEmpty(); }));
+    EXPECT_EQ(app.service.lastRequest("POST /messagerie/conversations/2/messages").body,
+              (Json{{"type", "texte"}, {"contenu", "Il m'en reste deux."}}));
+
+    app.tap("Il m'en reste deux., …");
+    app.tap("Supprimer");
+    app.tap("Supprimer");
+    EXPECT_TRUE(app.shows("Message supprimé."));
+    EXPECT_TRUE(app.hides("Il m'en reste deux."));
+    EXPECT_EQ(countSaid(app, "Il m'en reste deux."), 0);
+}
+
+TEST(Messages, AreSentOnceWhateverTheLineDoes) {
+    ShopApp app;
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    EXPECT_TRUE(app.shows("Il te reste des Oriva 12 ?"));
+    app.service.cutAnswer("POST", 1);
+    app.type("Passe demain.");
+    app.press("Return");
+    EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message").isEmpty(); }));
+    EXPECT_EQ(countSaid(app, "Passe demain."), 1) << "it had arrived";
+
+    app.service.failWith(500, "POST", 1);
+    app.type("Passe demain.");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Le serveur a un problème."));
+    EXPECT_EQ(app.valueOf("Écrire un message"), "Passe demain.") << "the same words as before, and not sent yet";
+    app.tap("Envoyer");
+    EXPECT_TRUE(app.hides("Le serveur a un problème."));
+    EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message").isEmpty(); }));
+    EXPECT_EQ(countSaid(app, "Passe demain."), 2);
+}
+
+TEST(Messages, KeepWhatIsTypedWhenTheirConversationIsLeft) {
+    for (const QSize& window : {QSize{1280, 800}, QSize{420, 800}}) {
+        ShopApp app{logins::owner, window};
+        app.open("/messagerie");
+        app.tap("…Ousmane Diémé…");
+        app.type("Écrire un message", "Je regarde au dépôt");
+        if (window.width() < 900) app.tap("Retour");
+        app.tap("…Adja Sy…");
+        EXPECT_TRUE(app.shows("Merci, bien reçu."));
+        EXPECT_EQ(app.valueOf("Écrire un message"), "");
+        if (window.width() < 900) app.tap("Retour");
+        app.tap("…Ousmane Diémé…");
+        EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message") == "Je regarde au dépôt"; }));
+    }
+}
+
+TEST(Messages, ArriveWhileTheirConversationIsOpen) {
+    ManualClock clock;
+    ShopApp app;
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    EXPECT_TRUE(app.hides("…3 non lus…"));
+    withOusmane(app).messages.push_back({900, false, "Je suis devant la boutique.", now()});
+    app.service.world().conversations[2].messages.push_back({901, false, "Tu es là ?", now()});
+    app.service.forgetRequests();
+    clock.advance(31s);
+    EXPECT_TRUE(app.shows("Je suis devant la boutique."));
+    EXPECT_TRUE(app.shows("…Adja Sy…2 non lus…"));
+    EXPECT_TRUE(app.shows("…Ousmane Diémé, Thiès Connect, Je suis devant la boutique., 09:30"));
+
+    app.open("/ventes");
+    app.service.forgetRequests();
+    clock.advance(10min);
+    EXPECT_EQ(app.service.countRequests("GET /messagerie"), 0) << "nobody looks at them";
+}
+
+TEST(Messages, CarryPhotosAndDocuments) {
+    Desktop desktop;
+    const QTemporaryDir folder;
+    QImage photo{2000, 1000, QImage::Format_RGB32};
+    photo.fill(Qt::darkCyan);
+    photo.save(folder.filePath("ecran.png"));
+    QFile invoice{folder.filePath("Facture 12.PDF")};
+    ASSERT_TRUE(invoice.open(QFile::WriteOnly) && invoice.write("%PDF-1.4") > 0);
+    invoice.close();
+
+    ShopApp app;
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    app.type("Écrire un message", "Voilà l'écran ");
+    desktop.chosen = {folder.filePath("ecran.png")};
+    app.tap("Joindre un fichier");
+    app.tap("Galerie…");
+    EXPECT_TRUE(app.shows("Photo"));
+    EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message").isEmpty(); }));
+    const ReceivedRequest sent = app.service.lastRequest("POST /messagerie/conversations/2/messages");
+    EXPECT_EQ(sent.body["contenu"], "Voilà l'écran");
+    EXPECT_EQ(QImage::fromData(sent.files["fichier"]).width(), 1600);
+
+    desktop.chosen = {invoice.fileName()};
+    app.service.cutAnswer("POST", 1);
+    app.tap("Joindre un fichier");
+    app.tap("Document…");
+    EXPECT_TRUE(app.shows("Facture 12.PDF"));
+    EXPECT_EQ(app.service.lastRequest("POST /messagerie/conversations/2/messages").body,
+              (Json{{"fichier", {{"nom", "Facture 12.PDF"}, {"type", "application/pdf"}, {"taille", 8}}}}));
+    EXPECT_EQ(app.service.countRequests("POST /messagerie/conversations/2/messages"), 2);
+}
+
+TEST(Messages, AreShownAsTheyWereWrittenAndOpenNothingButTheWeb) {
+    Desktop desktop;
+    ShopApp app;
+    const QString markup = "<b>Promo</b> <img src='http://ailleurs.invalid/x.png'> &amp;";
+    server::Message trap{901, false, {}, now()}, voice{902, false, {}, now()};
+    trap.type = voice.type = "audio";
+    trap.file = "file://ailleurs.invalid/vocal.m4a";
+    voice.file = "https://media.invalid/vocal.m4a";
+    withOusmane(app).messages = {{900, false, markup, now()}, trap, voice};
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    EXPECT_TRUE(app.shows(markup));
+    app.tapNth(1, "Écouter");
+    EXPECT_TRUE(app.shows("Ce vocal ne peut pas être ouvert ici."));
+    app.tapNth(2, "Écouter");
+    EXPECT_TRUE(app.waitUntil([&] { return desktop.opened == QStringList{"https://media.invalid/vocal.m4a"}; }));
+}
+
+TEST(Conversations, ArePinnedPutAwayAndBroughtBackByKeyboard) {
+    ShopApp app;
+    app.open("/messagerie");
+    app.tabTo("Ousmane Diémé");
+    app.press("Return");
+    EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Écrire un message"); }));
+    const auto choose = [&](const QString& way) {
+        app.tabTo("Plus d’options");
+        app.press("Return");
+        app.tabTo(way);
+        app.press("Return");
+    };
+    choose("Épingler en haut");
+    EXPECT_TRUE(app.shows("Conversation épinglée."));
+    EXPECT_TRUE(app.shows("…Ousmane Diémé…épinglée"));
+
+    app.service.cutAnswer("POST", 1);
+    choose("Archiver");
+    EXPECT_TRUE(app.shows("Conversation archivée."));
+    EXPECT_TRUE(app.shows("Choisissez une conversation."));
+    EXPECT_TRUE(app.hides("…Ousmane Diémé…"));
+    EXPECT_TRUE(withOusmane(app).isArchived);
+
+    app.tap("Voir les conversations archivées");
+    app.tap("…Ousmane Diémé…");
+    EXPECT_TRUE(app.shows("Plus d’options"));
+    withOusmane(app).isArchived = false;  // another device was first
+    app.service.forgetRequests();
+    choose("Restaurer");
+    EXPECT_TRUE(app.shows("Conversation restaurée."));
+    EXPECT_EQ(app.service.countRequests("POST"), 0) << "the service would put it away again";
+}
+
+TEST(Conversations, EndInAReportABlockOrANewContact) {
+    ShopApp app;
+    withOusmane(app).messages = {{900, false, "Bonjour", now()}};
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    EXPECT_TRUE(app.shows("Bonjour"));
+    app.type("Bonjour Ousmane");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Garder Ousmane Diémé dans vos contacts ?"));
+    app.tap("Ajouter");
+    EXPECT_TRUE(app.shows("Ousmane Diémé est dans vos contacts."));
+    EXPECT_EQ(app.service.lastRequest("POST /clients").body["notes"], "Rencontre dans la messagerie Tolvi.");
+
+    app.tap("Plus d’options");
+    app.tap("Signaler ce compte…");
+    app.tap("Ne livre pas après paiement");
+    EXPECT_TRUE(app.shows("Signalement transmis. Merci."));
+    EXPECT_EQ(app.service.world().reports.front().reason, "ne_livre_pas");
+    app.tap("Plus d’options");
+    app.tap("Bloquer…");
+    app.tap("Bloquer");
+    EXPECT_TRUE(app.shows("Ousmane Diémé est bloqué."));
+    EXPECT_EQ(app.service.world().blocks.front(), (std::pair<server::Id, server::Id>{1, 4}));
+}
+
+TEST(Messages, TakeEmojisAtTheCaret) {
+    ShopApp app;
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    app.type("Écrire un message", "Merci");
+    app.tap("Emojis");
+    app.tap("Gestes");
+    app.tap("🙏");
+    EXPECT_TRUE(app.shows("Récents"));
+    app.tap("👍");
+    app.press("Escape");
+    EXPECT_EQ(app.valueOf("Écrire un message"), "Merci🙏👍");
+    EXPECT_EQ(app.keyStore.texts["tolvi_emojis_recents"], R"(["👍","🙏"])");
+}
+
+TEST(Support, AnswersThoseWhoNeverWroteToItToo) {
+    ShopApp app{logins::employee};
+    app.service.failWith(503, "POST /messagerie/support", 1);
+    app.open("/messagerie");
+    EXPECT_TRUE(app.shows("Aucune conversation"));
+    app.tap("Support Tolvi, Le serveur a un problème.");
+    app.tap("Support Tolvi, Une question, un souci ? Écrivez-nous ici.");
+    app.type("Écrire un message", "Et puis");
+    app.tap("Faire une vente");
+    EXPECT_TRUE(app.shows("…Support Tolvi…Faire une vente…"));
+    EXPECT_EQ(app.valueOf("Écrire un message"), "Et puis") << "a quick reply leaves what is typed";
+}
+
+TEST(MessageRecord, KnowsWhatItCarriesAndHowFarItCame) {
+    const auto read = [](const char* json) { return readRecord<MessageModel>(parseJson(json)); };
+    const std::pair<const char*, MessageKind> kinds[] = {
+        {R"({"contenu":"a"})", MessageKind::Text},
+        {R"({"type":"image","fichier":"x/a.jpg"})", MessageKind::Photo},
+        {R"({"type":"image","contenu":"a"})", MessageKind::Text},
+        {R"({"type":"fichier","fichier":" "})", MessageKind::Text},
+        {R"({"type":"offre"})", MessageKind::Offer},
+        {R"({"type":"sticker","fichier":"x"})", MessageKind::Text}};
+    for (const auto& [json, kind] : kinds) EXPECT_EQ(read(json).kind(), kind) << json;
+    EXPECT_EQ(read(R"({"fichier":"a/b/recu.pdf"})").fileName(), "recu.pdf");
+    EXPECT_EQ(read(R"({"fichier":"a/b/"})").fileName(), "Document");
+    EXPECT_TRUE(read(R"({"delivre_a":"2026-03-02"})").estRecu);
+    EXPECT_FALSE(read(R"({"recu_a":null,"lu_a":null,"created_at":"hier"})").estRecu);
+
+    const auto detail = readConversationDetail(parseJson(R"({"interlocuteurs":[{"id":4}],"publication":{"prix":5}})"));
+    EXPECT_EQ(detail.partner->nom, "Professionnel");
+    EXPECT_FALSE(detail.listing) << "one that can't be read doesn't close the talk";
+}
