@@ -160,8 +160,9 @@ std::vector<Action> keepingWays(const Context& from, const ConversationModel& co
     return isArchived ? std::vector{move} : std::vector{pin, move};
 }
 
-void showWays(const Context& button, const QString& title, const std::vector<std::vector<Action>>& groups) {
-    if (isWideLayout(button)) return showAnchoredPopover(button, title, MenuList{groups, 296});
+void showWays(const Context& button, const QString& title, const std::vector<std::vector<Action>>& groups,
+              QPointF corner, QPointF own) {
+    if (isWideLayout(button)) return showAnchoredPopover(button, title, MenuList{groups, 296}, corner, own);
     std::vector<Action> all;
     for (const auto& group : groups) all.insert(all.end(), group.begin(), group.end());
     start(showSheet(button, title, all));

@@ -17,8 +17,9 @@ struct ConversationMenuButton {
 std::vector<Action> keepingWays(const Context& from, const ConversationModel& conversation,
                                 const std::function<void()>& onMoved = {});
 
-// A menu at the part that was pressed, or a sheet in a narrow window.
-void showWays(const Context& button, const QString& title, const std::vector<std::vector<Action>>& groups);
+// A menu at the part that was pressed, with its corners as in `popover`, or a sheet in a narrow window.
+void showWays(const Context& button, const QString& title, const std::vector<std::vector<Action>>& groups,
+              QPointF corner = {1, 1}, QPointF own = {1, 0});
 
 // For whoever isn't in the client book yet.
 Task<void> offerToKeepContact(Context from, InterlocuteurModel partner);

@@ -111,7 +111,8 @@ View stamp(const MessageModel& message, const Theme& theme) {
 View contentOf(const Context& context, const MessageModel& message) {
     const Theme& theme = themeOf(context);
     const View listing = message.publication ? citedListing(*message.publication, theme) : View{};
-    const View media = mediaOf(context, message), words = Text{message.contenu};
+    const View media = mediaOf(context, message);
+    const View words = message.contenu.isEmpty() ? View{Box{}} : Text{message.contenu};
     if (!listing && !media)
         return Row{.gap = gap12, .across = Across::End, .children = {Shrinking{words}, stamp(message, theme)}};
     const View lastLine =

@@ -123,7 +123,7 @@ struct AttachButton {
     std::vector<Action> ways;
     bool isEnabled;
     View build(Context& context) const {
-        const auto open = [context, ways = ways] { showWays(context, "Joindre un fichier", {ways}); };
+        const auto open = [context, ways = ways] { showWays(context, "Joindre un fichier", {ways}, {0, 0}, {0, 1}); };
         return IconOnlyButton{.icon = "paperclip", .label = "Joindre un fichier", .onTap = actionIf(isEnabled, open)};
     }
 };

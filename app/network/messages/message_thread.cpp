@@ -50,18 +50,22 @@ View dayAbove(const Messages& messages, size_t index) {
     return day && isFirst ? View{DayLabel{*day}} : View{};
 }
 
-// What the list of conversations tells of this one.
+// What the lists of conversations tell.
 struct Standing {
-    qint64 unread = 0;
+    qint64 unreadHere = 0, unreadInAll = 0;
     std::optional<DateTime> last;
     bool operator==(const Standing&) const = default;
 };
 
 Standing standingOf(const Providers& providers, qint64 conversation) {
+    Standing standing;
     const auto* known = providers.known(conversationsProvider, false);
-    if (!known || !known->hasData()) return {};
-    const ConversationModel* listed = (*known)->find(conversation);
-    return listed ? Standing{listed->nonLus, listed->dernierMessageA} : Standing{(*known)->unread};  // it is put away
+    if (known && known->hasData()) standing.unreadInAll = (*known)->unread;
+    if (const auto listed = listedConversation(providers, conversation)) {
+        standing.unreadHere = listed->nonLus;
+        standing.last = listed->dernierMessageA;
+    }
+    return standing;
 }
 
 }  // namespace
@@ -78,7 +82,8 @@ class MessageThread::State final : public ViewState<MessageThread> {
 
     void conversationsChanged() {
         const Standing standing = standingOf(providers(), view().conversation);
-        const bool hasMore = standing.unread > 0 && standing != standing_;
+        const bool isMore = standing.unreadHere > 0 || standing.unreadInAll > standing_.unreadInAll;
+        const bool hasMore = isMore && standing != standing_;
         standing_ = standing;
         if (hasMore) providers().invalidate(messagesProvider, view().conversation);
     }
@@ -88,7 +93,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
         const auto& thread = providers().read(messagesProvider, view().conversation);
         const bool isDone = std::exchange(isLoading_, thread.isLoading) && !thread.isLoading && !thread.hasFailed();
         if (thread.hasData()) noteArrivals(*thread);
-        if (isDone && standing_.unread > 0) reloadConversations(providers());
+        if (isDone && standing_.unreadHere > 0) reloadConversations(providers());
     }
 
     void noteArrivals(const Messages& messages) {
@@ -150,9 +155,14 @@ class MessageThread::State final : public ViewState<MessageThread> {
                         .gap = gap8,
                         .usualHeight = 44,
                         .row = [this, messages = thread.data, last](int i) { return row(*messages, last - i); }};
-        const Scroll scroll{
-            .control = view().scroll, .startsAtEnd = true, .child = Box{.padding = {gap16, gap12}, .child = rows}};
-        return Column{.along = Along::End, .across = Across::Stretch, .children = {Shrinking{scroll}}};
+        // A short thread stands at the foot, too.
+        return Measured{[rows, scroll = view().scroll](Context&, QSizeF room) -> View {
+            const View lines = Box{.padding = {gap16, gap12}, .child = rows};
+            const View atFoot =
+                Box{.minHeight = room.height(),
+                    .child = Column{.along = Along::End, .across = Across::Stretch, .children = {lines}}};
+            return Scroll{.control = scroll, .startsAtEnd = true, .child = atFoot};
+        }};
     }
 
     Standing standing_;

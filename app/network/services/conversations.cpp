@@ -64,7 +64,8 @@ void reloadConversations(const Providers& providers) {
 }
 
 std::optional<ConversationModel> listedConversation(const Providers& providers, qint64 id) {
-    for (const bool areArchived : {false, true}) {
+    const bool shown = providers.read(archivedViewProvider);  // the other list may be older
+    for (const bool areArchived : {shown, !shown}) {
         const auto* list = providers.known(conversationsProvider, areArchived);
         if (const auto* listed = list && list->hasData() ? (*list)->find(id) : nullptr) return *listed;
     }
@@ -221,12 +222,24 @@ Task<ConversationModel> turnOver(Providers providers, Mark mark) {
     co_return ConversationModel{};
 }
 
+// In the lists in hand, at once.
+void showMark(const Providers& providers, const Mark& mark) {
+    const auto isMeant = [&mark](const ConversationModel& each) { return each.id == mark.conversation; };
+    showChange(providers, conversationsProvider, !mark.areArchived,
+               [&](Conversations& list) { std::erase_if(list.all, isMeant); });
+    showChange(providers, conversationsProvider, mark.areArchived, [&](Conversations& list) {
+        const auto listed = std::ranges::find_if(list.all, isMeant);
+        if (listed != list.all.end()) (*listed).*mark.mark = mark.isSet;
+    });
+}
+
 Task<void> setMark(Providers providers, Mark mark) {
     const QString place = mark.path() + (mark.isSet ? "/oui" : "/non");
     if (!co_await marked(providers, mark))
         co_await changeOnce<ConversationModel>(providers, {.place = place,
                                                            .send = [=] { return turnOver(providers, mark); },
                                                            .changed = [=] { return marked(providers, mark); }});
+    showMark(providers, mark);
     reloadConversations(providers);
 }
 

@@ -115,6 +115,22 @@ TEST(Messages, ArriveWhileTheirConversationIsOpen) {
     EXPECT_EQ(app.service.countRequests("GET /messagerie"), 0) << "nobody looks at them";
 }
 
+TEST(Messages, AreLookedThroughFromWhereOneWrites) {
+    ShopApp app;
+    auto& messages = withOusmane(app).messages;
+    messages.clear();
+    for (int i = 1; i <= 45; ++i) messages.push_back({900 + i, false, QString{"Message %1"}.arg(i), now()});
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    EXPECT_TRUE(app.shows("Message 44"));
+    EXPECT_TRUE(app.hides("Message 5"));
+    app.press("PgUp, PgUp, PgUp, PgUp, PgUp, PgUp");
+    EXPECT_TRUE(app.shows("Message 5"));
+    app.type("Bien vu");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Bien vu, …")) << "one's own words come into sight";
+}
+
 TEST(Messages, CarryPhotosAndDocuments) {
     Desktop desktop;
     const QTemporaryDir folder;
@@ -169,6 +185,7 @@ TEST(Messages, AreShownAsTheyWereWrittenAndOpenNothingButTheWeb) {
 TEST(Conversations, ArePinnedPutAwayAndBroughtBackByKeyboard) {
     ShopApp app;
     app.open("/messagerie");
+    EXPECT_TRUE(app.shows("…Ousmane Diémé…"));
     app.tabTo("Ousmane Diémé");
     app.press("Return");
     EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Écrire un message"); }));
