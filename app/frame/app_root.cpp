@@ -105,8 +105,11 @@ struct Content {
 
     View build(Context& context) const {
         const Column below{.across = Across::Stretch, .children = {OfflineBanner{}, Expanded{Shell{isWide, isFramed}}}};
-        const double bottomBar = isWide ? 0 : BottomBar::height(context) + gap8;  // its round button stands out
-        const OverlayHost content{SessionWatch{PageRounds{below}}, bottomBar + gap16};
+        context.watch(openPagesProvider);
+        const bool isForWriting = pathOf(currentLocation(context)) == u"/messagerie";
+        const double bottomBar = BottomBar::height(context) + gap8;  // its round button stands out
+        const double foot = !isWide ? bottomBar : isForWriting ? 80 : 0;
+        const OverlayHost content{SessionWatch{PageRounds{below}}, foot + gap16};
         return Box{.fill = themeOf(context).background,
                    .child = Column{.across = Across::Stretch,
                                    .children = {WindowTitleBar{}, UpdateSlot{}, Expanded{content}, UsageRecorder{},

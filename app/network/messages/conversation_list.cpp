@@ -11,7 +11,9 @@
 #include "app/kit/theme.h"
 #include "app/network/messages/conversation_menu.h"
 #include "app/network/services/conversations.h"
+#include "engine/views/drag.h"
 #include "engine/views/icon.h"
+#include "engine/views/layer.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 
@@ -107,16 +109,56 @@ QString lastSaid(const ConversationModel& talk) {
     return talk.publication ? talk.publication->titre : QString{"Nouvelle discussion"};
 }
 
+// Drawn to the left it is put away, or brought back.
+struct SwipedRow {
+    View row;
+    Action move;
+    class State;
+};
+
+class SwipedRow::State final : public ViewState<SwipedRow> {
+    void letGo() {
+        const bool isFar = -shift_ > 0.4 * context().bounds().width();
+        shift_ = 0;
+        rebuild();
+        if (isFar) view().move.onTap();
+    }
+
+    View behind(const Theme& theme) const {
+        const View word = Column{.gap = 2,
+                                 .along = Along::Center,
+                                 .across = Across::Center,
+                                 .children = {Icon{view().move.icon, 22, theme.onAccent},
+                                              Text{view().move.label, {.weight = 600, .color = theme.onAccent}}}};
+        return Pinned{0, 0, 0, 0,
+                      Box{.padding = {20, 0},
+                          .fill = theme.accent,
+                          .child = Row{.along = Along::End, .across = Across::Stretch, .children = {word}}}};
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const Layer moved{.shift = {shift_, 0}, .child = Box{.fill = theme.background, .child = view().row}};
+        return Drag{.onMove = [this](QPointF offset) { shift_ = std::min(0.0, offset.x()), rebuild(); },
+                    .onEnd = [this](QPointF, QPointF) { letGo(); },
+                    .child = Layers{{shift_ < 0 ? behind(theme) : View{}, keyed("row", moved)}}};
+    }
+
+    double shift_ = 0;
+};
+
 View talkRow(const Context& context, const ConversationList& list, const ConversationModel& talk) {
     const InterlocuteurModel partner = talk.partner();
     const auto open = [onOpen = list.onOpen, id = talk.id, name = talk.name()] { onOpen(id, name); };
-    return TalkRow{
+    const std::vector<Action> ways = talk.id > 0 ? keepingWays(context, talk) : std::vector<Action>{};
+    const TalkRow row{
         .portrait = InitialsAvatar{.name = partner.nom, .photo = partner.photo.value_or(""), .size = portraitSize},
         .talk = talk,
         .line = lastSaid(talk),
         .isSelected = talk.id > 0 && talk.id == list.selected,
         .onTap = actionIf(talk.id > 0, open),
-        .ways = talk.id > 0 ? keepingWays(context, talk) : std::vector<Action>{}};
+        .ways = ways};
+    return ways.empty() || isWideLayout(context) ? View{row} : SwipedRow{row, ways.back()};
 }
 
 // The support answers even those who never wrote to it: their conversation is begun when it isn't listed.
@@ -162,7 +204,8 @@ View emptyList(const Context& context, bool areArchived) {
     return MessageState{
         .icon = "archive",
         .title = "Aucune archive",
-        .message = "Les conversations que vous archivez se rangent ici.",
+        .message = isWideLayout(context) ? "Les conversations que vous archivez se rangent ici."
+                                         : "Glissez une conversation vers la gauche pour la ranger ici.",
         .actions = {AppButton{.label = "Voir les conversations", .look = ButtonLook::Outline, .onTap = back}}};
 }
 

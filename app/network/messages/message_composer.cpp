@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 
+#include "app/core/session.h"
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/message_state.h"
@@ -21,7 +22,7 @@ namespace {
 
 constexpr int photoWidth = 1600;
 
-// --- what is being written, by conversation
+// --- what is being written
 
 struct Draft {
     QString text;
@@ -32,24 +33,27 @@ struct Draft {
     bool isEmpty() const { return text.isEmpty() && !isSending && failure.isEmpty(); }
     bool operator==(const Draft&) const = default;
 };
-using Drafts = std::map<qint64, Draft>;
-const Provider<Drafts> draftsProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    return Drafts{};
-}};
 
-Draft draftOf(const Providers& providers, qint64 conversation) {
+// Whoever has to sign in again finds it, and nobody else.
+struct DraftPlace {
+    qint64 user, conversation;
+    auto operator<=>(const DraftPlace&) const = default;
+};
+using Drafts = std::map<DraftPlace, Draft>;
+const Provider<Drafts> draftsProvider{[](Ref&) { return Drafts{}; }};
+
+Draft draftAt(const Providers& providers, const DraftPlace& place) {
     const Drafts& drafts = providers.read(draftsProvider);
-    const auto known = drafts.find(conversation);
+    const auto known = drafts.find(place);
     return known == drafts.end() ? Draft{} : known->second;
 }
 
-void keep(const Providers& providers, qint64 conversation, const Draft& draft) {
+void keep(const Providers& providers, const DraftPlace& place, const Draft& draft) {
     Drafts drafts = providers.read(draftsProvider);
     if (draft.isEmpty())
-        drafts.erase(conversation);
+        drafts.erase(place);
     else
-        drafts[conversation] = draft;
+        drafts[place] = draft;
     providers.set(draftsProvider, std::move(drafts));
 }
 
@@ -60,27 +64,26 @@ struct Sending {
 };
 
 // Typing goes on meanwhile, and so may whoever has left the conversation.
-Task<bool> send(Providers providers, qint64 conversation, Sending sending) {
-    Draft draft = draftOf(providers, conversation);
+Task<bool> send(Providers providers, DraftPlace place, Sending sending) {
+    Draft draft = draftAt(providers, place);
     if (draft.isSending) co_return false;
     draft.isSending = true;
     draft.failure.clear();
-    keep(providers, conversation, draft);
+    keep(providers, place, draft);
     QString failure;
     try {
-        co_await sendMessage(providers, conversation, {sending.text, sending.file, draft.begun});
+        co_await sendMessage(providers, place.conversation, {sending.text, sending.file, draft.begun});
     } catch (...) {
         failure = failureMessage(std::current_exception(), "L'envoi a échoué. Réessayez.");
     }
-    draft = draftOf(providers, conversation);
-    if (!draft.isSending) co_return false;  // somebody else has signed in
+    draft = draftAt(providers, place);
     draft.isSending = false;
     draft.failure = failure;
     if (failure.isEmpty()) {
         draft.begun = now();
         if (draft.text.startsWith(sending.typed)) draft.text.remove(0, sending.typed.size());
     }
-    keep(providers, conversation, draft);
+    keep(providers, place, draft);
     co_return failure.isEmpty();
 }
 
@@ -142,11 +145,13 @@ struct EmojiButton {
 
 class MessageComposer::State final : public ViewState<MessageComposer> {
     void opened() override {
+        const auto& session = providers().read(sessionProvider).session;
+        place_ = {session ? session->utilisateur.id : 0, view().conversation};
         text_.setText(draft().text);
         drafts_ = providers().listen([this] { follow(); }, draftsProvider);
     }
 
-    Draft draft() const { return draftOf(providers(), view().conversation); }
+    Draft draft() const { return draftAt(providers(), place_); }
     void follow() {
         if (const QString text = draft().text; text != text_.text()) text_.setText(text);
         rebuild();
@@ -154,7 +159,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
     void typed(const QString& text) {
         Draft draft = this->draft();
         draft.text = text;
-        keep(providers(), view().conversation, draft);
+        keep(providers(), place_, draft);
     }
 
     void insert(const QString& emoji) {
@@ -169,7 +174,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
 
     Task<void> submit(Sending sending) {
         const bool isFirst = this->isFirst();
-        const bool isSent = co_await send(providers(), view().conversation, std::move(sending));
+        const bool isSent = co_await send(providers(), place_, std::move(sending));
         if (isSent && isFirst && isShown()) callSafely(view().onFirstSent);
     }
     void submitText() {
@@ -229,6 +234,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
                        .gap = gap8, .across = Across::Stretch, .children = {replies(draft.isSending), failure, line}}};
     }
 
+    DraftPlace place_{};
     TextControl text_;
     Subscription drafts_;
 };

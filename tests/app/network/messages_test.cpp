@@ -216,6 +216,21 @@ TEST(Conversations, ArePinnedPutAwayAndBroughtBackByKeyboard) {
     EXPECT_EQ(app.service.countRequests("POST"), 0) << "the service would put it away again";
 }
 
+TEST(Conversations, ArePutAwayWithASwipe) {
+    ShopApp app{logins::owner, {420, 800}};
+    app.open("/messagerie");
+    const auto swipe = [&app](int distance) {
+        app.hold("…Ousmane Diémé…");
+        app.drag({-distance, 0});
+        app.letGo();
+    };
+    swipe(60);  // not far enough
+    swipe(250);
+    EXPECT_TRUE(app.shows("Conversation archivée."));
+    EXPECT_TRUE(app.hides("…Ousmane Diémé…"));
+    EXPECT_EQ(app.service.countRequests("POST /messagerie/conversations/2/archiver"), 1);
+}
+
 TEST(Conversations, EndInAReportABlockOrANewContact) {
     ShopApp app;
     withOusmane(app).messages = {{900, false, "Bonjour", now()}};
