@@ -1,5 +1,6 @@
 #include "engine/views/field.h"
 
+#include <cmath>
 #include <QPointer>
 
 #include "engine/views/scroll.h"
@@ -204,16 +205,18 @@ private:
         const Field& now = view();
         const double width = room.maxWidth == unbounded ? std::max(room.minWidth, usualWidth) : room.maxWidth;
         const double line = editor_->lineHeight();
-        double height = 0;
+        double height = 0, around = now.padding.top + now.padding.bottom;
         if (isOneLine(now)) {
             height =
                 std::max(line, face().size * (now.style.lineHeight > 0 ? now.style.lineHeight : defaults_.lineHeight));
         } else {
             textHeight_ = now.maxLines > now.lines ? textHeight(width) : 0;
             height = std::clamp(textHeight_, now.lines * line, std::max(now.lines, now.maxLines) * line);
-            height += 1;  // or Qt takes the last line for hidden, and scrolls
+            // Whole pixels and one more, or Qt takes the last line for hidden, and scrolls.
+            height = std::ceil(height) + 1;
+            around = std::ceil(now.padding.top) + std::ceil(now.padding.bottom);
         }
-        return {width, height + now.padding.top + now.padding.bottom};
+        return {width, height + around};
     }
 
     TextEditor* editor_ = nullptr;

@@ -113,15 +113,19 @@ class ConversationScreen::State final : public ViewState<ConversationScreen> {
         const auto firstSent = [context, partner = detail.partner, isSupport = detail.isSupport] {
             if (partner && !isSupport) ::start(offerToKeepContact(context, *partner));
         };
-        constexpr double roundButton = 88;  // floats over the corner of wide pages
+        constexpr double roundButton = 88;  // floats over the corner of other wide pages
+        const bool isElsewhere = pathOf(currentLocation(context)) != u"/messagerie";
+        const char* invitation = detail.isSupport ? "Écrivez le premier : une question, un souci, une idée."
+                                                  : "Proposez votre prix ou posez votre question : tout ce qui se dit "
+                                                    "ici reste tracé.";
         const View content =
             Column{.across = Across::Stretch,
                    .children = {head(context, view(), detail),
                                 detail.listing ? listingBanner(context, *detail.listing, detail.partner) : View{},
-                                Expanded{MessageThread{id, thread_}},
+                                Expanded{MessageThread{id, invitation, thread_}},
                                 MessageComposer{.conversation = id,
                                                 .quickReplies = detail.isSupport ? supportQuestions : QStringList{},
-                                                .endSpace = !isEmbedded && isWideLayout(context) ? roundButton : 0,
+                                                .endSpace = isElsewhere && isWideLayout(context) ? roundButton : 0,
                                                 .onFirstSent = firstSent}}};
         const KeyWatch whole{[this](const QKeyEvent& key) { return takesKey(key); }, content};
         if (isEmbedded) return whole;

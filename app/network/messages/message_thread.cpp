@@ -146,10 +146,8 @@ class MessageThread::State final : public ViewState<MessageThread> {
                               whileLoading(loadStateOf(thread, "Les messages n'ont pas pu être chargés."),
                                            [context, id] { context.providers().invalidate(messagesProvider, id); })};
         if (thread->empty())
-            return Placed{.child = MessageState{.icon = "message-circle",
-                                                .title = "Aucun message",
-                                                .message = "Proposez votre prix ou posez votre question : tout ce qui "
-                                                           "se dit ici reste tracé."}};
+            return Placed{.child = MessageState{
+                              .icon = "message-circle", .title = "Aucun message", .message = view().invitation}};
         const auto last = thread->size() - 1;
         const Rows rows{.count = int(thread->size()),
                         .gap = gap8,

@@ -6,6 +6,7 @@
 // conversations tells of it.
 struct MessageThread {
     qint64 conversation = 0;
+    QString invitation = {};  // while nothing was said
     ScrollControl scroll = {};
     class State;
     static OpenedPart open();

@@ -295,6 +295,19 @@ TEST_F(FieldTest, GrowsWithItsTextAndScrollsIntoSightWhenFocused) {
     EXPECT_EQ(control.text(), "a\na\na\na\n");
 }
 
+TEST_F(FieldTest, HasRoomForAllItsLinesInEverySize) {
+    for (const double size : {14, 15, 16, 20}) {
+        const TextControl control;
+        show(Field{.control = control, .maxLines = 3, .padding = 12.5, .style = {.size = size}});
+        control.focus();
+        type("a");
+        press("Return");
+        type("b");
+        const auto* bar = qobject_cast<QPlainTextEdit*>(field(0))->verticalScrollBar();
+        EXPECT_TRUE(app.waitUntil([bar] { return bar->maximum() == 0; })) << size;
+    }
+}
+
 TEST_F(FieldTest, StaysInSightInABlockThatGrowsForIt) {
     const TextControl added;
     const auto form = [&added](bool isAdded) -> View {
