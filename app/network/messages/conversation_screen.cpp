@@ -56,7 +56,6 @@ View head(const Context& context, const ConversationScreen& screen, const Conver
                                          ConversationMenuButton{screen.id, detail, screen.onLeave}}}};
 }
 
-// What the talk is about. The market it was offered on is closed, so no way leads there.
 bool canBeOrdered(const PublicationModel& listing, const std::optional<InterlocuteurModel>& partner) {
     const bool isOnSale = listing.type == u"vente" && !listing.epuisee && listing.quantiteDisponible > 0;
     return isOnSale && partner && listing.auteur && listing.auteur->id == partner->id;
@@ -66,6 +65,7 @@ Task<void> order(Context from, PublicationModel listing) {
     co_await pushLocation<bool>(from, "/commandes/nouvelle", std::any{std::move(listing)});
 }
 
+// What the talk is about. The market it was offered on is closed, so no way leads there.
 View listingBanner(const Context& context, const PublicationModel& listing,
                    const std::optional<InterlocuteurModel>& partner) {
     const Theme& theme = themeOf(context);
