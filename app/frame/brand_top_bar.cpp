@@ -2,6 +2,7 @@
 
 #include "app/frame/account_menus.h"
 #include "app/frame/menu_drawer.h"
+#include "app/frame/notifications_button.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/theme.h"
 #include "engine/views/layout.h"
@@ -19,5 +20,7 @@ View BrandMarkButton::build(Context& context) const {
 View NetworkAppBar::build(Context&) const {
     return Box{.height = 56,
                .padding = {gap12, 0},
-               .child = Row{.along = Along::Spread, .children = {BrandMarkButton{}, AccountMenu{}}}};
+               .child = Row{.along = Along::Spread,
+                            .children = {BrandMarkButton{},
+                                         Row{.gap = gap4, .children = {NotificationsButton{}, AccountMenu{}}}}}};
 }

@@ -5,6 +5,7 @@
 #include "app/core/screens.h"
 #include "app/core/session.h"
 #include "app/frame/account_menus.h"
+#include "app/frame/notifications_button.h"
 #include "app/frame/theme_reveal.h"
 #include "app/frame/title_bar.h"
 #include "app/kit/stock_kinds.h"
@@ -153,5 +154,5 @@ View SectionHeaderBar::build(Context& context) const {
     return Box{.height = 56,
                .padding = {16, 0},
                .border = {theme.border, 1, Qt::BottomEdge},
-               .child = Row{.gap = gap8, .children = {Expanded{crumbs}, ThemeToggleButton{}}}};
+               .child = Row{.gap = gap8, .children = {Expanded{crumbs}, NotificationsButton{}, ThemeToggleButton{}}}};
 }

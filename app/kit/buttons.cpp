@@ -1,5 +1,6 @@
 #include "app/kit/buttons.h"
 
+#include "app/kit/badges.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
@@ -118,10 +119,11 @@ View buttonRow(std::vector<AppButton> buttons) {
 View IconOnlyButton::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const double side = IconOnlyButton::side(size, theme);
-    const auto content = [icon = icon, isBusy = isBusy, side](const QColor& ink) -> View {
-        return Box{.width = side,
-                   .height = side,
-                   .child = Placed{.child = iconOrRing(icon, side > 40 ? 20 : 16, isBusy, ink)}};
+    const auto content = [button = *this, side](const QColor& ink) -> View {
+        const double iconSize = side > 40 ? 20 : 16;
+        const View mark = Placed{.child = iconOrRing(button.icon, iconSize, button.isBusy, ink)};
+        const Pinned count{.left = side / 2, .bottom = side / 2, .child = CountBadge{button.count}};
+        return Box{.width = side, .height = side, .child = Layers{{mark, count}}};
     };
     return Row{.children = {Pressable{.look = look,
                                       .radius = isRound ? side / 2 : theme.controlRadius,

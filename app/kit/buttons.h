@@ -33,6 +33,7 @@ struct IconOnlyButton {
     ButtonSize size = ButtonSize::Medium;
     bool isRound = false;
     bool isBusy = false;
+    int count = 0;  // of what is new behind it
     std::function<void()> onTap = {};
     View build(Context& context) const;
     static double side(ButtonSize size, const Theme& theme);

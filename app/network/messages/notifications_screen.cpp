@@ -1,6 +1,178 @@
 #include "app/network/messages/notifications_screen.h"
 
-#include "app/frame/page_to_come.h"
+#include "app/core/menu_model.h"
+#include "app/core/navigation.h"
+#include "app/core/session.h"
+#include "app/core/unread_notifications.h"
 #include "app/frame/shell.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/kit/toast.h"
+#include "app/network/messages/conversations.h"
+#include "app/network/services/notifications.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
 
-View NotificationsScreen::build(Context&) const { return PageFrame{PageToCome{"/notifications"}}; }
+namespace {
+
+// --- where a notification leads
+
+QString locationOf(const NotificationRecord& notification) {
+    static const std::map<QString, QString> places{{"Commande", "/commandes"}, {"Vente", "/ventes"},
+                                                   {"Dette", "/dettes"},       {"ArticleStock", "/stock"},
+                                                   {"Stock", "/stock"},        {"stock_bas", "/stock"},
+                                                   {"stock", "/stock"},        {"dette_echue", "/dettes"},
+                                                   {"dette", "/dettes"},       {"nouvel_abonne", "/ma-boutique"}};
+    const QString source = notification.sourceType.value_or(QString{});
+    if (source == u"Commande" && notification.sourceId) return QString{"/commandes/%1"}.arg(*notification.sourceId);
+    const auto place = places.find(places.contains(source) ? source : notification.type);
+    return place == places.end() ? QString{} : place->second;
+}
+
+void openNotification(const Context& page, const NotificationRecord& notification) {
+    start(markNotificationRead(page, notification));
+    if (notification.sourceType == u"Conversation" && notification.sourceId)
+        return start(openConversation(page, *notification.sourceId, notification.titre));
+    const QString location = locationOf(notification);
+    if (!location.isEmpty() && canAccess(location, page.read(sessionProvider).session)) goOrPush(page, location);
+}
+
+// --- how it looks
+
+struct Mark {
+    QString icon;
+    QColor color;
+};
+
+Mark markOf(const QString& type, const Theme& theme) {
+    static const std::map<QString, QString> icons{{"commande", "package"},
+                                                  {"publication", "megaphone"},
+                                                  {"nouvel_abonne", "user-plus"},
+                                                  {"message", "mail"},
+                                                  {"stock", "boxes"},
+                                                  {"stock_bas", "boxes"},
+                                                  {"dette", "hand-coins"},
+                                                  {"dette_echue", "hand-coins"},
+                                                  {"paiement", "banknote"},
+                                                  {"vente", "shopping-bag"},
+                                                  {"avis", "star"},
+                                                  {"avis_demande", "star"},
+                                                  {"equipe", "users"}};
+    const auto icon = icons.find(type);
+    const bool isWarning = type.startsWith(u"stock") || type.startsWith(u"dette");
+    return {icon == icons.end() ? "info" : icon->second, isWarning ? theme.accents.amber : theme.accent};
+}
+
+struct NotificationRow {
+    NotificationRecord notification;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const auto& [id, title, message, type, sourceType, sourceId, isRead, date] = notification;
+        const Corners radius = context.find<RowPlace>().radius;
+        const auto [icon, color] = markOf(type, theme);
+        const double side = theme.isTouch ? 40 : 32;
+        const View mark = Box{.width = side,
+                              .height = side,
+                              .fill = theme.muted,
+                              .radius = theme.controlRadius,
+                              .child = Placed{.child = Icon{icon, theme.isTouch ? 19.0 : 16.0, color}}};
+        const QString time = formatRelativeTime(date);
+        const View dot = Box{.width = 8, .height = 8, .fill = isRead ? QBrush{} : theme.accent, .radius = 4};
+        const View first = Row{
+            .gap = gap8,
+            .children = {Expanded{Text{title, {.weight = isRead ? 500 : 700, .maxLines = 1}}},
+                         Text{time, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}, dot}};
+        const TextStyle style{
+            .size = theme.text.small, .color = isRead ? theme.mutedText : theme.foreground, .maxLines = 3};
+        const View texts = Column{.gap = 2,
+                                  .across = Across::Stretch,
+                                  .children = {first, message.isEmpty() ? View{} : Text{message, style}}};
+        const View content =
+            Box{.padding = {gap16, gap12},
+                .child = Row{.gap = gap12, .across = Across::Start, .children = {mark, Expanded{texts}}}};
+        return Box{.fill = isRead ? QBrush{} : faded(theme.accent, 0.05),
+                   .radius = radius,
+                   .child = Tap{.onTap = [context, told = notification] { openNotification(context, told); },
+                                .spokenLabel = (isRead ? "" : "Non lue. ") + title + ". " + message + ". " + time,
+                                .hidesChildText = true,
+                                .radius = radius,
+                                .child = content}};
+    }
+};
+
+}  // namespace
+
+class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
+    void opened() override {
+        providers().invalidate(inboxProvider);
+        counting_ = providers().listen([this] { followCount(); }, unreadNotificationsProvider);
+    }
+
+    // It is asked for every minute: what has come meanwhile is shown, and how long ago the rest was.
+    void followCount() {
+        const auto& count = providers().read(unreadNotificationsProvider);
+        const auto& inbox = providers().read(inboxProvider);
+        const bool areKnown = count.hasData() && !count.isLoading && inbox.hasData() && !inbox.isLoading;
+        if (areKnown && *count != inbox->unread) providers().invalidate(inboxProvider);
+        rebuild();
+    }
+
+    Task<void> markAllRead() {
+        isMarking_ = true;
+        rebuild();
+        QString failure;
+        try {
+            co_await markAllNotificationsRead(providers());
+        } catch (...) {
+            failure = failureMessage(std::current_exception(), "Réessayez dans un instant.");
+        }
+        isMarking_ = false;
+        rebuild();
+        if (!failure.isEmpty()) showToast(context(), {.title = failure, .isFailure = true});
+    }
+
+    static View list(const Context& context, const Loaded<Inbox>& inbox) {
+        const LoadState state = loadStateOf(inbox, "Vos notifications n'ont pas pu être chargées.");
+        if (!inbox.hasData()) return whileLoading(state, [context] { context.providers().invalidate(inboxProvider); });
+        if (inbox->notifications.empty())
+            return MessageState{.icon = "bell",
+                                .title = "Rien de neuf",
+                                .message = "Les commandes reçues, les stocks bas et les dettes échues arrivent ici."};
+        TileGroup rows;
+        for (const NotificationRecord& each : inbox->notifications) rows.tiles.push_back(NotificationRow{each});
+        return PageBody{rows};
+    }
+
+    View build(Context& context) override {
+        const auto& inbox = context.watch(inboxProvider);
+        const std::function<void()> markAll = [this] { start(markAllRead()); };
+        const bool hasUnread = inbox.hasData() && inbox->unread > 0;
+        const char* title = "Notifications";
+        if (isWideLayout(context)) {
+            const View all = AppButton{.label = "Tout marquer lu",
+                                       .look = ButtonLook::Ghost,
+                                       .icon = "check-check",
+                                       .isBusy = isMarking_,
+                                       .onTap = markAll};
+            return PageFrame{HeaderPage{.header = PageHeader{.title = title, .actions = {hasUnread ? all : View{}}},
+                                        .body = list(context, inbox),
+                                        .maxWidth = 560,
+                                        .isCentered = true}};
+        }
+        const View all = IconOnlyButton{
+            .icon = "check-check", .label = "Tout marquer comme lu", .isBusy = isMarking_, .onTap = markAll};
+        const ScreenTopBar bar{
+            .title = title, .onBack = [context] { popOrGoDashboard(context); }, .actions = {hasUnread ? all : View{}}};
+        return PageFrame{Column{.across = Across::Stretch, .children = {bar, Expanded{list(context, inbox)}}}};
+    }
+
+    Subscription counting_;
+    bool isMarking_ = false;
+};
+OpenedPart NotificationsScreen::open() { return openState<NotificationsScreen>(); }

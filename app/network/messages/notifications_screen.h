@@ -2,7 +2,8 @@
 
 #include "engine/views/view.h"
 
-// "/notifications": what happened that concerns the user.
+// "/notifications": what happened that concerns the user, and the ways to it.
 struct NotificationsScreen {
-    View build(Context& context) const;
+    class State;
+    static OpenedPart open();
 };

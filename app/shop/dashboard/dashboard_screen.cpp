@@ -8,6 +8,7 @@
 #include "app/core/session.h"
 #include "app/frame/account_menus.h"
 #include "app/frame/brand_top_bar.h"
+#include "app/frame/notifications_button.h"
 #include "app/frame/usage_events.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
@@ -286,11 +287,12 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
     View narrowPage(const View& content) {
         const View refresh =
             IconOnlyButton{.icon = "refresh-cw", .label = "Actualiser", .onTap = [this] { reload(providers()); }};
-        const View bar =
-            Box{.height = 56,
-                .padding = {gap12, 0},
-                .child = Row{.along = Along::Spread,
-                             .children = {BrandMarkButton{}, Row{.gap = gap4, .children = {refresh, AccountMenu{}}}}}};
+        const View bar = Box{
+            .height = 56,
+            .padding = {gap12, 0},
+            .child = Row{.along = Along::Spread,
+                         .children = {BrandMarkButton{},
+                                      Row{.gap = gap4, .children = {refresh, NotificationsButton{}, AccountMenu{}}}}}};
         constexpr double belowBar = 120;  // the bottom bar and the scan button lie over the page
         return Column{
             .across = Across::Stretch,

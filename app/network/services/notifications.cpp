@@ -1,0 +1,57 @@
+#include "app/network/services/notifications.h"
+
+#include "app/core/paged_list.h"
+#include "app/core/unread_notifications.h"
+
+namespace {
+
+Inbox inboxIn(const Json& data) {
+    const Json& list = jsonAt(data, "notifications");
+    Inbox inbox{.unread = looseWholeNumber(jsonAt(data, "non_lues")).value_or(0)};
+    for (const Json& notification : objectsIn(list.is_object() ? jsonAt(list, "data") : list))
+        inbox.notifications.push_back(readRecord<NotificationRecord>(notification));
+    return inbox;
+}
+
+}  // namespace
+
+const Loader<Inbox> inboxProvider{[](Ref ref) -> Task<Inbox> {
+    const ApiClient client = ref.watch(apiClientProvider);
+    const Inbox inbox = inboxIn(jsonAt(co_await client.getJson("/notifications"), "data"));
+    if (ref.isCurrent()) ref.setData(unreadNotificationsProvider, inbox.unread);
+    co_return Inbox{inbox};
+}};
+
+namespace {
+
+// At once, whether or not the service can tell it again.
+void showChangedInbox(const Providers& providers, const std::function<void(Inbox& inbox)>& change) {
+    showChange(providers, inboxProvider, {}, [&](Inbox& inbox) {
+        change(inbox);
+        providers.setData(unreadNotificationsProvider, inbox.unread);
+    });
+}
+
+}  // namespace
+
+Task<void> markAllNotificationsRead(Providers providers) {
+    co_await providers.read(apiClientProvider).post("/notifications/tout-lu");
+    showChangedInbox(providers, [](Inbox& inbox) {
+        for (NotificationRecord& each : inbox.notifications) each.estLue = true;
+        inbox.unread = 0;
+    });
+}
+
+Task<void> markNotificationRead(Providers providers, NotificationRecord notification) {
+    if (notification.estLue) co_return;
+    try {
+        co_await providers.read(apiClientProvider).post(QString{"/notifications/%1/lue"}.arg(notification.id));
+    } catch (...) {
+        co_return;  // the next count tells whether it is
+    }
+    showChangedInbox(providers, [id = notification.id](Inbox& inbox) {
+        const auto read = std::ranges::find(inbox.notifications, id, &NotificationRecord::id);
+        if (read == inbox.notifications.end() || std::exchange(read->estLue, true)) return;
+        inbox.unread = std::max(inbox.unread - 1, 0LL);
+    });
+}

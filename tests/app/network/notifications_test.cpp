@@ -1,0 +1,102 @@
+#include "app/core/unread_notifications.h"
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+// What the shop is told of, and how it is counted at the top of each page.
+
+namespace {
+
+struct Inbox : ShopApp {
+    using ShopApp::ShopApp;
+
+    void add(server::Notification notification) {
+        notification.account = 1;
+        notification.created = now();
+        service.world().notifications.push_back(notification);
+    }
+};
+
+constexpr auto count = "GET /notifications";
+
+}  // namespace
+
+TEST(Notifications, AreCountedCalmly) {
+    ManualClock clock;
+    Inbox app;
+    EXPECT_TRUE(app.shows("Notifications, 3 non lues"));
+    app.add({.id = 90, .title = "Commande reçue"});
+    app.service.forgetRequests();
+    clock.advance(59s);
+    EXPECT_EQ(app.service.countRequests(count), 0);
+    clock.advance(2s);
+    EXPECT_TRUE(app.shows("Notifications, 4 non lues"));
+    EXPECT_EQ(app.service.countRequests(count), 1);
+
+    app.service.answerInstead(R"({"data":{}})", count);
+    clock.advance(60s);
+    EXPECT_TRUE(app.waitUntil([&] { return !app.providers().read(unreadNotificationsProvider).isLoading; }));
+    EXPECT_TRUE(app.shows("Notifications, 4 non lues")) << "the last count holds";
+}
+
+TEST(Notifications, LeadToWhatTheyAreAbout) {
+    const struct {
+        server::Notification told;
+        const char* location;
+    } cases[]{
+        {{.type = "info", .sourceType = "App\\Models\\Commande", .source = 12}, "/commandes/12"},
+        {{.type = "info", .sourceType = "Commande"}, "/commandes"},
+        {{.type = "vente", .sourceType = "App\\Models\\Vente", .source = 5}, "/ventes"},
+        {{.type = "dette_echue", .sourceType = "App\\Models\\Publication", .source = 5}, "/dettes"},
+        {{.type = "stock_bas"}, "/stock"},
+        {{.type = "nouvel_abonne"}, "/ma-boutique"},
+        {{.type = "systeme"}, "/notifications"},
+    };
+    Inbox app;
+    for (auto [told, location] : cases) {
+        told.id = app.service.world().newId();
+        told.title = QString{"Annonce %1"}.arg(told.id);
+        app.add(told);
+        app.open("/notifications");
+        app.providers().invalidate(unreadNotificationsProvider);
+        app.tap("Non lue. " + told.title + "…");
+        EXPECT_TRUE(app.waitUntil([&, wanted = location] { return app.location() == wanted; })) << location;
+        EXPECT_TRUE(app.shows("Notifications, 3 non lues"));
+    }
+}
+
+TEST(Notifications, AreAllReadAtOnce) {
+    Inbox app;
+    app.tap("Notifications, 3 non lues");
+    EXPECT_TRUE(app.shows("Non lue. Stock bas. Kalyo K15 : 2 pièces en stock.…"));
+    app.service.failWith(500, "POST", 1);
+    app.tap("Tout marquer lu");
+    EXPECT_TRUE(app.shows("Non lue. Stock bas…"));
+    app.service.cutAnswer("POST", 1);
+    app.tap("Tout marquer lu");
+    EXPECT_TRUE(app.shows("Impossible de joindre Tolvi. Vérifiez votre connexion."));
+    app.tap("Tout marquer lu");
+    EXPECT_TRUE(app.hides("Tout marquer lu"));
+    EXPECT_TRUE(app.shows("Stock bas. Kalyo…"));
+    EXPECT_TRUE(app.shows("Notifications"));
+}
+
+TEST(Notifications, OpenTheirPageThoughTheyCanNotBeMarked) {
+    Inbox app;
+    app.open("/notifications");
+    app.service.dropConnection("POST");
+    app.tap("Non lue. Dette échue…");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/dettes"; }));
+    EXPECT_TRUE(app.shows("Notifications, 3 non lues"));
+}
+
+TEST(Notifications, WhatAnEmployeeMayNotOpenStaysClosed) {
+    ShopApp app{logins::employee, {420, 800}};
+    app.service.world().notifications.push_back(
+        {.id = 90, .account = 2, .title = "Dette échue", .type = "dette", .created = now()});
+    app.open("/notifications");
+    app.tap("Non lue. Dette échue…");
+    EXPECT_TRUE(app.shows("Dette échue…"));
+    EXPECT_EQ(app.location(), "/notifications");
+    app.tap("Tout marquer comme lu");
+    EXPECT_TRUE(app.hides("Tout marquer comme lu"));
+}
