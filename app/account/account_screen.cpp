@@ -26,6 +26,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
+#include "app/network/shops/new_shop_dialog.h"
 #include "app/shop/documents/template_preview.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
@@ -71,9 +72,12 @@ struct Entries {
         const QString where = active == spaces.end() ? QString{"%1 boutiques"}.arg(spaces.size()) : active->nom;
         return tile("Changer de compte", "repeat", way("/espaces"), where);
     }
+    View newShop() const {
+        if (!mayOpenShop(session)) return {};
+        return tile("Ajouter une boutique", "store", task(openNewShopDialog), "Avec un stock à elle");
+    }
     View invoicePreview() const {
-        const bool ownsShop = !session.hasAccessList() && !session.utilisateur.isAdministrator();
-        if (!ownsShop) return {};
+        if (!mayOpenShop(session)) return {};
         return tile("Aperçu de ma facture", "receipt-text", task(openInvoiceTemplatePreview),
                     "Ce que reçoit votre client");
     }
@@ -143,7 +147,7 @@ View narrowPage(const Context& context, const SessionModel& session, ModeTheme m
     const Entries entries{context, session};
     const View all = TileGroup{
         Dividers::Indented,
-        {entries.otherShop(), entries.invoicePreview(),
+        {entries.otherShop(), entries.newShop(), entries.invoicePreview(),
          Entries::tile("Changer mon code secret", "lock", entries.way("/compte/mot-de-passe"),
                        "Vos autres appareils seront déconnectés"),
          entries.appearance(mode), entries.placeInMenu("Parrainer un ami", "user-plus", "/parrainage"), entries.terms(),
@@ -180,8 +184,8 @@ View widePage(const Context& context, const SessionModel& session, ModeTheme mod
         return Column{.gap = gap, .across = Across::Stretch, .children = std::move(children)};
     };
     const View own = column(gap16, {ProfileCard{}, securityCard(context, entries), PrivacyLink{}});
-    const View others = TileGroup{.tiles = {entries.otherShop(), entries.invoicePreview(), entries.appearance(mode),
-                                            entries.terms(), entries.support()}};
+    const View others = TileGroup{.tiles = {entries.otherShop(), entries.newShop(), entries.invoicePreview(),
+                                            entries.appearance(mode), entries.terms(), entries.support()}};
     return HeaderPage{.header = PageHeader{"Mon profil", "Votre carte de visite et vos accès."},
                       .body = PageBody{ResponsiveColumns{.shares = {2, 1}, .children = {own, others}}},
                       .maxWidth = 1120};

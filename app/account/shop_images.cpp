@@ -48,18 +48,6 @@ struct PhotoTile {
     }
 };
 
-std::vector<FormPart> formOf(const ShopImages& images, const BoutiqueModel& shop) {
-    std::vector<FormPart> form{{.key = "_method", .text = "PUT"}, {.key = "nom", .text = shop.nom}};
-    const auto add = [&form](const QString& key, std::optional<FormPart> photo) {
-        if (!photo) return;
-        photo->key = key;
-        form.push_back(*std::move(photo));
-    };
-    add("logo", images.logo);
-    add("couverture", images.cover);
-    return form;
-}
-
 }  // namespace
 
 class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
@@ -127,13 +115,11 @@ Task<bool> uploadShopImages(Providers providers, ShopImages images) {
     try {
         const auto shop = co_await providers.load(myShopProvider);
         if (!shop) co_return false;
-        const ApiClient client = providers.read(apiClientProvider);
-        co_await client.postMultipart(QString{"/boutiques/%1"}.arg(shop->id), formOf(images, *shop));
+        co_await saveShop(providers, *shop, images);
     } catch (...) {
         qDebug().noquote() << "Images de la boutique non envoyees : " + failureText(std::current_exception());
         co_return false;
     }
-    providers.invalidate(myShopsProvider);
     co_await refreshSession(providers);
     co_return true;
 }

@@ -1,16 +1,9 @@
 #pragma once
 
-#include "app/core/api_client.h"
+#include "app/network/services/shops.h"
 #include "engine/views/view.h"
 
-// What a shop is known by: its logo, and the photo behind its name. It may have neither.
-
-struct ShopImages {
-    std::optional<FormPart> logo, cover;
-    bool isEmpty() const { return !logo && !cover; }
-};
-
-// Folded until somebody wants to choose one.
+// The logo and the photo of a shop that is about to open. Folded until somebody wants to choose one.
 struct ShopImagesCard {
     ShopImages images;
     std::function<void(ShopImages images)> onChanged;

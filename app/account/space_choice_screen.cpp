@@ -11,6 +11,7 @@
 #include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
+#include "app/network/shops/new_shop_dialog.h"
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
@@ -98,11 +99,17 @@ class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
             const qint64 id = space.boutiqueId;
             tiles.children.push_back(SpaceTile{space, id == current, id == opening_, [this, id] { leaveFor(id); }});
         }
+        const View another = AppButton{.label = "Ajouter une boutique",
+                                       .look = ButtonLook::Ghost,
+                                       .icon = "plus",
+                                       .isWide = true,
+                                       .onTap = [this, context] { start(openNewShopDialog(context)); }};
         const auto back = [context] { popOrGoDashboard(context); };
-        return CentredPage{.title = "Choisir un compte",
-                           .subtitle = greeting(session->utilisateur.nom),
-                           .onBack = actionIf(canPop(context), back),
-                           .children = {tiles, canPop(context) ? View{} : SignOutButton{}}};
+        return CentredPage{
+            .title = "Choisir un compte",
+            .subtitle = greeting(session->utilisateur.nom),
+            .onBack = actionIf(canPop(context), back),
+            .children = {tiles, mayOpenShop(session) ? another : View{}, canPop(context) ? View{} : SignOutButton{}}};
     }
 
     std::optional<qint64> opening_;

@@ -1,6 +1,7 @@
 #include "app/core/my_shops.h"
 
 #include "app/core/api_client.h"
+#include "app/core/startup_values.h"
 
 using Shops = std::vector<BoutiqueModel>;
 
@@ -11,6 +12,9 @@ const Loader<Shops> myShopsProvider{[](Ref ref) -> Task<Shops> {
 
 const Loader<std::optional<BoutiqueModel>> myShopProvider{[](Ref ref) -> Task<std::optional<BoutiqueModel>> {
     ref.watch(myShopsProvider);
+    const auto active = ref.watch(activeSpaceIdProvider);
     const Shops shops = co_await ref.load(myShopsProvider);
+    const auto workedIn = std::ranges::find(shops, active.value_or(0), &BoutiqueModel::id);
+    if (workedIn != shops.end()) co_return *workedIn;
     co_return shops.empty() ? std::nullopt : std::optional{shops.front()};
 }};

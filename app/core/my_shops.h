@@ -5,4 +5,4 @@
 
 // The shops that the user owns.
 extern const Loader<std::vector<BoutiqueModel>> myShopsProvider;
-extern const Loader<std::optional<BoutiqueModel>> myShopProvider;  // the first
+extern const Loader<std::optional<BoutiqueModel>> myShopProvider;  // the one worked in, or else the first

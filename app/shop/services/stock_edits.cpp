@@ -1,7 +1,6 @@
 #include "app/shop/services/stock_edits.h"
 
 #include "app/core/lost_writes.h"
-#include "app/core/my_shops.h"
 #include "app/kit/text_format.h"
 #include "app/shop/services/stock.h"
 
@@ -121,21 +120,4 @@ Task<void> transferStock(Providers providers, StockTransfer transfer) {
                     .likeness = [=](const MouvementStockModel& found) { return likeness(transfer, found); },
                     .text = described,
                     .begun = transfer.begun});
-}
-
-// --- Seen from other shops
-
-Task<void> setShopStockVisibility(Providers providers, BoutiqueModel shop, bool isVisible) {
-    const auto part = [](const char* key, const std::optional<QString>& text) {
-        return FormPart{key, text.value_or(QString{})};
-    };
-    std::vector<FormPart> form{{"_method", "PUT"},
-                               {"nom", shop.nom},
-                               part("telephone", shop.telephone),
-                               part("adresse", shop.adresse),
-                               part("ville", shop.ville),
-                               part("quartier", shop.quartier),
-                               {"stock_visible", isVisible ? "1" : "0"}};
-    co_await client(providers).postMultipart(QString{"/boutiques/%1"}.arg(shop.id), std::move(form));
-    providers.invalidate(myShopsProvider);
 }

@@ -43,6 +43,3 @@ struct StockTransfer {
     std::optional<DateTime> begun;  // when the form was opened
 };
 Task<void> transferStock(Providers providers, StockTransfer transfer);
-
-// Whether other shops may learn what this one has.
-Task<void> setShopStockVisibility(Providers providers, BoutiqueModel shop, bool isVisible);

@@ -5,7 +5,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/kit/toggles.h"
-#include "app/shop/services/stock_edits.h"
+#include "app/network/services/shops.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 
@@ -35,7 +35,8 @@ class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
         wanted_ = isVisible;
         rebuild();
         try {
-            co_await setShopStockVisibility(providers(), shop, isVisible);
+            shop.stockVisible = isVisible;
+            co_await saveShop(providers(), shop);
             co_await providers().load(myShopProvider);
         } catch (const ApiException& failure) {
             if (isShown()) showToast(context(), {.title = failure.message, .isFailure = true});

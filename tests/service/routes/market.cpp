@@ -28,8 +28,23 @@ Answer listHolders(Call& call) {
     return data(holders);
 }
 
+// A shop's page, without listings.
+Answer showShop(Call& call) {
+    const Shop& shop = named(call, call.world.shops);
+    Json page = shopJson(shop);
+    page["suivie"] = false;
+    for (const Account& account : call.world.accounts)
+        for (const Membership& membership : account.memberships)
+            if (membership.shop == shop.id && membership.role == "proprietaire")
+                page["proprietaire"] = {{"id", account.id},
+                                        {"nom", account.name},
+                                        {"telephone", account.phone},
+                                        {"description", orNull(account.description)}};
+    return data({{"boutique", page}, {"publications", Json::array()}});
+}
+
 }  // namespace
 
-const Routes marketRoutes{{"GET /marketplace/qui-a", listHolders}};
+const Routes marketRoutes{{"GET /marketplace/qui-a", listHolders}, {"GET /boutiques/:id", showShop, Access::SignedIn}};
 
 }  // namespace server

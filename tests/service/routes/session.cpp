@@ -32,6 +32,28 @@ Answer signIn(Call& call) {
     return data(sessionJson(call.world, *account));
 }
 
+// The catalogue is the same for all.
+void fitOut(World& world, Shop& shop) {
+    const Shop& other = world.shops.front();
+    shop.brands = other.brands;
+    shop.categories = other.categories;
+    shop.products = other.products;
+    shop.depots = {{world.newId(), "Boutique", shop.address, true}};
+}
+
+Answer openShop(Call& call) {
+    Form form{call};
+    Shop shop;
+    shop.id = call.world.newId();
+    shop.name = form.requiredText("nom", 150);
+    shop.address = form.text("adresse");
+    form.finish();
+    fitOut(call.world, shop);
+    call.account->memberships.push_back({shop.id, "proprietaire"});
+    call.world.shops.push_back(shop);
+    return created("Boutique ouverte.", shopJson(shop));
+}
+
 Answer openAccount(Call& call) {
     Form form{call};
     Account account{.id = call.world.newId(),
@@ -62,11 +84,7 @@ Answer openAccount(Call& call) {
         form.refuse("code_parrainage", "Ce code de parrainage n'existe pas.");
     form.finish();
 
-    const Shop& other = call.world.shops.front();  // the catalogue is the same for all
-    shop.brands = other.brands;
-    shop.categories = other.categories;
-    shop.products = other.products;
-    shop.depots = {{call.world.newId(), "Boutique", shop.address, true}};
+    fitOut(call.world, shop);
     account.referralCode = QString("TOLVI%1").arg(account.id);
     account.joined = now();
     if (const Account* referrer = call.world.accountWithCode(form.text("code_parrainage")))
@@ -157,6 +175,7 @@ Answer validateQrCode(Call& call) {
 const Routes sessionRoutes{
     {"POST /auth/connexion", signIn, Access::Anybody},
     {"POST /auth/inscription", openAccount, Access::Anybody},
+    {"POST /boutiques", openShop, Access::SignedIn},
     {"POST /auth/social", signInWithIdentity, Access::Anybody},
     {"POST /auth/mot-de-passe", changeSecret, Access::SignedIn},
     {"POST /auth/deconnexion", signOut, Access::SignedIn},

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "app/core/api_client.h"
+#include "app/records/listings.h"
+
+// The user's own shops on the network.
+
+// The one worked in, as the others see it; none for who has no shop of their own.
+extern const Loader<std::optional<VitrineModel>> showcaseProvider;
+
+// What a shop is known by: its logo, and the photo behind its name. It may have neither.
+struct ShopImages {
+    std::optional<FormPart> logo, cover;
+    bool isEmpty() const { return !logo && !cover; }
+};
+
+// Its name, where it is, how it is reached, and whether others find its stock. Images that aren't given stay.
+Task<void> saveShop(Providers providers, BoutiqueModel shop, ShopImages images = {});
+
+struct NewShop {
+    QString name, address;
+    DateTime begun;  // when its form was opened
+};
+Task<BoutiqueModel> createShop(Providers providers, NewShop shop);

@@ -1,0 +1,97 @@
+#include "app/network/shops/new_shop_dialog.h"
+
+#include "app/account/session_actions.h"
+#include "app/core/navigation.h"
+#include "app/core/redirect_guard.h"
+#include "app/core/session.h"
+#include "app/core/startup_values.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/toast.h"
+#include "app/network/services/shops.h"
+
+namespace {
+
+Task<bool> enter(Providers providers, qint64 shop) {
+    try {
+        co_await switchSpace(providers, shop);
+    } catch (...) {
+        co_return false;
+    }
+    co_return true;
+}
+
+// What is typed on a page belongs to the shop that would be left: the user stays there then. With a second shop one of
+// them must be chosen, so that is the one they are in.
+Task<bool> moveTo(Providers providers, qint64 shop) {
+    const SessionModel before = providers.read(sessionProvider).session.value_or(SessionModel{});
+    const bool hasChosen = !mustChooseShop(providers, before);
+    const bool mayLeave = !holdsEntry(providers.read(openPagesProvider));
+    if (mayLeave && co_await enter(providers, shop)) co_return true;
+    if (hasChosen && !providers.read(activeSpaceIdProvider)) setActiveSpace(providers, before.boutiqueActive);
+    co_await refreshSession(providers);
+    co_return false;
+}
+
+struct OpenedShop {
+    QString name;
+    bool isEntered = false;
+};
+
+Task<OpenedShop> openShop(Providers providers, NewShop entry) {
+    const BoutiqueModel shop = co_await createShop(providers, entry);
+    const bool isEntered = co_await moveTo(providers, shop.id);
+    co_return OpenedShop{shop.nom, isEntered};
+}
+
+struct NewShopForm {
+    class State;
+};
+
+class NewShopForm::State final : public ViewState<NewShopForm> {
+    View build(Context&) override {
+        return FormSheet{.title = "Ajouter une boutique",
+                         .subtitle = "Elle a son propre stock.",
+                         .fields = {field("Nom de la boutique", "nom", name_, "Ma boutique Colobane"),
+                                    field("Adresse (facultatif)", "adresse", address_, "Colobane, cantine 12")},
+                         .error = form_.error(),
+                         .saveLabel = "Ouvrir",
+                         .isSaving = form_.isSaving(),
+                         .onSave = [this] { start(save()); }};
+    }
+
+    View field(const QString& label, const char* key, const TextControl& control, const QString& hint) {
+        return LabelledTextField{.label = label,
+                                 .control = control,
+                                 .hint = hint,
+                                 .error = form_.errorOf(key),
+                                 .onChanged = [this, key](const QString&) { form_.forget(key); }};
+    }
+
+    Task<void> save() {
+        const NewShop entry{name_.text(), address_.text(), form_.begun()};
+        if (!form_.accepts({{"nom", entry.name.trimmed().isEmpty() ? "Donnez un nom à la boutique." : ""}})) co_return;
+        const auto opened = co_await form_.save([this, entry] { return openShop(providers(), entry); });
+        if (opened && isShown()) closeOverlay(context(), *opened);
+    }
+
+    TextControl name_, address_;
+    FormState form_{[this] { rebuild(); }, {{"nom", name_}, {"adresse", address_}}};
+};
+
+}  // namespace
+
+Task<void> openNewShopDialog(Context from) {
+    const auto opened = co_await showAdaptiveSheet<OpenedShop>(from, NewShopForm{});
+    if (!opened) co_return;
+    const char* whereNow = opened->isEntered ? "Vous y êtes. « Changer de compte » vous ramène à l’autre boutique."
+                                             : "« Changer de compte » vous y mène.";
+    showToast(from, {.title = opened->name + " est ouverte.", .description = whereNow});
+    if (opened->isEntered) navigateTo(from, dashboardPath);
+}
+
+bool mayOpenShop(const std::optional<SessionModel>& session) {
+    return session && !session->hasAccessList() && !session->utilisateur.isAdministrator();
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "app/records/account.h"
+#include "engine/tasks.h"
+
+class Context;
+
+// What others read of a shop before they contact it: its names, its place, its pictures. Ends when the page is left.
+Task<void> openShowcaseEditor(Context from, BoutiqueModel shop);
