@@ -88,8 +88,9 @@ struct NotificationRow {
             .gap = gap8,
             .children = {Expanded{Text{title, {.weight = isRead ? 500 : 700, .maxLines = 1}}},
                          Text{time, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}, dot}};
-        const TextStyle style{
-            .size = theme.text.small, .color = isRead ? theme.mutedText : theme.foreground, .maxLines = 3};
+        const TextStyle style{.size = theme.text.small,
+                              .color = isRead ? theme.mutedText : theme.foreground,
+                              .maxLines = theme.isTouch ? 3 : 0};
         const View texts = Column{.gap = 2,
                                   .across = Across::Stretch,
                                   .children = {first, message.isEmpty() ? View{} : Text{message, style}}};
