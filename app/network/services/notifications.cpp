@@ -32,10 +32,22 @@ void showChangedInbox(const Providers& providers, const std::function<void(Inbox
     });
 }
 
+// Once more when its answer was lost: that does no harm.
+Task<void> tell(Providers providers, QString path) {
+    const ApiClient client = providers.read(apiClientProvider);
+    try {
+        co_await client.post(path);
+        co_return;
+    } catch (const ApiException& failure) {
+        if (!failure.isInDoubt()) throw;
+    }
+    co_await client.post(path);
+}
+
 }  // namespace
 
 Task<void> markAllNotificationsRead(Providers providers) {
-    co_await providers.read(apiClientProvider).post("/notifications/tout-lu");
+    co_await tell(providers, "/notifications/tout-lu");
     showChangedInbox(providers, [](Inbox& inbox) {
         for (NotificationRecord& each : inbox.notifications) each.estLue = true;
         inbox.unread = 0;
@@ -45,7 +57,7 @@ Task<void> markAllNotificationsRead(Providers providers) {
 Task<void> markNotificationRead(Providers providers, NotificationRecord notification) {
     if (notification.estLue) co_return;
     try {
-        co_await providers.read(apiClientProvider).post(QString{"/notifications/%1/lue"}.arg(notification.id));
+        co_await tell(providers, QString{"/notifications/%1/lue"}.arg(notification.id));
     } catch (...) {
         co_return;  // the next count tells whether it is
     }

@@ -71,7 +71,7 @@ TEST_F(AppUpdate, GoesOnWithoutAnInstallerThatCanNotBeTrusted) {
     app.tap("Redémarrer pour mettre à jour");
     EXPECT_TRUE(app.shows("La mise à jour n'a pas pu démarrer"));
     EXPECT_TRUE(app.hides("Redémarrer"));
-    clock.advance(1h);
+    clock.advance(1h - 30s);  // to the next look, and not beyond: its answer takes real time
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests(question) == 3; }));
     EXPECT_EQ(installers.calls, (QStringList{"fetch 1.0.37", "start 1.0.37"})) << "its line may be dear";
 }

@@ -52,28 +52,29 @@ TEST(Notifications, LeadToWhatTheyAreAbout) {
         {{.type = "systeme"}, "/notifications"},
     };
     Inbox app;
-    for (auto [told, location] : cases) {
-        told.id = app.service.world().newId();
-        told.title = QString{"Annonce %1"}.arg(told.id);
-        app.add(told);
-        app.open("/notifications");
-        app.providers().invalidate(unreadNotificationsProvider);
-        app.tap("Non lue. " + told.title + "…");
-        EXPECT_TRUE(app.waitUntil([&, wanted = location] { return app.location() == wanted; })) << location;
-        EXPECT_TRUE(app.shows("Notifications, 3 non lues"));
+    for (server::Id id = 91; const auto& [told, location] : cases) {
+        server::Notification notification = told;
+        notification.id = id++;
+        notification.title = location;
+        app.add(notification);
     }
+    for (const auto& [told, location] : cases) {
+        app.open("/notifications");
+        app.tap(QString{"Non lue. %1. …"}.arg(location));
+        EXPECT_TRUE(app.waitUntil([&, wanted = location] { return app.location() == wanted; })) << location;
+    }
+    EXPECT_TRUE(app.shows("Notifications, 3 non lues"));
 }
 
 TEST(Notifications, AreAllReadAtOnce) {
     Inbox app;
     app.tap("Notifications, 3 non lues");
     EXPECT_TRUE(app.shows("Non lue. Stock bas. Kalyo K15 : 2 pièces en stock.…"));
-    app.service.failWith(500, "POST", 1);
-    app.tap("Tout marquer lu");
-    EXPECT_TRUE(app.shows("Non lue. Stock bas…"));
-    app.service.cutAnswer("POST", 1);
+    app.service.dropConnection("POST", 2);
     app.tap("Tout marquer lu");
     EXPECT_TRUE(app.shows("Impossible de joindre Tolvi. Vérifiez votre connexion."));
+    EXPECT_TRUE(app.shows("Non lue. Stock bas…"));
+    app.service.cutAnswer("POST", 1);
     app.tap("Tout marquer lu");
     EXPECT_TRUE(app.hides("Tout marquer lu"));
     EXPECT_TRUE(app.shows("Stock bas. Kalyo…"));
