@@ -277,11 +277,8 @@ View SelectField::build(Context& context) const {
         .children = {Text{shownText, {.color = ink, .maxLines = 1}},
                      hasFailed && onRetry ? View{Text{"Toucher pour reessayer", second}} : View{},
                      selected && !selected->subtitle.isEmpty() ? View{Text{selected->subtitle, second}} : View{}}};
-    const auto wait = [] {};  // the keyboard may already come here while it loads
     const View mark = hasFailed ? Icon{"refresh-cw", 16, ink} : Icon{"chevrons-up-down", 16, theme.mutedText};
-    const Tap button{.onTap = hasFailed   ? onRetry
-                              : isLoading ? wait
-                                          : actionIf(!isEmpty, onOpen),
+    const Tap button{.onTap = hasFailed ? onRetry : actionIf(!isEmpty || isLoading, onOpen),
                      .spokenLabel = label + " : " + shownText,
                      .role = Role::Choice,
                      .hidesChildText = true,

@@ -45,7 +45,7 @@ struct OptionSelectField {
     std::optional<PickerOption<T>> selected = {};
     QString placeholder = {};
     QString emptyText = {};  // when there is nothing to choose from
-    bool isLoading = false;
+    bool isLoading = false;  // a picker that searches can be opened all the same
     QString loadError = {};
     std::function<void()> onRetry = {};
     QString error = {};  // of the choice

@@ -6,6 +6,7 @@
 #include "app/kit/option_picker.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/services/catalogue.h"
 #include "app/shop/services/imei.h"
@@ -182,10 +183,30 @@ Task<std::optional<ModelOption>> addModel(Providers providers, NewProduct typed)
     co_return modelOption(co_await createProduct(providers, typed));
 }
 
+std::vector<ModelOption> modelsFor(const ModelPickerField& field, const std::vector<ProduitModel>& catalogue) {
+    std::vector<ModelOption> options;
+    for (const ProduitModel& model : catalogue)
+        if (model.suiviImei || !field.offersOnlyTracked) options.push_back(modelOption(model));
+    return options;
+}
+
+Task<std::vector<ModelOption>> findModels(Providers providers, ModelPickerField field, QString typed) {
+    std::vector<ModelOption> options = modelsFor(field, co_await providers.load(catalogueProvider, QString{}));
+    std::erase_if(options, [wanted = searchForm(typed)](const ModelOption& each) {
+        return !searchForm(each.label).contains(wanted);
+    });
+    co_return std::vector{std::move(options)};
+}
+
 Task<void> chooseModel(Context from, ModelPickerField field) {
     Picker<ProduitModel> picker{.title = "Choisir un modèle", .searchHint = "iPhone 13, Galaxy A15..."};
-    for (const ProduitModel& model : *from.read(catalogueProvider, QString{}))
-        if (model.suiviImei || !field.offersOnlyTracked) picker.options.push_back(modelOption(model));
+    const auto& catalogue = from.read(catalogueProvider, QString{});
+    if (catalogue.hasData())
+        picker.options = modelsFor(field, *catalogue);
+    else  // whoever is quick needn't wait for it to type
+        picker.search = [providers = from.providers(), field](QString typed) {
+            return findModels(providers, field, typed);
+        };
     if (field.addsModels)
         picker.add = [providers = from.providers(), begun = now()](QString name) {
             return addModel(providers, {.name = name, .begun = begun});

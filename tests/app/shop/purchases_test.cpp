@@ -132,6 +132,19 @@ TEST(Purchases, TheKeyboardAloneBuysAndValidates) {
     EXPECT_EQ(app.shop().rest(app.latest()), 0);
 }
 
+TEST(Purchases, AModelCanBeTypedBeforeTheCatalogueHasCome) {
+    PurchasesApp app;
+    app.open("/achats");
+    app.service.answerSlowly(800ms, "GET /catalogue/produits");
+    app.tap("Nouvel achat");
+    app.tap("Ajouter un appareil");
+    app.tap("Modèle : Chargement...");
+    app.type("iPhone 13, Galaxy A15...", "Kalyo K15");
+    EXPECT_TRUE(app.shows("Coque renforcée Kalyo K15"));
+    app.press("Down, Return");
+    EXPECT_TRUE(app.waitUntil([&app] { return app.keyboardIsAt("Quantité"); }));
+}
+
 TEST(Purchases, AWrongNumberIsToldAndKeepsNothingBack) {
     PurchasesApp app;
     const auto held = std::ranges::find_if(app.shop().devices, [](const server::Device& device) {
