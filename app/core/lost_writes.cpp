@@ -8,7 +8,7 @@ constexpr Millis betweenLooks = 2s;
 
 constexpr auto notKnown =
     "La connexion a coupé : on ne sait pas encore si c'est enregistré. Réessayez, Tolvi vérifiera d'abord.";
-constexpr auto notRecorded = "La connexion a coupé avant l'enregistrement. Enregistrez à nouveau.";
+constexpr auto notRecorded = "La connexion a coupé : rien n'a été enregistré. Réessayez.";
 constexpr auto leftOpen =
     "Rien d'autre n'a été enregistré. Votre saisie est peut-être déjà arrivée : vérifiez la liste.";
 

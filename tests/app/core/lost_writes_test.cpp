@@ -98,7 +98,7 @@ TEST_F(LostWritesTest, WhatWasLostIsLookedForAndNeverRecordedTwice) {
     } cases[]{
         {"only the answer was lost", 0ms, "recorded"},
         {"it arrives late", 7s, "recorded"},
-        {"it never arrives", {}, "La connexion a coupé avant l'enregistrement. Enregistrez à nouveau."},
+        {"it never arrives", {}, "La connexion a coupé : rien n'a été enregistré. Réessayez."},
     };
     for (const auto& [what, howLate, first] : cases) {
         SCOPED_TRACE(what);

@@ -245,7 +245,7 @@ TEST(Counter, NothingIsSoldTwiceOrLostWhenTheServiceFails) {
     const auto broken = [](LocalService& service, const QString& line) { service.failWith(500, line); };
     const auto unreadable = [](LocalService& service, const QString& line) { service.answerInstead("<html>", line); };
     const char *nothing = nullptr, *unreachable = "Impossible de joindre Tolvi. Vérifiez votre connexion.",
-               *lost = "La connexion a coupé avant l'enregistrement. Enregistrez à nouveau.",
+               *lost = "La connexion a coupé : rien n'a été enregistré. Réessayez.",
                *failure = "Le serveur a un problème.", *unclear = "Une erreur est survenue.";
     struct {
         const char* line;
