@@ -68,6 +68,7 @@ const MenuDestination* destinationAt(const QString& path) {
 
 QString sectionLabel(const QString& path) {
     if (path == u"/comptoir") return "Caisse";
+    if (isWithin(path, "/commandes")) return "Commandes";
     const MenuDestination* entry = destinationAt(path);
     return entry ? entry->label : QString{};
 }

@@ -62,3 +62,9 @@ TEST(MenuModel, KeepsAnEmployeeWithinTheGivenModules) {
         EXPECT_EQ(canAccess(path, owner), isOpenToOwner) << path;
     }
 }
+
+TEST(MenuModel, NamesThePartsOfTheProgramThatNoMenuOffers) {
+    EXPECT_EQ(sectionLabel("/commandes/3"), "Commandes");
+    EXPECT_EQ(sectionLabel("/comptoir"), "Caisse");
+    EXPECT_EQ(sectionLabel("/inconnu"), "");
+}
