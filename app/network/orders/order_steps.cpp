@@ -27,10 +27,13 @@ AppBadge statusBadge(const CommandeModel& order, const Theme& theme) {
 namespace {
 
 struct RefusalSheet {
+    QString reason;
     class State;
 };
 
 class RefusalSheet::State : public ViewState<RefusalSheet> {
+    void opened() override { reason_.setText(view().reason); }
+
     View build(Context& context) override {
         const auto refuse = [this, context] { closeOverlay(context, reason_.text().trimmed()); };
         return FormSheet{
@@ -44,9 +47,26 @@ class RefusalSheet::State : public ViewState<RefusalSheet> {
     TextControl reason_;
 };
 
+// Typed for a refusal that failed: the next attempt begins with it.
+struct UnsentReason {
+    qint64 order = 0;
+    QString text;
+    bool operator==(const UnsentReason&) const = default;
+};
+const Provider<UnsentReason> unsentReasonProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);  // another user has other reasons
+    return UnsentReason{};
+}};
+
+Task<std::optional<QString>> askWhy(Context page, qint64 order) {
+    const UnsentReason unsent = page.read(unsentReasonProvider);
+    const QString known = unsent.order == order ? unsent.text : QString{};
+    co_return co_await showAdaptiveSheet<QString>(page, RefusalSheet{known});
+}
+
 // Nothing when the user thinks better of it; else why, which only a refusal tells.
-Task<std::optional<QString>> askAbout(Context page, SuiteCommande step) {
-    if (step == SuiteCommande::refuser) co_return co_await showAdaptiveSheet<QString>(page, RefusalSheet{});
+Task<std::optional<QString>> askAbout(Context page, qint64 order, SuiteCommande step) {
+    if (step == SuiteCommande::refuser) co_return co_await askWhy(page, order);
     const Question cancelling{.title = "Annuler la commande",
                               .message = "Le vendeur en sera informé et les pièces réservées seront libérées.",
                               .confirmLabel = "Annuler la commande",
@@ -64,7 +84,7 @@ struct StepAtWork {
 const Provider<std::optional<StepAtWork>> stepAtWorkProvider{[](Ref&) { return std::optional<StepAtWork>{}; }};
 
 Task<void> take(Context page, qint64 order, SuiteCommande step) {
-    const std::optional<QString> reason = co_await askAbout(page, step);
+    const std::optional<QString> reason = co_await askAbout(page, order, step);
     const Providers providers = page.providers();
     if (!reason || providers.read(stepAtWorkProvider)) co_return;
     providers.set(stepAtWorkProvider, StepAtWork{order, step});
@@ -74,6 +94,7 @@ Task<void> take(Context page, qint64 order, SuiteCommande step) {
     try {
         co_await takeStep(providers, order, step, *reason);
     } catch (...) {
+        if (step == SuiteCommande::refuser) providers.set(unsentReasonProvider, {order, *reason});
         outcome = {.title = details.label,
                    .description = failureMessage(std::current_exception(),
                                                  "La réponse n'a pas pu être envoyée. Vérifiez la connexion."),

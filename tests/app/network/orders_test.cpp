@@ -88,6 +88,23 @@ TEST(Orders, TheKeyboardAloneRefusesWithAReason) {
     EXPECT_TRUE(app.hides("Reste à payer")) << "nothing is";
 }
 
+TEST(Orders, TheReasonOfARefusalThatFailedIsKept) {
+    OrdersApp app;
+    app.add("en_attente");
+    app.open("/commandes/1");
+    app.service.failWith(500, "POST /commandes/1/refuser", 1);
+    app.tap("Refuser");
+    app.type("Motif (facultatif)", "Plus en stock");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Le serveur a un problème."));
+    EXPECT_TRUE(app.waitUntil([&] { return app.isEnabled("Refuser"); }));
+    app.tap("Refuser");
+    EXPECT_EQ(app.valueOf("Motif (facultatif)"), "Plus en stock");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Commande refusée."));
+    EXPECT_EQ(app.orders().front().reason, "Plus en stock");
+}
+
 TEST(Orders, WhatSomebodyElseDidMeanwhileIsShown) {
     OrdersApp app;
     app.add("en_attente");
