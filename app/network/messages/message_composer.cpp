@@ -28,9 +28,10 @@ struct Draft {
     QString text;
     DateTime begun = now();
     bool isSending = false;
-    QString failure;  // of the last attempt
+    QString failure;                              // of the last attempt
+    std::shared_ptr<const FormPart> unsent = {};  // the file that failed with it
 
-    bool isEmpty() const { return text.isEmpty() && !isSending && failure.isEmpty(); }
+    bool isEmpty() const { return text.isEmpty() && !isSending && failure.isEmpty() && !unsent; }
     bool operator==(const Draft&) const = default;
 };
 
@@ -59,7 +60,7 @@ void keep(const Providers& providers, const DraftPlace& place, const Draft& draf
 
 struct Sending {
     QString text;
-    std::optional<FormPart> file;
+    std::shared_ptr<const FormPart> file;
     QString typed;  // what leaves the field once it is sent
 };
 
@@ -70,15 +71,17 @@ Task<bool> send(Providers providers, DraftPlace place, Sending sending) {
     draft.isSending = true;
     draft.failure.clear();
     keep(providers, place, draft);
+    const auto file = sending.file ? std::optional{*sending.file} : std::nullopt;
     QString failure;
     try {
-        co_await sendMessage(providers, place.conversation, {sending.text, sending.file, draft.begun});
+        co_await sendMessage(providers, place.conversation, {sending.text, file, draft.begun});
     } catch (...) {
         failure = failureMessage(std::current_exception(), "L'envoi a échoué. Réessayez.");
     }
     draft = draftAt(providers, place);
     draft.isSending = false;
     draft.failure = failure;
+    if (sending.file) draft.unsent = failure.isEmpty() ? nullptr : sending.file;
     if (failure.isEmpty()) {
         draft.begun = now();
         if (draft.text.startsWith(sending.typed)) draft.text.remove(0, sending.typed.size());
@@ -179,14 +182,21 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
     }
     void submitText() {
         const QString text = text_.text();
-        if (!text.trimmed().isEmpty()) start(submit({.text = text.trimmed(), .typed = text}));
+        const auto file = draft().unsent;
+        if (file || !text.trimmed().isEmpty()) start(submit({text.trimmed(), file, text}));
         if (isWideLayout(context())) text_.focus();
     }
     Task<void> submitFile(Task<std::optional<FormPart>> choice) {
         const std::optional<FormPart> file = co_await choice;
         if (!file || !isShown()) co_return;
         const QString text = text_.text();
-        co_await submit({text.trimmed(), file, text});
+        co_await submit({text.trimmed(), std::make_shared<const FormPart>(*file), text});
+    }
+    void dropUnsent() {
+        Draft draft = this->draft();
+        draft.unsent = nullptr;
+        draft.failure.clear();
+        keep(providers(), place_, draft);
     }
 
     std::vector<Action> attachments() {
@@ -210,7 +220,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
         const Draft draft = this->draft();
-        const bool isReady = !draft.isSending && !draft.text.trimmed().isEmpty();
+        const bool isReady = !draft.isSending && (draft.unsent || !draft.text.trimmed().isEmpty());
         const TextInput input{.field = {.control = text_,
                                         .hint = "Écrire un message",
                                         .onChanged = [this](const QString& text) { typed(text); },
@@ -228,10 +238,13 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
             .children = {AttachButton{attachments(), !draft.isSending},
                          EmojiButton{[this](const QString& emoji) { insert(emoji); }}, Expanded{input}, sendButton}};
         const View failure = draft.failure.isEmpty() ? View{} : DestructiveAlert{draft.failure};
-        return Box{.padding = {gap12, gap8, gap12 + view().endSpace, gap12},
-                   .border = {theme.hairline, 1, Qt::TopEdge},
-                   .child = Column{
-                       .gap = gap8, .across = Across::Stretch, .children = {replies(draft.isSending), failure, line}}};
+        const bool isFileLeft = draft.unsent && !draft.isSending;
+        const View file = isFileLeft ? RemovableChip{draft.unsent->fileName, [this] { dropUnsent(); }} : View{};
+        return Box{
+            .padding = {gap12, gap8, gap12 + view().endSpace, gap12},
+            .border = {theme.hairline, 1, Qt::TopEdge},
+            .child = Column{
+                .gap = gap8, .across = Across::Stretch, .children = {replies(draft.isSending), failure, file, line}}};
     }
 
     DraftPlace place_{};

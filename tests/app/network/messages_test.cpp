@@ -164,6 +164,37 @@ TEST(Messages, CarryPhotosAndDocuments) {
     EXPECT_EQ(app.service.countRequests("POST /messagerie/conversations/2/messages"), 2);
 }
 
+TEST(Messages, KeepTheFileThatFailedForTheNextAttempt) {
+    Desktop desktop;
+    const QTemporaryDir folder;
+    QFile invoice{folder.filePath("Facture 12.pdf")};
+    ASSERT_TRUE(invoice.open(QFile::WriteOnly) && invoice.write("%PDF-1.4") > 0);
+    invoice.close();
+    desktop.chosen = {invoice.fileName()};
+
+    ShopApp app;
+    const QString request = "POST /messagerie/conversations/2/messages";
+    const auto fail = [&] {
+        app.service.failWith(500, request, 1);
+        app.tap("Joindre un fichier");
+        app.tap("Document…");
+        EXPECT_TRUE(app.shows("Le serveur a un problème."));
+    };
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    app.type("Écrire un message", "La facture");
+    fail();
+    app.tap("Envoyer");
+    EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message").isEmpty(); }));
+    EXPECT_EQ(app.service.lastRequest(request).body["fichier"]["nom"], "Facture 12.pdf");
+    EXPECT_EQ(app.service.lastRequest(request).body["contenu"], "La facture");
+
+    fail();
+    app.tap("Retirer Facture 12.pdf");
+    EXPECT_TRUE(app.hides("Le serveur a un problème."));
+    EXPECT_FALSE(app.isEnabled("Envoyer"));
+}
+
 TEST(Messages, AreShownAsTheyWereWrittenAndOpenNothingButTheWeb) {
     Desktop desktop;
     ShopApp app;
