@@ -53,11 +53,12 @@ View PageHeader::build(Context& context) const {
                                .lineHeight = lineHeight,
                                .letterSpacing = -0.75}};
     const View back = backBesideTitle(onBack, lineHeight * theme.text.gigantic, theme);
-    const View texts = Expanded{Column{.gap = 2, .children = {heading, secondary(subtitle, theme)}}};
     const bool isWide = isWideLayout(context);
     const View shownActions = actions.empty() ? View{} : Wrap{.gap = gap8, .rowGap = gap8, .children = actions};
-    const View first =
-        Row{.gap = gap12, .across = Across::Start, .children = {back, texts, isWide ? shownActions : View{}}};
+    const View titleRow =
+        Row{.gap = gap12, .across = Across::Start, .children = {Expanded{heading}, isWide ? shownActions : View{}}};
+    const Column texts{.gap = 2, .across = Across::Stretch, .children = {titleRow, secondary(subtitle, theme)}};
+    const View first = Row{.gap = gap12, .across = Across::Start, .children = {back, Expanded{texts}}};
     return Column{.gap = gap12, .across = Across::Stretch, .children = {first, isWide ? View{} : shownActions}};
 }
 
@@ -73,9 +74,11 @@ View ScrollPage::build(Context& context) const {
 
 View HeaderPage::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const ContentPlace place{pageMargin, maxWidth, isCentered, pageMargin + context.find<ShellInsets>().bottom};
+    const double covered = context.find<ShellInsets>().bottom;
+    const ContentPlace place{pageMargin, maxWidth, isCentered, pageMargin + covered};
+    // The foot doesn't scroll: it ends beside the round button in the corner.
     const View foot = !footer ? View{}
-                              : Box{.padding = {pageMargin, gap12},
+                              : Box{.padding = {pageMargin, gap12, pageMargin + covered, gap12},
                                     .border = {theme.hairline, 1, Qt::TopEdge},
                                     .child = capped(footer, place)};
     return Box{.fill = theme.background,

@@ -14,7 +14,7 @@ View line(const std::vector<TableFrame::Heading>& headings, double height, const
     Row row{.gap = gap16};
     for (int i = 0; i < int(headings.size()); ++i) {
         const bool isLastAmount = headings[i].isAtEnd && i + 1 < int(headings.size()) && !headings[i + 1].isAtEnd;
-        const View placed = Box{.padding = {0, 0, isLastAmount ? gap24 : 0, 0},
+        const View placed = Box{.padding = {0, 0, isLastAmount ? gap8 : 0, 0},
                                 .child = Placed{.x = headings[i].isAtEnd ? 1.0 : 0.0, .child = cell(i)}};
         row.children.push_back(headings[i].width ? View{Box{.width = headings[i].width, .child = placed}}
                                                  : View{Expanded{placed, headings[i].share}});

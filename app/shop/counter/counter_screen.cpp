@@ -26,10 +26,13 @@ class CounterScreen::State : public ViewState<CounterScreen> {
     }
 
     static View counter(SaleFormState& sale) {
-        const View basket = Box{.width = 400, .padding = {0, 0, 0, gap16}, .child = CounterBasketPanel{&sale}};
-        const View page = Box{
-            .padding = {pageMargin, gap16, pageMargin, 0},
-            .child = Row{.gap = gap16, .across = Across::Stretch, .children = {Expanded{ProductGrid{&sale}}, basket}}};
+        const auto halves = [&sale](Context&, QSizeF room) -> View {
+            constexpr double usualBasket = 400, leastBasket = 320, leastGrid = 260;
+            const double width = std::clamp(room.width() - gap16 - leastGrid, leastBasket, usualBasket);
+            const View basket = Box{.width = width, .padding = {0, 0, 0, gap16}, .child = CounterBasketPanel{&sale}};
+            return Row{.gap = gap16, .across = Across::Stretch, .children = {Expanded{ProductGrid{&sale}}, basket}};
+        };
+        const View page = Box{.padding = {pageMargin, gap16, pageMargin, 0}, .child = Measured{halves}};
         return ScanListener{[&sale](const QString& code) { sale.scan(code); },
                             Shortcuts{{{Qt::Key_F2, [&sale] { sale.checkOut(); }}}, lockedWhile(sale.isBusy(), page)}};
     }

@@ -49,9 +49,9 @@ View parkTable(const Context& context, const std::vector<ParkDevice>& devices) {
         return statusBadge(theme, device.statut);
     };
     return DataTableView<ParkDevice>{
-        .columns = {{.title = "IMEI", .cell = number, .share = 2},
-                    {.title = "Appareil", .cell = name, .share = 2},
-                    {.title = "Statut", .cell = status},
+        .columns = {{.title = "IMEI", .cell = number, .share = 1.4},
+                    {.title = "Appareil", .cell = name, .share = 1.2},
+                    {.title = "Statut", .cell = status, .share = 0.8},
                     {.title = "Prix d'achat",
                      .text = [](const ParkDevice& device) { return formatMoney(device.prixAchat); },
                      .isAmount = true},

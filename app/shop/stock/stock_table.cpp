@@ -65,7 +65,7 @@ View stockTable(const Context& page, const std::vector<ArticleStockModel>& artic
     const auto strong = [](Article) { return TextStyle{.weight = 500}; };
     return DataTableView<ArticleStockModel>{
         .columns =
-            {{.title = "Modèle", .cell = modelName, .share = 3},
+            {{.title = "Modèle", .cell = modelName, .share = 2.5},
              {.title = "En stock",
               .cell =
                   [](Article article) {
@@ -74,7 +74,7 @@ View stockTable(const Context& page, const std::vector<ArticleStockModel>& artic
               .width = 128,
               .isAmount = true},
              {.title = "Réservé", .text = reserved, .look = muted, .width = 64, .isAmount = true, .minTableWidth = 720},
-             {.title = "Coût moyen", .amount = std::mem_fn(&ArticleStockModel::coutMoyen)},
+             {.title = "Coût moyen", .amount = std::mem_fn(&ArticleStockModel::coutMoyen), .share = 1.4},
              {.title = "Valeur", .amount = value, .look = strong, .share = 1.6},
              {.cell = [page](Article article) { return menuOf(page, article); }, .width = 28}},
         .rows = articles,
