@@ -66,7 +66,7 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
     void sessionChanged() {
         if (std::exchange(wasSignedIn_, isSignedIn()) && !wasSignedIn_) {
             closeAllOverlays(context());
-            if (!providers().read(expiredSessionProvider)) startPageRound(providers());
+            if (!providers().read(heldPagesProvider)) startPageRound(providers());
         }
         tellOfKeyStore();
     }

@@ -261,3 +261,16 @@ TEST_F(QrSignIn, AsksNoMoreOnceTheCodeIsGone) {
     app.waitUntil([] { return true; });
     EXPECT_EQ(polls(), before);
 }
+
+TEST_F(SignIn, ADialogAboveAPageForEverybodyGoesWithItsUser) {
+    enter(logins::owner);
+    EXPECT_TRUE(arrivesAt("/tableau-de-bord"));
+    app.open("/clients");
+    app.tap("Nouveau client");
+    app.type("Nom", "Coumba");
+    app.open("/conditions");
+    EXPECT_EQ(app.valueOf("Nom"), "Coumba");
+    app.service.endAllSessions();
+    start(refreshSession(app.providers()));
+    EXPECT_TRUE(app.hides("Nom"));
+}
