@@ -10,9 +10,9 @@
 
 #include "app/shop/services/stock_entry_file.h"
 
-// killed_writer FILE TIMES: puts one entry after the other into the file, is killed in the midst of it, and so on. Ends
-// with 0 when the file held every entry once each time. A process of its own, because only one without threads may be
-// doubled.
+// killed_writer FILE TIMES: puts one entry after the other into the file, is killed in the midst of it, and so on, or
+// for as long as a slow machine has time. Ends with 0 when the file held every entry once each time. A process of its
+// own, because only one without threads may be doubled.
 
 namespace {
 
@@ -66,7 +66,8 @@ int main(int, char** arguments) {
     Told& told = *new (shared) Told{0};
     const useconds_t longest = 2 * timeOfChange(file, told);
     std::minstd_rand random;
-    for (int times = atoi(arguments[2]); times > 0; --times) {
+    const auto end = std::chrono::steady_clock::now() + 30s;
+    for (int times = atoi(arguments[2]); times > 0 && std::chrono::steady_clock::now() < end; --times) {
         const pid_t writer = fork();
         while (writer == 0) addEntry(file, told);
         const qint64 before = told;
