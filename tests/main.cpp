@@ -8,6 +8,10 @@
 // Qt's network thread may leave a request behind when the program ends in its midst.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libQt6Network\n"; }
 
+// Libraries that are loaded while a test runs, as those of picture formats are, have memory of their own in each
+// thread. The sanitizer takes its place from them, reads it wrongly at the end, and dies of it.
+extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
+
 int main(int count, char** arguments) {
     const QTemporaryDir home;  // leaves this computer's own files alone, and those of other tests
     qputenv("HOME", home.path().toLocal8Bit());

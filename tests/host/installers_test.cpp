@@ -157,7 +157,8 @@ TEST_F(InstallersTest, KeepsWholeInstallersOfThePublisherOnly) {
     for (const auto& [name, sent, outcome] : cases) {
         answer = sent;
         EXPECT_EQ(fetch("1.0.37"), outcome) << name;
-        if (outcome != std::string{"true"}) EXPECT_THAT(files(), IsEmpty()) << name;
+        const auto isClearedAway = [this] { return files().isEmpty(); };
+        if (outcome != std::string{"true"}) EXPECT_TRUE(QTest::qWaitFor(isClearedAway)) << name;
     }
     EXPECT_EQ(contentOf(installerOf("1.0.37")), program);
     answer.clear();
