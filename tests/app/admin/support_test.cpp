@@ -86,6 +86,7 @@ TEST(Support, ACodeThatNeverArrivedIsToldAndAnotherOneIsMade) {
     EXPECT_TRUE(app.shows("Le nouveau code n'est pas arrivé jusqu'ici, et l'ancien ne marche peut-être plus : …"));
     app.tap("Code provisoire…");
     app.tap("Créer");
+    EXPECT_TRUE(app.waitUntil([&] { return app.countPosts() == 2 && app.isAllAnswered(); }));
     EXPECT_TRUE(app.shows("Code " + app.owner().secret.split("", Qt::SkipEmptyParts).join(' ')));
 }
 
