@@ -10,7 +10,6 @@
 #include "app/core/session.h"
 #include "app/frame/app_update.h"
 #include "app/frame/bottom_bar.h"
-#include "app/frame/notice_bars.h"
 #include "app/frame/program_end.h"
 #include "app/frame/shell.h"
 #include "app/frame/theme_reveal.h"
@@ -104,12 +103,11 @@ struct Content {
     bool operator==(const Content&) const = default;
 
     View build(Context& context) const {
-        const Column below{.across = Across::Stretch, .children = {OfflineBanner{}, Expanded{Shell{isWide, isFramed}}}};
         context.watch(openPagesProvider);
         const bool isForWriting = pathOf(currentLocation(context)) == u"/messagerie";
         const double bottomBar = BottomBar::height(context) + gap8;  // its round button stands out
         const double foot = !isWide ? bottomBar : isForWriting ? 80 : 0;
-        const OverlayHost content{SessionWatch{PageRounds{below}}, foot + gap16};
+        const OverlayHost content{SessionWatch{PageRounds{Shell{isWide, isFramed}}}, foot + gap16};
         return Box{.fill = themeOf(context).background,
                    .child = Column{.across = Across::Stretch,
                                    .children = {WindowTitleBar{}, UpdateSlot{}, Expanded{content}, UsageRecorder{},

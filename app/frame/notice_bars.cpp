@@ -28,15 +28,16 @@ View UpdateReadyBanner::build(Context& context) const {
                .child = Row{.gap = gap8, .children = {Icon{"refresh-cw", 14, theme.accent}, Expanded{news}, restart}}};
 }
 
-View OfflineBanner::build(Context& context) const {
+View OfflineNotice::build(Context& context) const {
     const OfflineState& state = context.watch(offlineStateProvider);
     if (!state.isOffline) return nullptr;
     const Theme& theme = themeOf(context);
-    const TextStyle style{.size = theme.text.extraSmall, .weight = 500, .color = theme.mutedText, .maxLines = 1};
-    return Box{.padding = {16, 6},
-               .fill = theme.muted,
-               .border = {theme.border, 1, Qt::TopEdge | Qt::BottomEdge},
+    const QColor fill = mixed(theme.accents.amber, theme.background, 0.15);
+    const TextStyle style{.size = theme.text.extraSmall, .weight = 500, .color = theme.foreground, .maxLines = 1};
+    return Box{.padding = {gap12, gap4},
+               .fill = fill,
+               .radius = 12,
                .child = Row{.gap = gap8,
-                            .children = {Icon{"wifi-off", 14, theme.accents.amber},
-                                         Expanded{News{Text{offlineBannerText(state), style}}}}}};
+                            .children = {Icon{"wifi-off", 14, readableOn(fill, theme.accents.amber)},
+                                         Shrinking{News{Text{offlineBannerText(state), style}}}}}};
 }

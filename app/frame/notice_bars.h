@@ -2,7 +2,9 @@
 
 #include "engine/views/view.h"
 
-// Narrow lines below the title bar, about the program as a whole. They take no room while there is nothing to say.
+// What there is to say of the program as a whole. It takes no room while that is nothing.
+
+// A line below the title bar.
 
 struct UpdateReadyBanner {
     QString version;
@@ -11,7 +13,8 @@ struct UpdateReadyBanner {
     View build(Context& context) const;
 };
 
-struct OfflineBanner {
-    bool operator==(const OfflineBanner&) const = default;
+// Within the title bar: the line goes and comes at any time, and nothing may move under the pointer.
+struct OfflineNotice {
+    bool operator==(const OfflineNotice&) const = default;
     View build(Context& context) const;
 };

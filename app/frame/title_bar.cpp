@@ -3,6 +3,7 @@
 #include <cmath>
 #include <QPainter>
 
+#include "app/frame/notice_bars.h"
 #include "app/frame/window_control.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/theme.h"
@@ -90,11 +91,12 @@ QColor chromeBackground(const Theme& theme) {
 }
 
 View WindowTitleBar::build(Context& context) const {
+    const View notice = Placed{.child = OfflineNotice{}};
     const View grip = Drag{.onStart = [] { start(startWindowDrag()); },
                            .onDoubleTap = [](QPointF) { start(toggleMaximised()); },
                            .child = Box{.height = barHeight,
                                         .padding = {14, 0, 0, 0},
-                                        .child = Placed{.x = 0, .child = Row{.children = {BrandLogo{20}}}}}};
+                                        .child = Row{.gap = gap12, .children = {BrandLogo{20}, Expanded{notice}}}}};
     return Box{.height = barHeight,
                .fill = chromeBackground(themeOf(context)),
                .child = Row{.children = {Expanded{grip}, CaptionButton{Glyph::Minimise, "Réduire", minimiseWindow},
