@@ -13,11 +13,31 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
+#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
 namespace {
 
 constexpr auto counterPath = "/comptoir", stockPath = "/stock";
+
+// Whichever way led to the page, the menu shows where one is.
+struct InSightOnceChosen {
+    bool isChosen = false;
+    View child;
+    class State;
+};
+
+class InSightOnceChosen::State final : public ViewState<InSightOnceChosen> {
+    void opened() override { follow(false); }
+    void updated(const InSightOnceChosen& previous) override { follow(previous.isChosen); }
+    void follow(bool wasChosen) {
+        if (!view().isChosen || wasChosen) return;
+        context().part()->stage().afterFrame([context = context()] {
+            if (context.isShown()) reveal(*context.part());
+        });
+    }
+    View build(Context&) override { return view().child; }
+};
 
 struct SidebarEntry {
     QString label, icon = {};
@@ -32,16 +52,18 @@ struct SidebarEntry {
         const TextStyle style{.weight = isSelected ? 600 : 500, .color = ink, .maxLines = 1};
         const View fold =
             isUnfolded ? View{Icon{*isUnfolded ? "chevron-down" : "chevron-right", 16, theme.mutedText}} : View{};
-        return Box{.fill = isSelected ? QBrush{faded(theme.accent, 0.1)} : QBrush{},
-                   .radius = theme.controlRadius,
-                   .child = Tap{.onTap = onTap,
-                                .isSelected = isSelected,
-                                .radius = theme.controlRadius,
-                                .child = Box{.height = isSubEntry ? 28.0 : 32.0,
-                                             .padding = {10, 0},
-                                             .child = Row{.gap = 10,
-                                                          .children = {icon.isEmpty() ? View{} : Icon{icon, 18, mark},
-                                                                       Expanded{Text{label, style}}, fold}}}}};
+        const View row =
+            Box{.fill = isSelected ? QBrush{faded(theme.accent, 0.1)} : QBrush{},
+                .radius = theme.controlRadius,
+                .child = Tap{.onTap = onTap,
+                             .isSelected = isSelected,
+                             .radius = theme.controlRadius,
+                             .child = Box{.height = isSubEntry ? 28.0 : 32.0,
+                                          .padding = {10, 0},
+                                          .child = Row{.gap = 10,
+                                                       .children = {icon.isEmpty() ? View{} : Icon{icon, 18, mark},
+                                                                    Expanded{Text{label, style}}, fold}}}}};
+        return InSightOnceChosen{isSelected, row};
     }
 };
 
