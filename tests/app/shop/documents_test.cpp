@@ -215,7 +215,8 @@ TEST(Documents, TheShopSeesWhatItsClientsGet) {
     app.tap("Réessayer");
     EXPECT_TRUE(app.shows("L'aperçu n'a pas pu être chargé."));
     app.isBroken = false;
-    app.tap("Réessayer");
+    app.tabTo("Réessayer");  // a click there would be taken for the rest of a double click
+    app.press("Return");
 
     EXPECT_TRUE(app.waitUntil([&] { return app.drawn == 2; }));
     const auto redPixels = [&app] {
