@@ -136,11 +136,10 @@ std::optional<qint64> match(const Route& route, const QString& path) {
 struct UnknownPage {
     bool operator==(const UnknownPage&) const = default;
     View build(Context& context) const {
-        return MessageState{
-            .icon = "search",
-            .title = "Page introuvable",
-            .message = "Cette adresse ne mène à aucune page.",
-            .actions = {AppButton{.label = "Retour à l'accueil", .onTap = [context] { goOrPush(context, "/"); }}}};
+        return MessageState{.icon = "search",
+                            .title = "Page introuvable",
+                            .message = "Cette adresse ne mène à aucune page.",
+                            .actions = {AppButton{.label = "Retour à l'accueil", .onTap = wayTo(context, "/")}}};
     }
 };
 

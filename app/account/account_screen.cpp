@@ -58,9 +58,7 @@ struct Entries {
                            const QString& subtitle = {}) {
         return {.icon = icon, .title = title, .subtitle = subtitle, .hasChevron = true, .onTap = std::move(onTap)};
     }
-    std::function<void()> way(const QString& path) const {
-        return [page = page, path] { goOrPush(page, path); };
-    }
+    std::function<void()> way(const QString& path) const { return wayTo(page, path); }
     std::function<void()> task(Task<void> (*work)(Context)) const {
         return [page = page, work] { start(work(page)); };
     }
@@ -131,7 +129,7 @@ View profileHeader(const Context& context, const UtilisateurModel& user) {
         buttonRow({{.label = "Modifier",
                     .look = ButtonLook::Secondary,
                     .icon = "pencil",
-                    .onTap = [context] { goOrPush(context, "/compte/modifier"); }},
+                    .onTap = wayTo(context, "/compte/modifier")},
                    {.label = "Partager", .look = ButtonLook::Secondary, .icon = "share-2", .onTap = [context, user] {
                         start(shareProfile(context, user));
                     }}});

@@ -28,10 +28,7 @@ Task<PageModel<ActiviteModel>> fetchActivityPage(Providers providers, ActivityFi
 
 }  // namespace
 
-const Provider<ActivityFilters> activityFiltersProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    return ActivityFilters{};
-}};
+const Provider<ActivityFilters> activityFiltersProvider{nothingChosen<ActivityFilters>};
 
 const PagedList<PageModel<ActiviteModel>, ActivityFilters> activityLogProvider =
     pagedList<fetchActivityPage>("La suite du journal n'a pas pu être chargée.");

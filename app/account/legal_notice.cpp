@@ -14,9 +14,7 @@ namespace {
 
 constexpr auto terms = "Conditions d'utilisation", privacy = "Politique de confidentialité";
 
-std::function<void()> showTerms(const Context& context) {
-    return [context] { goOrPush(context, "/conditions"); };
-}
+std::function<void()> showTerms(const Context& context) { return wayTo(context, "/conditions"); }
 
 Task<void> openPrivacyPage(Context context) {
     const QString address = siteAddress() + "/confidentialite";

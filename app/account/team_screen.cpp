@@ -155,7 +155,7 @@ View teamView(const Context& page, Team team) {
                                                         .title = "Activité de l’équipe",
                                                         .subtitle = "Qui a fait quoi, jour par jour",
                                                         .hasChevron = true,
-                                                        .onTap = [page] { goOrPush(page, "/equipe/activite"); }}}};
+                                                        .onTap = wayTo(page, "/equipe/activite")}}};
     Grid cards{.columns = isWideLayout(page) ? 2 : 1, .gap = gap16, .rowGap = gap16};
     for (const TeamMember& member : team.members)
         cards.children.push_back(keyed(member.telephone, MemberCard{page, team, member}));

@@ -72,20 +72,14 @@ Task<std::optional<AddedMember>> findAdded(Providers providers, qint64 shop, QSt
     co_return AddedMember{.id = found->id, .isCodeLost = true};
 }
 
-Task<TeamMember> deleteMember(Providers providers, QString path, TeamMember member) {
+Task<void> deleteMember(Providers providers, qint64 shop, TeamMember member) {
+    const QString path = QString{"/boutiques/%1/membres/%2"}.arg(shop).arg(member.id);
     try {
-        co_await client(providers).deleteJson(path);
+        co_await deleteOnce<TeamMember>(providers, path, member, [=] { return membersNow(providers, shop); });
     } catch (const ApiException& refusal) {
         constexpr int notFound = 404;
         if (refusal.statusCode != notFound) throw;  // else another device was quicker
     }
-    co_return TeamMember{member};
-}
-
-Task<std::optional<TeamMember>> findRemoved(Providers providers, qint64 shop, TeamMember member) {
-    const std::vector<TeamMember> members = co_await membersNow(providers, shop);
-    const bool isStillThere = std::ranges::find(members, member.id, &TeamMember::id) != members.end();
-    co_return isStillThere ? std::nullopt : std::optional{member};
 }
 
 }  // namespace
@@ -118,11 +112,7 @@ Task<void> updateTeamMember(Providers providers, qint64 shop, qint64 id, MemberE
 }
 
 Task<void> removeTeamMember(Providers providers, qint64 shop, TeamMember member) {
-    const QString path = QString{"/boutiques/%1/membres/%2"}.arg(shop).arg(member.id);
-    const RecordChange<TeamMember> removal{.place = path,
-                                           .send = [=] { return deleteMember(providers, path, member); },
-                                           .changed = [=] { return findRemoved(providers, shop, member); }};
-    co_await changing(providers, changeOnce(providers, removal));
+    co_await changing(providers, deleteMember(providers, shop, member));
     showTeamChange(providers, [&member](std::vector<TeamMember>& members) {
         std::erase_if(members, [&member](const TeamMember& each) { return each.id == member.id; });
     });

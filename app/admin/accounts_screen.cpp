@@ -44,10 +44,7 @@ View accountRow(const Context& page, const AccountEntry& account) {
                          .onTap = [page, id = account.id] { openAccount(page, id); }};
 }
 
-const Provider<QString> accountSearchProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    return QString{};
-}};
+const Provider<QString> accountSearchProvider{nothingChosen<QString>};
 
 }  // namespace
 

@@ -87,7 +87,7 @@ View links(const Context& context) {
     const auto link = [](const char* icon, const char* title, const char* subtitle, std::function<void()> open) {
         return ActionTile{.icon = icon, .title = title, .subtitle = subtitle, .hasChevron = true, .onTap = open};
     };
-    const auto to = [context](const char* location) { return [=] { goOrPush(context, location); }; };
+    const auto to = [context](const char* location) { return wayTo(context, location); };
     return TileGroup{
         .tiles = {link("store", "Vendeurs", "CA, ventes, stock, dernière utilisation",
                        [context] { start(openSellers(context)); }),

@@ -46,6 +46,10 @@ struct RecordChange {
 template <class T>
 Task<T> changeOnce(Providers providers, RecordChange<T> change);
 
+// A record that goes: `left` gives those that are still there, read with ApiClient::getFresh.
+template <class T>
+Task<void> deleteOnce(Providers providers, QString path, T record, std::function<Task<std::vector<T>>()> left);
+
 // Asks which of the records that arrived is the one that was typed: its place among them, or their number for none of
 // them; nothing when the user leaves the question open. The frame around the screens answers it.
 using LostWriteQuestion = std::function<Task<std::optional<int>>(QStringList arrived)>;
@@ -105,4 +109,20 @@ Task<T> changeOnce(Providers providers, RecordChange<T> change) {
                           .text = [](const T&) { return QString{}; },
                           .begun = DateTime::from(QDateTime::fromSecsSinceEpoch(0)),  // whoever wanted it
                           .latestBefore = 0});
+}
+
+template <class T>
+Task<void> deleteOnce(Providers providers, QString path, T record, std::function<Task<std::vector<T>>()> left) {
+    const auto send = [](ApiClient client, QString path, T record) -> Task<T> {
+        co_await client.deleteJson(path);
+        co_return T{record};
+    };
+    const auto gone = [](auto left, T record) -> Task<std::optional<T>> {
+        const std::vector<T> others = co_await left();
+        const bool isThere = std::ranges::find(others, record.id, &T::id) != others.end();
+        co_return isThere ? std::nullopt : std::optional{record};
+    };
+    co_await changeOnce<T>(providers, {.place = path,
+                                       .send = [=] { return send(providers.read(apiClientProvider), path, record); },
+                                       .changed = [=] { return gone(left, record); }});
 }

@@ -238,6 +238,10 @@ bool isUppermost(const Context& within) {
     return page && *page == within.providers().read(openPagesProvider).shown();
 }
 
+std::function<void()> wayTo(const Providers& providers, const QString& location) {
+    return [providers, location] { goOrPush(providers, location); };
+}
+
 void popOrGoDashboard(const Context& within) {
     const OpenPage* page = pageAround(within);
     if (!page) return;

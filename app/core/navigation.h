@@ -17,6 +17,7 @@
 // once more it leads to its own page, too. Any other page opens above the one that is shown; a form that is open
 // already comes up with what it holds.
 void goOrPush(const Providers& providers, const QString& location);
+std::function<void()> wayTo(const Providers& providers, const QString& location);  // the same for what is tapped
 
 // In place of everything that is open, whatever it holds.
 void navigateTo(const Providers& providers, const QString& location);

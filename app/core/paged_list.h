@@ -28,6 +28,14 @@ struct PagedList : Loader<PagedListState<Page>, Filters> {
 template <auto fetch>
 constexpr auto pagedList(const char* failureText = "La suite de la liste n'a pas pu être chargée.");
 
+// What a screen narrows its list by: found again as it was left, unless somebody else has signed in since.
+//     const Provider<SalesFilters> salesFiltersProvider{nothingChosen<SalesFilters>};
+template <class Filters>
+Filters nothingChosen(Ref& ref) {
+    ref.watch(apiClientProvider);
+    return {};
+}
+
 // Adds the next page. It does nothing while one is on its way, and when there is none; a failure stands in the state.
 template <class Page, class Filters>
 Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters);

@@ -20,7 +20,7 @@
 namespace {
 
 Action pageEntry(const Context& opener, const QString& label, const QString& icon, const QString& path) {
-    return {label, icon, [opener, path] { goOrPush(opener, path); }};
+    return {label, icon, wayTo(opener, path)};
 }
 
 std::vector<Action> viewSwitch(const Context& opener) {

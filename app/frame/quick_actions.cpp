@@ -21,7 +21,7 @@ std::vector<Action> quickActionsFor(const Context& context) {
     };
     offer(imeiPath, {"Scanner un IMEI", "scan-barcode", [context] { start(scanImeiAndCheck(context)); }});
     offer(stockPath, {"Entrée en stock", "package-plus", [context] { start(openStockEntry(context)); }});
-    offer(salesPath, {"Nouvelle vente", "shopping-bag", [context] { goOrPush(context, "/comptoir"); }});
+    offer(salesPath, {"Nouvelle vente", "shopping-bag", wayTo(context, "/comptoir")});
     return actions;
 }
 

@@ -134,7 +134,7 @@ View shownEntry(const Context& context, const MenuDestination& entry, const QStr
     return SidebarEntry{.label = labelInSidebar(entry),
                         .icon = entry.icon,
                         .isSelected = isSelected,
-                        .onTap = [context, path = entry.path] { goOrPush(context, path); }};
+                        .onTap = wayTo(context, entry.path)};
 }
 
 }  // namespace
@@ -147,7 +147,7 @@ View Sidebar::build(Context& context) const {
                                                {SidebarEntry{.label = "Caisse",
                                                              .icon = "shopping-bag",
                                                              .isSelected = path == counterPath,
-                                                             .onTap = [context] { goOrPush(context, counterPath); }}}});
+                                                             .onTap = wayTo(context, counterPath)}}});
     for (const MenuSection& section : menuSections()) {
         SidebarGroup group{section.title};
         for (const MenuDestination& entry : section.entries)

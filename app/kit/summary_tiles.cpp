@@ -16,7 +16,7 @@ View SummaryTiles::build(Context& context) const {
                           .caption = caption,
                           .trailing = AppBadge{.label = mark, .variant = BadgeVariant::Contour, .icon = icon},
                           .isProminent = true,
-                          .onTap = [context, location] { goOrPush(context, location); }};
+                          .onTap = wayTo(context, location)};
     };
     const TableauDeBord& now = figures;
     const QString sales = formatCount(now.nombreVentes) + (now.nombreVentes < 2 ? " vente" : " ventes");

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/fields.h"
+#include "app/records/value.h"
 
 // One page of a list that the service gives page by page.
 template <Record T>
@@ -27,6 +27,14 @@ PageModel<T> parsePaginatedPage(const Json& answer, T (*readElement)(const Json&
 // Some lists come one level down under "data", or with the page numbers beside the elements. This gives each of them
 // the shape above.
 Json pageEnvelope(Json answer);
+
+// Those that come all at once: whatever isn't an object is left out.
+template <Record T>
+std::vector<T> recordsIn(const Json& list) {
+    std::vector<T> records;
+    for (const Json& each : objectsIn(list)) records.push_back(readRecord<T>(each));
+    return records;
+}
 
 // ---
 

@@ -98,10 +98,6 @@ const Loader<std::optional<qint64>> supportConversationProvider{[](Ref ref) -> T
     co_return isAnswered ? idIn(answer) : std::nullopt;
 }};
 
-Task<std::optional<qint64>> startConversation(Providers providers, qint64 user) {
-    co_return idIn(co_await client(providers).post(conversationsPath, {{"destinataire_id", user}}));
-}
-
 // --- messages
 
 namespace {
@@ -168,27 +164,9 @@ Task<void> sendMessage(Providers providers, qint64 conversation, MessageEntry en
     reloadConversations(providers);
 }
 
-namespace {
-
-Task<MessageModel> sendDeletion(Providers providers, QString path, MessageModel message) {
-    co_await client(providers).deleteJson(path);
-    co_return MessageModel{message};
-}
-
-Task<std::optional<MessageModel>> deletedMessage(Providers providers, qint64 conversation, MessageModel message) {
-    const std::vector<MessageModel> left = co_await messagesNow(providers, conversation);
-    const bool isThere = std::ranges::find(left, message.id, &MessageModel::id) != left.end();
-    co_return isThere ? std::nullopt : std::optional{message};
-}
-
-}  // namespace
-
 Task<void> deleteMessage(Providers providers, qint64 conversation, MessageModel message) {
     const QString path = QString{"/messagerie/messages/%1"}.arg(message.id);
-    co_await changeOnce<MessageModel>(providers,
-                                      {.place = path,
-                                       .send = [=] { return sendDeletion(providers, path, message); },
-                                       .changed = [=] { return deletedMessage(providers, conversation, message); }});
+    co_await deleteOnce<MessageModel>(providers, path, message, [=] { return messagesNow(providers, conversation); });
     showChange(providers, messagesProvider, conversation, [&message](std::vector<MessageModel>& thread) {
         std::erase_if(thread, [&message](const MessageModel& each) { return each.id == message.id; });
     });

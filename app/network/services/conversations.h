@@ -28,8 +28,6 @@ extern const Loader<std::optional<qint64>> supportConversationProvider;
 
 // --- They fail with ApiException
 
-Task<std::optional<qint64>> startConversation(Providers providers, qint64 user);  // or the one there is
-
 struct MessageEntry {
     QString text;  // with a file, what is said about it
     std::optional<FormPart> file;

@@ -7,10 +7,8 @@ namespace {
 
 Inbox inboxIn(const Json& data) {
     const Json& list = jsonAt(data, "notifications");
-    Inbox inbox{.unread = looseWholeNumber(jsonAt(data, "non_lues")).value_or(0)};
-    for (const Json& notification : objectsIn(list.is_object() ? jsonAt(list, "data") : list))
-        inbox.notifications.push_back(readRecord<NotificationRecord>(notification));
-    return inbox;
+    return {.notifications = recordsIn<NotificationRecord>(list.is_object() ? jsonAt(list, "data") : list),
+            .unread = looseWholeNumber(jsonAt(data, "non_lues")).value_or(0)};
 }
 
 }  // namespace

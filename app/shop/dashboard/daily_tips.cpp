@@ -131,7 +131,7 @@ struct TipPage {
                                           .look = ButtonLook::Outline,
                                           .size = ButtonSize::Small,
                                           .trailingIcon = "arrow-right",
-                                          .onTap = [context, path = *tip.chemin] { goOrPush(context, path); }}}};
+                                          .onTap = wayTo(context, *tip.chemin)}}};
     }
 };
 

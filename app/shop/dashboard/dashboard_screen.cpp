@@ -33,10 +33,6 @@
 
 namespace {
 
-std::function<void()> opening(const Context& context, const QString& location) {
-    return [context, location] { goOrPush(context, location); };
-}
-
 QString counted(qint64 count, const QString& thing) {
     return formatCount(count) + ' ' + thing + (count < 2 ? "" : "s");
 }
@@ -63,7 +59,7 @@ private:
     static View card(const Context& context, const View& content) {
         const View label =
             Text{"Ventes du jour", {.size = themeOf(context).text.small, .color = themeOf(context).mutedText}};
-        return BorderedCard{.onTap = opening(context, "/ventes"),
+        return BorderedCard{.onTap = wayTo(context, "/ventes"),
                             .child = Column{.gap = gap4, .across = Across::Stretch, .children = {label, content}}};
     }
 
@@ -134,7 +130,7 @@ struct RestockBanner {
         return Box{.fill = faded(color, 0.07),
                    .border = {faded(color, 0.25)},
                    .radius = theme.cardRadius,
-                   .child = Tap{.onTap = opening(context, "/stock"), .radius = theme.cardRadius, .child = content}};
+                   .child = Tap{.onTap = wayTo(context, "/stock"), .radius = theme.cardRadius, .child = content}};
     }
 };
 
@@ -181,7 +177,7 @@ struct SalesOrFirstStep {
             .message =
                 "Entrez ce que vous avez en boutique : Tolvi calcule ensuite vos marges et vous prévient quand il "
                 "faut racheter.",
-            .actions = {AppButton{.label = "Entrer mon stock", .icon = "plus", .onTap = opening(context, "/stock")}},
+            .actions = {AppButton{.label = "Entrer mon stock", .icon = "plus", .onTap = wayTo(context, "/stock")}},
             .frame = MessageState::Frame::Tinted};
     }
 };

@@ -86,7 +86,7 @@ View QuickActionTiles::build(Context& context) const {
         for (const QuickAction& action : actions)
             grid.children.push_back(
                 keyed(action.path, BorderedCard{.padding = isRoomy ? Insets{gap12} : Insets{gap4, gap12},
-                                                .onTap = [context, path = action.path] { goOrPush(context, path); },
+                                                .onTap = wayTo(context, action.path),
                                                 .spokenLabel = action.title,
                                                 .hidesChildText = true,
                                                 .child = isRoomy ? besideIcon(action, themeOf(context))
@@ -102,7 +102,7 @@ View TeamAccessCard::build(Context& context) const {
             ways.children.push_back(AppButton{.label = module.label,
                                               .look = ButtonLook::Outline,
                                               .icon = module.icon,
-                                              .onTap = [context, path = module.path] { goOrPush(context, path); }});
+                                              .onTap = wayTo(context, module.path)});
     const View nothing =
         Text{"Votre patron ne vous a encore rien ouvert. Demandez-lui de cocher vos accès dans Mon équipe.",
              {.color = themeOf(context).mutedText}};

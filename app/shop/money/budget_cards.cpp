@@ -30,10 +30,6 @@ QString kindOf(const CashBoxModel& box) {
 
 namespace {
 
-std::function<void()> leadingTo(const Context& context, const QString& location) {
-    return [context, location] { goOrPush(context, location); };
-}
-
 std::function<void()> declaringBudget(const Context& context) {
     return [context] { start(showBudgetForm(context)); };
 }
@@ -62,7 +58,7 @@ FigureTile budgetTile(Context& context) {
         tile.caption = caption;
         tile.tone = amount < 0 ? FigureTone::Negatif : FigureTone::Neutre;
     };
-    tile.onTap = leadingTo(context, "/budget");
+    tile.onTap = wayTo(context, "/budget");
     if (boxes.hasData() && boxes->coffre) {
         if (!boxes->budgetDefini && *boxes->coffre == 0)
             tile.caption = "Ajouter un budget ?";
@@ -90,7 +86,7 @@ FigureTile stockTile(Context& context) {
             .value = formatCount(count),
             .caption = count == 1 ? "téléphone" : "téléphones",
             .icon = "smartphone",
-            .onTap = leadingTo(context, "/stock")};
+            .onTap = wayTo(context, "/stock")};
 }
 
 }  // namespace
@@ -358,7 +354,7 @@ struct FigureRow {
                                  Text{amount, {.weight = 600, .maxLines = 1, .equalFigures = true}},
                                  Box{.width = 16, .child = arrow}}}};  // the place is kept: amounts stand in one column
         if (location.isEmpty()) return row;
-        return Tap{.onTap = leadingTo(context, location), .radius = context.find<RowPlace>().radius, .child = row};
+        return Tap{.onTap = wayTo(context, location), .radius = context.find<RowPlace>().radius, .child = row};
     }
 };
 

@@ -21,9 +21,7 @@ namespace {
 
 using Debts = std::vector<DetteModel>;
 
-std::function<void()> noteDebt(const Context& page) {
-    return [page] { goOrPush(page, "/dettes/nouvelle"); };
-}
+std::function<void()> noteDebt(const Context& page) { return wayTo(page, "/dettes/nouvelle"); }
 View newDebtButton(const Context& page, const QString& label) {
     return AppButton{.label = label, .icon = "plus", .onTap = noteDebt(page)};
 }

@@ -158,10 +158,7 @@ View supplierRow(const Context& page, const Supplier& supplier) {
                          .onTap = actingOn(page, supplier)};
 }
 
-const Provider<QString> supplierSearchProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    return QString{};
-}};
+const Provider<QString> supplierSearchProvider{nothingChosen<QString>};
 
 }  // namespace
 

@@ -101,10 +101,9 @@ Task<PageModel<MoneyLineModel>> fetchHistoryPage(Providers providers, Nothing, q
     const Json answer = co_await client(providers).getJson("/budget/historique", {{"page", number}});
     const Json& data = jsonAt(answer, "data");
     const std::optional<qint64> next = wholeNumber(jsonAt(data, "page_suivante"));
-    PageModel<MoneyLineModel> page{.pageCourante = next ? *next - 1 : number, .dernierePage = next.value_or(number)};
-    for (const Json& line : objectsIn(jsonAt(data, "lignes")))
-        page.elements.push_back(readRecord<MoneyLineModel>(line));
-    co_return page;
+    co_return PageModel<MoneyLineModel>{.elements = recordsIn<MoneyLineModel>(jsonAt(data, "lignes")),
+                                        .pageCourante = next ? *next - 1 : number,
+                                        .dernierePage = next.value_or(number)};
 }
 
 }  // namespace

@@ -54,15 +54,9 @@ std::vector<DetteModel> debtsMatching(const QString& search, const std::vector<D
     return found;
 }
 
-const Provider<DebtFilters> debtFiltersProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    return DebtFilters{};
-}};
+const Provider<DebtFilters> debtFiltersProvider{nothingChosen<DebtFilters>};
 
-const Provider<QString> debtSearchProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    return QString{};
-}};
+const Provider<QString> debtSearchProvider{nothingChosen<QString>};
 
 const Loader<SoldesDettes> debtBalancesProvider{[](Ref ref) -> Task<SoldesDettes> {
     const DebtFilters filters = ref.watch(debtFiltersProvider);
@@ -74,10 +68,8 @@ namespace {
 
 DebtFile fileIn(const Json& answer) {
     const Json& data = jsonAt(answer, "data");
-    DebtFile file;
+    DebtFile file{.payments = recordsIn<DebtPaymentLine>(jsonAt(data, "paiements"))};
     if (data.contains("id") && data.contains("statut")) file.debt = readRecord<DetteModel>(data);
-    for (const Json& payment : objectsIn(jsonAt(data, "paiements")))
-        file.payments.push_back(readRecord<DebtPaymentLine>(payment));
     return file;
 }
 

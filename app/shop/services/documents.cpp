@@ -64,10 +64,7 @@ QString described(const FactureModel& document) { return document.numero + " · 
 
 const PagedList<PageModel<FactureModel>, InvoiceFilters> invoiceListProvider = pagedList<fetchInvoicesPage>();
 
-const Provider<InvoiceFilters> invoiceFiltersProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    return InvoiceFilters{};
-}};
+const Provider<InvoiceFilters> invoiceFiltersProvider{nothingChosen<InvoiceFilters>};
 
 const Loader<FactureModel, qint64> invoiceByIdProvider{[](Ref ref, qint64 id) -> Task<FactureModel> {
     const ApiClient client = watchShopData(ref);

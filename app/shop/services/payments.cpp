@@ -27,18 +27,13 @@ const PagedList<Payments, QString> paymentsListProvider =
 
 namespace {
 
-QString shownAtFirst(Ref& ref) {
-    ref.watch(apiClientProvider);
-    return {};
-}
-
 Task<Payments> freshPayments(Providers providers, QString direction, qint64 page) {
     co_return pageIn(co_await client(providers).getFresh("/paiements", queryFor(direction, page)));
 }
 
 }  // namespace
 
-const Provider<QString> journalDirectionProvider{shownAtFirst}, journalSearchProvider{shownAtFirst};
+const Provider<QString> journalDirectionProvider{nothingChosen<QString>}, journalSearchProvider{nothingChosen<QString>};
 
 JournalTotals journalTotals(const std::vector<PaiementModel>& payments) {
     JournalTotals totals;

@@ -22,11 +22,6 @@ Task<PageModel<AchatModel>> fetchPurchasesPage(Providers providers, QString stat
     co_return pageIn(co_await client(providers).getJson(purchasesPath, query));
 }
 
-QString nothingChosen(Ref& ref) {
-    ref.watch(apiClientProvider);
-    return {};
-}
-
 }  // namespace
 
 const PagedList<PageModel<AchatModel>, QString> purchasesListProvider = pagedList<fetchPurchasesPage>();
@@ -46,8 +41,8 @@ std::vector<AchatModel> purchasesMatching(const QString& search, const std::vect
     return found;
 }
 
-const Provider<QString> purchaseStateProvider{nothingChosen};
-const Provider<QString> purchaseSearchProvider{nothingChosen};
+const Provider<QString> purchaseStateProvider{nothingChosen<QString>};
+const Provider<QString> purchaseSearchProvider{nothingChosen<QString>};
 
 qint64 amountOwedOn(const AchatModel& purchase) { return purchase.isValidated() ? purchase.resteAPayer : 0; }
 

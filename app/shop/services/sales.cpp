@@ -37,10 +37,7 @@ Task<PageModel<VenteModel>> fetchSalesPage(Providers providers, SalesFilters fil
 
 const PagedList<PageModel<VenteModel>, SalesFilters> salesListProvider = pagedList<fetchSalesPage>();
 
-const Provider<SalesFilters> salesFiltersProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    return SalesFilters{};
-}};
+const Provider<SalesFilters> salesFiltersProvider{nothingChosen<SalesFilters>};
 
 SalesPageTotals totalsOf(const std::vector<VenteModel>& sales) {
     SalesPageTotals totals;

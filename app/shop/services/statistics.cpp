@@ -5,16 +5,9 @@
 namespace {
 
 template <class T>
-std::vector<T> recordsIn(const Json& answer) {
-    std::vector<T> records;
-    for (const Json& each : objectsIn(jsonAt(answer, "data"))) records.push_back(readRecord<T>(each));
-    return records;
-}
-
-template <class T>
 Task<std::vector<T>> bestOf(ApiClient client, QString ranking) {
     constexpr int rows = 10;
-    co_return recordsIn<T>(co_await client.getJson("/statistiques/" + ranking, {{"limite", rows}}));
+    co_return recordsIn<T>(jsonAt(co_await client.getJson("/statistiques/" + ranking, {{"limite", rows}}), "data"));
 }
 
 }  // namespace
@@ -65,7 +58,8 @@ const Loader<TableauDeBord, StatsDateRange> shopFiguresProvider{
 const Loader<std::vector<DailyStatsPoint>, StatsDateRange> salesByDayProvider{
     [](Ref ref, StatsDateRange days) -> Task<std::vector<DailyStatsPoint>> {
         const ApiClient client = watchShopData(ref);
-        co_return recordsIn<DailyStatsPoint>(co_await client.getJson("/statistiques/evolution", queryFor(days)));
+        co_return recordsIn<DailyStatsPoint>(
+            jsonAt(co_await client.getJson("/statistiques/evolution", queryFor(days)), "data"));
     }};
 
 const Loader<std::vector<TopModelRow>> topModelsProvider{
@@ -129,7 +123,7 @@ const Loader<std::optional<DaySalesComparison>, QDate> salesOfTheDayProvider{
         constexpr int refused = 403;
         try {
             const Json answer = co_await client.getJson("/statistiques/evolution", queryFor({day.addDays(-7), day}));
-            co_return compareDays(recordsIn<DailyStatsPoint>(answer), day);
+            co_return compareDays(recordsIn<DailyStatsPoint>(jsonAt(answer, "data")), day);
         } catch (const ApiException& failure) {
             if (failure.statusCode != refused) throw;
         }

@@ -155,10 +155,7 @@ UsualPrices usualPrices(const Providers& providers) {
 
 // --- As the stock screens show it
 
-const Provider<StockFilters> stockFiltersProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    return StockFilters{};
-}};
+const Provider<StockFilters> stockFiltersProvider{nothingChosen<StockFilters>};
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "app/shop/services/suppliers.h"
 
 #include "app/core/lost_writes.h"
-#include "app/records/value.h"
+#include "app/records/page.h"
 #include "app/shop/services/stock.h"
 
 namespace {
@@ -14,11 +14,7 @@ QString pathOf(qint64 id) { return QString{"%1/%2"}.arg(suppliersPath).arg(id); 
 
 Json queryFor(const QString& search) { return {{"q", search.isEmpty() ? Json() : Json(search)}}; }
 
-std::vector<Supplier> suppliersIn(const Json& answer) {
-    std::vector<Supplier> suppliers;
-    for (const Json& supplier : objectsIn(jsonAt(answer, "data"))) suppliers.push_back(readRecord<Supplier>(supplier));
-    return suppliers;
-}
+std::vector<Supplier> suppliersIn(const Json& answer) { return recordsIn<Supplier>(jsonAt(answer, "data")); }
 
 }  // namespace
 
@@ -88,23 +84,7 @@ Task<void> saveSupplier(Providers providers, SupplierEntry entry, std::optional<
                                        .begun = entry.begun});
 }
 
-namespace {
-
-Task<Supplier> sendDeletion(Providers providers, Supplier supplier) {
-    co_await client(providers).deleteJson(pathOf(supplier.id));
-    co_return Supplier{supplier};
-}
-
-Task<std::optional<Supplier>> deletedSupplier(Providers providers, Supplier supplier) {
-    const std::vector<Supplier> known = co_await suppliersNow(providers, {});
-    const bool isThere = std::ranges::find(known, supplier.id, &Supplier::id) != known.end();
-    co_return isThere ? std::nullopt : std::optional{supplier};
-}
-
-}  // namespace
-
 Task<void> deleteSupplier(Providers providers, Supplier supplier) {
-    co_await changeOnce<Supplier>(providers, {.place = pathOf(supplier.id) + "/supprimer",
-                                              .send = [=] { return sendDeletion(providers, supplier); },
-                                              .changed = [=] { return deletedSupplier(providers, supplier); }});
+    co_await deleteOnce<Supplier>(providers, pathOf(supplier.id), supplier,
+                                  [=] { return suppliersNow(providers, {}); });
 }

@@ -1,5 +1,6 @@
 #include "app/shop/stock/device_park.h"
 
+#include "app/core/paged_list.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/figures.h"
@@ -15,10 +16,7 @@
 
 namespace {
 
-const Provider<QString> parkSearchProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    return QString{};
-}};
+const Provider<QString> parkSearchProvider{nothingChosen<QString>};
 
 View statusBadge(const Theme& theme, const QString& code) {
     struct Look {

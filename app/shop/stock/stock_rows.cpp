@@ -106,5 +106,5 @@ View ModelResultsLink::build(Context& context) const {
                                           .title = "Bilan par modèle",
                                           .subtitle = "Vendus, gagné, perdu, votre meilleur",
                                           .hasChevron = true,
-                                          .onTap = [context] { goOrPush(context, "/bilan-modeles"); }}}};
+                                          .onTap = wayTo(context, "/bilan-modeles")}}};
 }
