@@ -5,19 +5,19 @@
 
 #include "host/platform.h"
 
-// The desktop this program runs on.
+// The desktop this program runs on. The folders linux/ and windows/ hold what only one system has.
 class DesktopPlatform : public Platform {
 public:
     DesktopPlatform(int count, char** arguments);
 
-    bool attachToParentConsole() override { return true; }  // a process here shares its parent's terminal
-    bool isDebugged() const override { return false; }
-    void openConsole() override {}
+    bool attachToParentConsole() override;
+    bool isDebugged() const override;
+    void openConsole() override;
     void startWindowing() override;
     QByteArrayList commandLine() const override { return commandLine_; }
     double dpiAt(QPoint point) const override;
     void followTheme(QObject* follower, std::function<void(bool isDark)> changed) override;
-    bool takesInstallers() const override { return false; }
+    bool takesInstallers() const override;
 
 private:
     QByteArrayList commandLine_;

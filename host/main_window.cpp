@@ -8,6 +8,7 @@
 #include "host/platform.h"
 #include "host/plugins/channel_methods.h"
 #include "host/window_edges.h"
+#include "host/window_frame.h"
 
 QRect onMonitor(QRect place, double dpi) {
     const auto scaled = [scale = dpi / 96.0](int length) { return static_cast<int>(length * scale); };
@@ -43,7 +44,7 @@ void MainWindow::showFirstFrame() {
     activateWindow();
     // Drawing the icon can wait for the frame.
     QMetaObject::invokeMethod(
-        this, [this] { setWindowIcon(QIcon{":/tolvi.svg"}); }, Qt::QueuedConnection);
+        this, [this] { setWindowIcon(QIcon{":/tolvi.ico"}); }, Qt::QueuedConnection);
 }
 
 void MainWindow::setTitleBarVisible(bool isVisible) {
@@ -82,7 +83,9 @@ bool MainWindow::event(QEvent* event) {
                              {"isActive", isActiveWindow()}});
             break;
         case QEvent::WinIdChange:
-            if (windowHandle()) new WindowEdges{windowHandle()};  // goes with it
+            if (!windowHandle()) break;
+            new WindowEdges{windowHandle()};  // goes with it
+            keepSystemFrame(windowHandle());
             break;
         default: break;
     }

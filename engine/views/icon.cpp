@@ -5,10 +5,10 @@
 #include <QDebug>
 #include <QFile>
 #include <QPainter>
-#include <QSvgRenderer>
 
 #include "engine/clock.h"
 #include "engine/views/box.h"
+#include "engine/views/line_drawing.h"
 #include "engine/views/part.h"
 #include "engine/views/text.h"
 
@@ -30,10 +30,11 @@ QImage draw(const DrawingKey& key) {
     const QColor color = QColor::fromRgba(key.color);
     QImage drawing{key.pixels, QImage::Format_ARGB32_Premultiplied};
     drawing.fill(Qt::transparent);
-    QSvgRenderer renderer{file.readAll().replace("currentColor", color.name().toLatin1())};
     QPainter painter{&drawing};
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(key.pixels.width() / 24.0, key.pixels.height() / 24.0);
     painter.setOpacity(color.alphaF());
-    renderer.render(&painter);
+    paintLineDrawing(painter, file.readAll(), QColor{color.rgb()});
     return drawing;
 }
 

@@ -1,7 +1,4 @@
 #include <QClipboard>
-#include <QDBusConnection>
-#include <QDBusMessage>
-#include <QDBusPendingCallWatcher>
 #include <QDesktopServices>
 #include <QDir>
 #include <QGuiApplication>
@@ -12,6 +9,7 @@
 
 #include "engine/channels/channel_names.h"
 #include "host/plugins/channel_methods.h"
+#include "host/plugins/file_manager.h"
 #include "host/plugins/plugins.h"
 #include "host/plugins/save_file.h"
 
@@ -59,31 +57,6 @@ QString pathFor(const QDir& folder, QString name, const QByteArray& content) {
     for (int number = 2; !isFree(path); ++number)
         path = folder.filePath(QString("%1 (%2).%3").arg(wanted.completeBaseName()).arg(number).arg(wanted.suffix()));
     return path;
-}
-
-// False when nothing shows it; the files are there all the same.
-void openFolder(const QString& folder, const Reply& reply) {
-    reply.success(QDesktopServices::openUrl(QUrl::fromLocalFile(folder)));
-}
-
-// The file manager with the files selected, or else just their folder.
-void showInFolder(QWidget& window, const QStringList& paths, const Reply& reply) {
-    const QString folder = QFileInfo{paths.first()}.path();
-    const QDBusConnection bus = QDBusConnection::sessionBus();
-    if (!bus.isConnected()) return openFolder(folder, reply);
-    QStringList addresses;
-    for (const QString& path : paths) addresses.append(QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded));
-    auto question = QDBusMessage::createMethodCall("org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
-                                                   "org.freedesktop.FileManager1", "ShowItems");
-    question << addresses << QString{};
-    auto* answer = new QDBusPendingCallWatcher{bus.asyncCall(question), &window};
-    QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, [answer, reply, folder] {
-        answer->deleteLater();
-        if (answer->isError())
-            openFolder(folder, reply);
-        else
-            reply.success(true);
-    });
 }
 
 void shareFiles(QWidget& window, const Json& files, const Reply& reply) {

@@ -1,12 +1,11 @@
-#include <qt6keychain/keychain.h>
+#include <QHash>
 
 #include "engine/channels/channel_names.h"
 #include "host/plugins/channel_methods.h"
+#include "host/plugins/key_store/system_keys.h"
 #include "host/plugins/plugins.h"
 
 namespace {
-
-constexpr auto service = "Tolvi";
 
 // The system's key store, with what this run has read and written kept in memory. When the store is missing, stays
 // locked or fails, the run goes on with the memory alone: nothing is ever written in the clear. As long as it works it
@@ -14,51 +13,39 @@ constexpr auto service = "Tolvi";
 class KeyStore {
 public:
     void read(const QString& key, const Reply& reply) {
-        auto* job = new QKeychain::ReadPasswordJob{service};
-        run(job, key, [this, job, key, reply] {
-            if (job->error() == QKeychain::NoError) values_[key] = job->textData();
-            if (job->error() == QKeychain::EntryNotFound) values_.remove(key);
-            reply.success(values_.contains(key) ? Json(values_[key]) : Json());
-        });
+        const auto done = [this, key, reply](bool hasWorked, const std::optional<QString>& text) {
+            if (hasWorked) known_[key] = text;
+            note(hasWorked);
+            const auto& answer = known_[key];
+            reply.success(answer ? Json(*answer) : Json());
+        };
+        if (hasFailed_)
+            done(false, {});
+        else
+            readKey(key, done);
     }
 
-    void write(const QString& key, const QString& value, const Reply& reply) {
-        auto* job = new QKeychain::WritePasswordJob{service};
-        job->setTextData(value);
-        run(job, key, [this, key, value, reply] {
-            values_[key] = value;
+    void write(const QString& key, const std::optional<QString>& text, const Reply& reply) {
+        const auto done = [this, key, text, reply](bool hasWorked) {
+            known_[key] = text;
+            note(hasWorked);
             reply.success();
-        });
-    }
-
-    void remove(const QString& key, const Reply& reply) {
-        run(new QKeychain::DeletePasswordJob{service}, key, [this, key, reply] {
-            values_.remove(key);
-            reply.success();
-        });
+        };
+        if (hasFailed_)
+            done(false);
+        else
+            writeKey(key, text, done);
     }
 
 private:
-    void run(QKeychain::Job* job, const QString& key, std::function<void()> done) {
-        QObject::connect(job, &QKeychain::Job::finished, [this, job, done = std::move(done)] {
-            if (job->error() != QKeychain::NoError && job->error() != QKeychain::EntryNotFound) hasFailed_ = true;
-            if (hasFailed_) tellOnce();
-            done();
-        });
-        job->setKey(key);
-        if (hasFailed_)
-            job->emitFinishedWithError(QKeychain::NoBackendAvailable, {});
-        else
-            job->start();
-    }
-
-    void tellOnce() {
-        if (std::exchange(hasTold_, true)) return;
+    void note(bool hasWorked) {
+        if (!hasWorked) hasFailed_ = true;
+        if (!hasFailed_ || std::exchange(hasTold_, true)) return;
         tellApplication(keyStoreEventsChannel, "keptForThisRunOnly", {},
                         [this](bool wasHeard) { hasTold_ = wasHeard; });
     }
 
-    QHash<QString, QString> values_;
+    QHash<QString, std::optional<QString>> known_;
     bool hasFailed_ = false, hasTold_ = false;
 };
 
@@ -74,5 +61,5 @@ void answerChannels(QWidget&) {
           [=](const Json& arguments, const Reply& reply) {
               store.write(keyOf(arguments), arguments.at("value").get<QString>(), reply);
           }},
-         {"delete", [=](const Json& arguments, const Reply& reply) { store.remove(keyOf(arguments), reply); }}});
+         {"delete", [=](const Json& arguments, const Reply& reply) { store.write(keyOf(arguments), {}, reply); }}});
 }

@@ -1,43 +1,21 @@
-#include <QBuffer>
+#include <QDebug>
+#include <QDesktopServices>
+#include <QDir>
 #include <QPainter>
-#include <QPdfDocument>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QTemporaryFile>
+#include <QUrl>
 
 #include "engine/channels/channel_names.h"
 #include "host/plugins/channel_methods.h"
 #include "host/plugins/plugins.h"
+#include "host/plugins/printing/document.h"
 #include "host/plugins/save_file.h"
 
 namespace {
 
 constexpr int dotsPerInch = 300;  // sharp on paper, and a page takes 35 MB while it is drawn
-
-// A document that is read where it is used: pages are drawn off the event loop.
-class Document {
-public:
-    explicit Document(const QByteArray& bytes) {
-        if (!bytes.left(1024).contains("%PDF-")) throw std::runtime_error{"no PDF"};  // Qt leaks memory on these
-        buffer_.setData(bytes);
-        buffer_.open(QBuffer::ReadOnly);
-        pdf_.load(&buffer_);
-        if (pdf_.error() != QPdfDocument::Error::None || pages() == 0) throw std::runtime_error{"a damaged PDF"};
-    }
-
-    int pages() const { return pdf_.pageCount(); }
-    QSizeF size(int page) const { return pdf_.pagePointSize(page); }
-
-    QImage draw(int page, QSize pixels) {
-        QImage onWhite{pixels, QImage::Format_RGB32};
-        onWhite.fill(Qt::white);
-        QPainter{&onWhite}.drawImage(0, 0, pdf_.render(page, pixels));
-        return onWhite;
-    }
-
-private:
-    QBuffer buffer_;
-    QPdfDocument pdf_;
-};
 
 Json drawPage(const Json& arguments) {
     Document document{arguments.at("document").get<QByteArray>()};
@@ -65,6 +43,15 @@ void printPages(QPrinter& printer, const QByteArray& bytes) {
         painter.drawImage(0, 0, document.draw(page, size.toSize()));
     }
     if (!painter.end() || printer.printerState() == QPrinter::Error) throw std::runtime_error{"printing failed"};
+}
+
+// What can't be drawn here is opened in the system's program for such documents, which prints it, too.
+bool openElsewhere(const QByteArray& bytes) {
+    QTemporaryFile file{QDir::temp().filePath("Tolvi-XXXXXX.pdf")};
+    file.setAutoRemove(false);
+    if (!file.open() || file.write(bytes) != bytes.size()) throw std::runtime_error{file.errorString().toStdString()};
+    file.close();
+    return QDesktopServices::openUrl(QUrl::fromLocalFile(file.fileName()));
 }
 
 // The system's print dialog, which also prints to a PDF file; without any printer that is all it offers.
@@ -98,9 +85,16 @@ void print(QWidget& window, const Json& arguments, const Reply& reply) {
 }  // namespace
 
 void answerChannels(QWidget& window) {
-    answerMethods(printingChannel,
-                  {{"print", [&window](const Json& arguments, const Reply& reply) { print(window, arguments, reply); }},
-                   {"draw", [](const Json& arguments, const Reply& reply) {
-                        answerOffLoop(reply, [arguments] { return drawPage(arguments); });
-                    }}});
+    const auto printAnyhow = [&window](const Json& arguments, const Reply& reply) {
+        try {
+            print(window, arguments, reply);
+        } catch (const std::runtime_error& failure) {
+            qWarning() << "Impression confiée au système :" << failure.what();
+            reply.success(openElsewhere(arguments.at("document").get<QByteArray>()));
+        }
+    };
+    const auto draw = [](const Json& arguments, const Reply& reply) {
+        answerOffLoop(reply, [arguments] { return drawPage(arguments); });
+    };
+    answerMethods(printingChannel, {{"print", printAnyhow}, {"draw", draw}});
 }

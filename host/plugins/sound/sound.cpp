@@ -13,8 +13,10 @@ QAudioFormat samplesOf(int sampleRate, int channels) {
 }
 
 void answerChannels(QWidget&) {
+#ifdef Q_OS_LINUX
     qputenv("QT_MEDIA_BACKEND", "ffmpeg");  // opens devices without further plugins
     qputenv("PULSE_LATENCY_MSEC", "100");   // else a microphone may deliver up to two seconds late
+#endif
     answerRecording();
     answerPlaying();
 }

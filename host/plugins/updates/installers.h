@@ -4,12 +4,7 @@
 #include <QUrl>
 
 #include "engine/channels/channels.h"
-
-// Whose installers may be started.
-struct Publisher {
-    QString name;              // the organisation that the certificate names
-    QString authorities = {};  // a file with the certificates that vouch for it; else those of this computer
-};
+#include "host/plugins/updates/signature.h"
 
 // Installers of newer versions, in a folder of their own. One is there whole or not at all, and none is started that
 // isn't signed by the publisher.

@@ -1,0 +1,3 @@
+#include "host/window_frame.h"
+
+void keepSystemFrame(QWindow*) {}

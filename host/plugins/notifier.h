@@ -1,0 +1,20 @@
+#pragma once
+
+#include <memory>
+
+#include "engine/json.h"
+
+class QWidget;
+
+// Shows notices, as {title, text, location}, through the system. A click on one leads back into the program.
+class Notifier {
+public:
+    virtual ~Notifier() = default;
+    virtual void show(const Json& notice) = 0;
+    virtual void hideAll() = 0;
+};
+
+std::unique_ptr<Notifier> newNotifier(QWidget& window);  // null when the system shows none
+
+// The user followed a notice.
+void returnTo(QWidget& window, const Json& notice);

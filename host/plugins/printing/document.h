@@ -1,0 +1,20 @@
+#pragma once
+
+#include <memory>
+#include <QImage>
+
+// A PDF document that is read where it is used: pages are drawn off the event loop. Fails with an exception.
+class Document {
+public:
+    explicit Document(const QByteArray& bytes);
+    ~Document();
+
+    int pages() const;
+    QSizeF size(int page) const;  // in points
+
+    QImage draw(int page, QSize pixels);  // on white
+
+private:
+    struct Reader;
+    std::unique_ptr<Reader> reader_;
+};
