@@ -1,7 +1,7 @@
 #include "app/shop/counter/sale_client_picker.h"
 
 #include "app/kit/message_state.h"
-#include "app/shop/parties/party_fields.h"
+#include "app/shop/parts/party_fields.h"
 #include "app/shop/services/clients.h"
 
 namespace {

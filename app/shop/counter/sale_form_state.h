@@ -1,10 +1,10 @@
 #pragma once
 
 #include "app/kit/screen_state.h"
-#include "app/shop/counter/basket_lines.h"
 #include "app/shop/counter/sale_form.h"
 #include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/sale_request.h"
+#include "app/shop/services/basket_lines.h"
 
 class SaleFormState;
 

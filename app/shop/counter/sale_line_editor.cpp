@@ -15,10 +15,10 @@
 #include "app/kit/theme.h"
 #include "app/kit/toggles.h"
 #include "app/shop/counter/stock_aids.h"
+#include "app/shop/parts/device_labels.h"
+#include "app/shop/parts/model_fields.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
-#include "app/shop/stock/device_labels.h"
-#include "app/shop/stock/model_fields.h"
 #include "engine/clock.h"
 #include "engine/views/layout.h"
 

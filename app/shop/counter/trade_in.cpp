@@ -12,9 +12,9 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
+#include "app/shop/parts/device_labels.h"
+#include "app/shop/parts/model_fields.h"
 #include "app/shop/services/stock_movements.h"
-#include "app/shop/stock/device_labels.h"
-#include "app/shop/stock/model_fields.h"
 #include "engine/views/layout.h"
 
 // --- What the client hands over

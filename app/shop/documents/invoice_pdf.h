@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/records/documents.h"
-#include "app/shop/documents/pdf_document.h"
+#include "app/shop/parts/pdf_document.h"
 #include "engine/providers.h"
 
 // The PDF of a receipt, an invoice or a proforma: the service's own, or one drawn here when that can't be had.

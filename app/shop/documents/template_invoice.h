@@ -3,7 +3,7 @@
 #include <QPen>
 
 #include "app/records/documents.h"
-#include "app/shop/documents/pdf_document.h"
+#include "app/shop/parts/pdf_document.h"
 
 // What the layouts of shops with a template of their own share. Both look like a page of an invoice book, with as many
 // ruled lines on each page, written on or not.

@@ -10,7 +10,7 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "app/shop/parties/party_fields.h"
+#include "app/shop/parts/party_fields.h"
 #include "app/shop/services/payments.h"
 
 namespace {

@@ -11,7 +11,7 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "app/shop/parties/party_fields.h"
+#include "app/shop/parts/party_fields.h"
 #include "app/shop/services/debts.h"
 #include "engine/views/layout.h"
 

@@ -9,10 +9,10 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/toast.h"
-#include "app/shop/parties/party_fields.h"
 #include "app/shop/parties/purchase_view.h"
+#include "app/shop/parts/model_fields.h"
+#include "app/shop/parts/party_fields.h"
 #include "app/shop/services/purchases.h"
-#include "app/shop/stock/model_fields.h"
 #include "engine/views/layout.h"
 
 namespace {

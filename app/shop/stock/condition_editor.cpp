@@ -4,7 +4,7 @@
 #include "app/kit/chips.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "app/shop/stock/device_labels.h"
+#include "app/shop/parts/device_labels.h"
 #include "engine/views/layout.h"
 #include "engine/views/text_formatters.h"
 

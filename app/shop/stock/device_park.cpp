@@ -9,9 +9,9 @@
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "app/shop/parts/device_labels.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
-#include "app/shop/stock/device_labels.h"
 #include "app/shop/stock/stock_actions.h"
 
 namespace {

@@ -7,10 +7,10 @@
 #include "app/kit/screen_state.h"
 #include "app/kit/text_format.h"
 #include "app/kit/tiles.h"
+#include "app/shop/parts/device_labels.h"
 #include "app/shop/services/stock_edits.h"
 #include "app/shop/stock/condition_editor.h"
 #include "app/shop/stock/device_card.h"
-#include "app/shop/stock/device_labels.h"
 
 namespace {
 

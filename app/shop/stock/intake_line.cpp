@@ -5,7 +5,7 @@
 
 #include "app/kit/input_filters.h"
 #include "app/kit/text_format.h"
-#include "app/shop/stock/device_labels.h"
+#include "app/shop/parts/device_labels.h"
 
 namespace {
 

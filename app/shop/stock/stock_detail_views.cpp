@@ -9,7 +9,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
-#include "app/shop/stock/device_labels.h"
+#include "app/shop/parts/device_labels.h"
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"

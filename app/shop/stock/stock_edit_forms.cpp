@@ -9,9 +9,9 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "app/shop/parts/model_fields.h"
 #include "app/shop/services/stock_edits.h"
 #include "app/shop/services/stock_movements.h"
-#include "app/shop/stock/model_fields.h"
 #include "engine/views/layout.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "app/shop/counter/basket_lines.h"
+#include "app/shop/services/basket_lines.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
 #include <QApplication>
 #include <QLineEdit>
 
-#include "app/shop/counter/device_selection.h"
 #include "app/shop/counter/sale_client_picker.h"
 #include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/trade_in.h"
+#include "app/shop/parts/device_selection.h"
 #include "app/shop/services/catalogue.h"
 #include "tests/app/shop/sheets_app.h"
 

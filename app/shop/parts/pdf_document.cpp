@@ -1,4 +1,4 @@
-#include "app/shop/documents/pdf_document.h"
+#include "app/shop/parts/pdf_document.h"
 
 #include <QBuffer>
 #include <QPainter>

@@ -1,4 +1,4 @@
-#include "app/shop/stock/device_labels.h"
+#include "app/shop/parts/device_labels.h"
 
 QString formatImeiGroups(const std::optional<QString>& number) {
     if (!number || number->isEmpty()) return "Sans IMEI";

@@ -1,4 +1,4 @@
-#include "app/shop/stock/model_fields.h"
+#include "app/shop/parts/model_fields.h"
 
 #include "app/kit/chips.h"
 #include "app/kit/device_number_field.h"

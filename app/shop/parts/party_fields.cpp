@@ -1,4 +1,4 @@
-#include "app/shop/parties/party_fields.h"
+#include "app/shop/parts/party_fields.h"
 
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"

@@ -1,4 +1,4 @@
-#include "app/shop/counter/device_selection.h"
+#include "app/shop/parts/device_selection.h"
 
 #include <QSet>
 
@@ -8,7 +8,7 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/text_format.h"
 #include "app/kit/tiles.h"
-#include "app/shop/stock/device_labels.h"
+#include "app/shop/parts/device_labels.h"
 
 namespace {
 
