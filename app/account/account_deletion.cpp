@@ -1,8 +1,8 @@
 #include "app/account/account_deletion.h"
 
-#include "app/account/secret_code.h"
 #include "app/account/secret_field.h"
-#include "app/account/session_actions.h"
+#include "app/account/services/secret_code.h"
+#include "app/account/services/session_actions.h"
 #include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"

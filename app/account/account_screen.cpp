@@ -4,7 +4,7 @@
 #include "app/account/change_code.h"
 #include "app/account/legal_notice.h"
 #include "app/account/profile_edit.h"
-#include "app/account/session_actions.h"
+#include "app/account/services/session_actions.h"
 #include "app/core/app_settings.h"
 #include "app/core/media_url.h"
 #include "app/core/menu_model.h"

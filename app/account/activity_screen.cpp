@@ -1,7 +1,7 @@
 #include "app/account/activity_screen.h"
 
-#include "app/account/activity_log.h"
-#include "app/account/team_service.h"
+#include "app/account/services/activity_log.h"
+#include "app/account/services/team.h"
 #include "app/core/navigation.h"
 #include "app/core/startup_values.h"
 #include "app/frame/shell.h"

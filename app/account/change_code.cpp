@@ -1,9 +1,9 @@
 #include "app/account/change_code.h"
 
 #include "app/account/auth_page_frame.h"
-#include "app/account/secret_code.h"
 #include "app/account/secret_field.h"
-#include "app/account/session_actions.h"
+#include "app/account/services/secret_code.h"
+#include "app/account/services/session_actions.h"
 #include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/session.h"

@@ -1,6 +1,6 @@
 #include "app/account/member_form.h"
 
-#include "app/account/team_service.h"
+#include "app/account/services/team.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"

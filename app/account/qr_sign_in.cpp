@@ -1,8 +1,8 @@
 #include "app/account/qr_sign_in.h"
 
 #include "app/account/auth_page_frame.h"
-#include "app/account/auth_service.h"
 #include "app/account/qr_code.h"
+#include "app/account/services/auth.h"
 #include "app/core/session_store.h"
 #include "app/kit/buttons.h"
 #include "app/kit/screen_state.h"

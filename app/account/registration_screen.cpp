@@ -2,8 +2,8 @@
 
 #include "app/account/auth_page_frame.h"
 #include "app/account/legal_notice.h"
-#include "app/account/secret_code.h"
-#include "app/account/session_actions.h"
+#include "app/account/services/secret_code.h"
+#include "app/account/services/session_actions.h"
 #include "app/account/shop_images.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/brand_marks.h"

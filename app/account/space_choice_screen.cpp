@@ -1,7 +1,7 @@
 #include "app/account/space_choice_screen.h"
 
 #include "app/account/auth_page_frame.h"
-#include "app/account/session_actions.h"
+#include "app/account/services/session_actions.h"
 #include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/session.h"

@@ -1,7 +1,7 @@
 #include "app/account/team_screen.h"
 
 #include "app/account/member_form.h"
-#include "app/account/team_service.h"
+#include "app/account/services/team.h"
 #include "app/core/navigation.h"
 #include "app/frame/shell.h"
 #include "app/kit/avatars.h"

@@ -1,6 +1,6 @@
 #include "app/network/shops/new_shop_dialog.h"
 
-#include "app/account/session_actions.h"
+#include "app/account/services/session_actions.h"
 #include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/session.h"

@@ -2,8 +2,8 @@
 
 #include "app/account/change_code.h"
 #include "app/account/legal_notice.h"
-#include "app/account/secret_code.h"
-#include "app/account/session_actions.h"
+#include "app/account/services/secret_code.h"
+#include "app/account/services/session_actions.h"
 #include "app/core/my_shops.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"

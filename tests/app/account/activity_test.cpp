@@ -1,4 +1,4 @@
-#include "app/account/activity_log.h"
+#include "app/account/services/activity_log.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 

@@ -1,7 +1,7 @@
 #include <ZXing/ReadBarcode.h>
 #include <QTest>
 
-#include "app/account/session_actions.h"
+#include "app/account/services/session_actions.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "engine/views/spoken.h"

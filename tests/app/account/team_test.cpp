@@ -1,7 +1,7 @@
 #include <QClipboard>
 #include <QGuiApplication>
 
-#include "app/account/team_service.h"
+#include "app/account/services/team.h"
 #include "app/core/session.h"
 #include "tests/result_of.h"
 #include "tests/service/world.h"

@@ -1,6 +1,6 @@
-#include "app/account/session_actions.h"
+#include "app/account/services/session_actions.h"
 
-#include "app/account/secret_code.h"
+#include "app/account/services/secret_code.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/core/startup_values.h"

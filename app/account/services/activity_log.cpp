@@ -1,4 +1,4 @@
-#include "app/account/activity_log.h"
+#include "app/account/services/activity_log.h"
 
 #include "app/kit/date_field.h"
 #include "app/kit/text_format.h"

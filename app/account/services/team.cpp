@@ -1,4 +1,4 @@
-#include "app/account/team_service.h"
+#include "app/account/services/team.h"
 
 #include "app/core/lost_writes.h"
 #include "app/core/my_shops.h"

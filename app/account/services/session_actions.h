@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/account/auth_service.h"
+#include "app/account/services/auth.h"
 #include "engine/views/view.h"
 
 // What changes who is signed in here, and where they work. The pages follow by themselves: see redirect_guard.h.

@@ -1,4 +1,4 @@
-#include "app/account/secret_code.h"
+#include "app/account/services/secret_code.h"
 
 #include <QRandomGenerator>
 #include <QRegularExpression>

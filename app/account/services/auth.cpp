@@ -1,4 +1,4 @@
-#include "app/account/auth_service.h"
+#include "app/account/services/auth.h"
 
 namespace {
 
