@@ -9,6 +9,7 @@
 #include <QMenu>
 #include <QPainter>
 #include <QPdfWriter>
+#include <QProcess>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTextBrowser>
@@ -16,7 +17,9 @@
 #include "engine/channels/channel_names.h"
 #include "engine/channels/channels.h"
 #include "host/main_window.h"
+#include "host/plugins/sound/sound_files.h"
 #include "tests/host/test_platform.h"
+#include "tests/host/tones.h"
 
 using testing::ElementsAre;
 
@@ -179,6 +182,43 @@ TEST_F(PluginsTest, DrawsAndPrintsPdfDocuments) {
                   }),
               true);
     EXPECT_EQ(readFile(folder.filePath("copy.pdf")), document);
+}
+
+// The sound server's one loudspeaker plays into its microphone.
+TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {
+    const QTemporaryDir folder;
+    const QString socket = folder.filePath("sound"), voice = folder.filePath("vocal.m4a");
+    QProcess server;
+    server.start("pulseaudio", {"-n", "--use-pid-file=no", "--exit-idle-time=-1",
+                                "--load=module-native-protocol-unix auth-anonymous=1 socket=" + socket,
+                                "--load=module-null-sink sink_name=box format=float32le rate=48000",
+                                "--load=module-remap-source master=box.monitor source_name=microphone"});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(socket); })) << server.errorString().toStdString();
+    qputenv("PULSE_SERVER", "unix:" + socket.toUtf8());
+
+    AacFile file{voice, 24'000, 1, 64'000};
+    file.write(tone(440, 24'000, 1));
+    file.finish();
+    QByteArray heard;
+    answerChannel(recordingEventsChannel, [&](const QString& event, const Json& arguments, const Reply&) {
+        if (event == u"received") heard += arguments["samples"].get<QByteArray>();
+    });
+    bool isFinished = false;
+    answerChannel(playingEventsChannel, [&](const QString&, const Json& arguments, const Reply&) {
+        isFinished = arguments["isFinished"].get<bool>();
+    });
+
+    const Json recorder{{"recorder", "composer"}, {"sampleRate", 16'000}, {"channels", 1}}, player{{"player", "7"}};
+    ask(playingChannel, "open", {{"player", "7"}, {"path", voice}});
+    EXPECT_EQ(ask(recordingChannel, "start", recorder), nullptr);
+    EXPECT_EQ(ask(playingChannel, "play", player), nullptr);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isFinished; }, 10'000));
+    ask(recordingChannel, "stop", recorder);
+    ask(playingChannel, "close", player);
+    server.kill();
+    server.waitForFinished();
+
+    EXPECT_NEAR(frequencyOf(heard, 16'000), 440, 10);
 }
 
 TEST_F(PluginsTest, SaysWhenThereIsNoMicrophoneAndWhenNobodyPlays) {

@@ -1,27 +1,10 @@
 #include "host/plugins/sound/sound_files.h"
 
 #include <gmock/gmock.h>
-#include <cmath>
 #include <QFile>
 #include <QTemporaryDir>
 
-namespace {
-
-QByteArray tone(int frequency, int sampleRate, double seconds) {
-    QByteArray samples(int(sampleRate * seconds) * 2, 0);
-    auto* sample = reinterpret_cast<qint16*>(samples.data());
-    for (int i = 0; i < samples.size() / 2; ++i) sample[i] = 10'000 * std::sin(2 * M_PI * frequency * i / sampleRate);
-    return samples;
-}
-
-double frequencyOf(const QByteArray& samples, int sampleRate) {
-    const auto* sample = reinterpret_cast<const qint16*>(samples.data());
-    int waves = 0;
-    for (int i = 1; i < samples.size() / 2; ++i) waves += sample[i - 1] < 0 && sample[i] >= 0;
-    return waves * double(sampleRate) / (samples.size() / 2.0);
-}
-
-}  // namespace
+#include "tests/host/tones.h"
 
 TEST(SoundFiles, ReadBackWhatWasRecordedWhateverTheSizeOfItsPieces) {
     const QTemporaryDir folder;

@@ -7,6 +7,8 @@
 
 #include "engine/channels/channel_names.h"
 #include "host/plugins/channel_methods.h"
+#include "host/plugins/sound/devices.h"
+#include "host/plugins/sound/resampler.h"
 #include "host/plugins/sound/sound.h"
 #include "host/plugins/sound/sound_files.h"
 
@@ -14,6 +16,7 @@ namespace {
 
 constexpr int sampleRate = 24'000;  // speech needs no more
 constexpr int samplesPerMillisecond = sampleRate / 1000;
+constexpr SampleKind stretched{AV_CHANNEL_LAYOUT_MONO, AV_SAMPLE_FMT_FLT, sampleRate};
 
 // A sound file, held in memory and read by the loudspeaker. Another speed keeps the pitch of the voice.
 class Player : public QIODevice {
@@ -33,15 +36,21 @@ public:
         if (sink_) return;
         const QAudioDevice loudspeaker = QMediaDevices::defaultAudioOutput();
         if (loudspeaker.isNull()) throw std::runtime_error{"there is no loudspeaker"};
-        sink_ = std::make_unique<QAudioSink>(loudspeaker, samplesOf(sampleRate, 1));
+        const QAudioFormat format = formatOf(loudspeaker);
+        resampler_.emplace(stretched, kindOf(format));
+        sink_ = std::make_unique<QAudioSink>(loudspeaker, format);
         sink_->setBufferSize(sink_->format().bytesForDuration(100'000));
         connect(
             sink_.get(), &QAudioSink::stateChanged, this,
             [this](QAudio::State state) {
-                if (state == QAudio::IdleState && next_ == length()) finish();
+                if (state == QAudio::IdleState && isRead()) finish();
             },
             Qt::QueuedConnection);
         sink_->start(this);
+        if (sink_->error() == QAudio::OpenError) {
+            sink_.reset();
+            throw std::runtime_error{"the loudspeaker can't be opened"};
+        }
         ticks_.start();
         tell();
     }
@@ -66,35 +75,42 @@ public:
         stretch_.setTempo(speed);
     }
 
+    bool isSequential() const override { return true; }
+    qint64 bytesAvailable() const override { return isRead() ? 0 : std::numeric_limits<int>::max(); }
+
 protected:
     qint64 readData(char* data, qint64 bytes) override {
-        auto* out = reinterpret_cast<qint16*>(data);
-        const auto wanted = static_cast<uint>(bytes / 2);
-        while (stretch_.numSamples() < wanted && next_ < length()) stretchMore();
-        std::vector<float> stretched(wanted);
-        const uint count = stretch_.receiveSamples(stretched.data(), wanted);
-        std::transform(stretched.begin(), stretched.begin() + count, out,
-                       [](float sample) { return qint16(std::clamp(sample, -1.0F, 1.0F) * 32767); });
-        return count * 2;
+        while (ready_.size() < bytes && next_ < length()) prepareMore();
+        const qint64 count = std::min<qint64>(bytes, ready_.size());
+        std::copy_n(ready_.constData(), count, data);
+        ready_.remove(0, count);
+        return count;
     }
     qint64 writeData(const char*, qint64) override { return -1; }
 
 private:
     qint64 length() const { return samples_.size() / 2; }
+    bool isRead() const { return next_ == length() && ready_.isEmpty(); }
 
-    void stretchMore() {
+    void prepareMore() {
         const auto* from = reinterpret_cast<const qint16*>(samples_.constData()) + next_;
         std::vector<float> part(std::min<qint64>(2048, length() - next_));
         std::transform(from, from + part.size(), part.begin(), [](qint16 sample) { return sample / 32768.0F; });
         stretch_.putSamples(part.data(), part.size());
         next_ += part.size();
         if (next_ == length()) stretch_.flush();
+        part.resize(stretch_.numSamples());
+        stretch_.receiveSamples(part.data(), part.size());
+        const auto* stretched = reinterpret_cast<const uint8_t*>(part.data());
+        ready_ += resampler_->convert(&stretched, int(part.size()));
+        if (next_ == length()) ready_ += resampler_->rest();
     }
 
-    // The sample that is heard now: behind `next_` by what waits in the stretcher and in the loudspeaker.
+    // The sample that is heard now: behind `next_` by what waits in the stretcher, here and in the loudspeaker.
     qint64 heard() const {
         if (!sink_) return next_;
-        const double ready = stretch_.numSamples() + (sink_->bufferSize() - sink_->bytesFree()) / 2.0;
+        const qint64 bytes = ready_.size() + sink_->bufferSize() - sink_->bytesFree();
+        const double ready = sink_->format().durationForBytes(int(bytes)) / 1000.0 * samplesPerMillisecond;
         return std::clamp<qint64>(next_ - stretch_.numUnprocessedSamples() - ready * speed_, 0, length());
     }
 
@@ -109,6 +125,7 @@ private:
         ticks_.stop();
         sink_.reset();
         stretch_.clear();
+        ready_.clear();
     }
 
     void tell() {
@@ -120,10 +137,11 @@ private:
     }
 
     QString name_;
-    QByteArray samples_;
+    QByteArray samples_, ready_;  // as read, and as the loudspeaker takes them
     qint64 next_ = 0;
     double speed_ = 1;
     soundtouch::SoundTouch stretch_;
+    std::optional<Resampler> resampler_;
     std::unique_ptr<QAudioSink> sink_;
     QTimer ticks_;
 };

@@ -7,23 +7,29 @@
 
 #include "engine/channels/channel_names.h"
 #include "host/plugins/channel_methods.h"
+#include "host/plugins/sound/resampler.h"
 #include "host/plugins/sound/sound.h"
 #include "host/plugins/sound/sound_files.h"
 
 namespace {
 
+QAudioFormat samplesOf(int sampleRate, int channels) {
+    QAudioFormat format;
+    format.setSampleRate(sampleRate);
+    format.setChannelCount(channels);
+    format.setSampleFormat(QAudioFormat::Int16);
+    return format;
+}
+
 // One recording of the microphone. Its samples go to a file or, without one, to the application.
 class Recording {
 public:
     Recording(QString name, int sampleRate, int channels)
-        : name_{std::move(name)},
-          source_{QMediaDevices::defaultAudioInput(), samplesOf(sampleRate, channels)},
-          bytesPerLevel_{source_.format().bytesForDuration(100'000)} {}
+        : name_{std::move(name)}, format_{samplesOf(sampleRate, channels)} {}
 
     void writeTo(const QString& path, int bitRate) {
         path_ = path;
-        file_ =
-            std::make_unique<AacFile>(path, source_.format().sampleRate(), source_.format().channelCount(), bitRate);
+        file_ = std::make_unique<AacFile>(path, format_.sampleRate(), format_.channelCount(), bitRate);
     }
 
     void start() {
@@ -60,13 +66,14 @@ public:
 
 private:
     void receive() {
-        const QByteArray samples = samples_->readAll();
+        const QByteArray samples = resampler_.convert(samples_->readAll());
         if (!file_)
             tell("received", {"samples", samples});
         else if (!failure_)
             write(samples);
         unmeasured_ += samples;
-        for (; unmeasured_.size() >= bytesPerLevel_; unmeasured_.remove(0, bytesPerLevel_)) tellLevel();
+        const qsizetype tenth = format_.bytesForDuration(100'000);
+        for (; unmeasured_.size() >= tenth; unmeasured_.remove(0, tenth)) tellLevel(unmeasured_.first(tenth));
     }
 
     // A full disk is reported by `stop`: nobody waits here.
@@ -78,10 +85,10 @@ private:
         }
     }
 
-    void tellLevel() {
-        const auto* sample = reinterpret_cast<const qint16*>(unmeasured_.constData());
+    void tellLevel(const QByteArray& samples) {
+        const auto* sample = reinterpret_cast<const qint16*>(samples.constData());
         int loudest = 1;
-        for (qsizetype i = 0; i < bytesPerLevel_ / 2; ++i) loudest = std::max(loudest, std::abs(int{sample[i]}));
+        for (qsizetype i = 0; i < samples.size() / 2; ++i) loudest = std::max(loudest, std::abs(int{sample[i]}));
         tell("levelChanged", {"decibels", 20 * std::log10(loudest / 32768.0)});
     }
 
@@ -90,8 +97,10 @@ private:
     }
 
     QString name_, path_;
-    QAudioSource source_;
-    qsizetype bytesPerLevel_;
+    const QAudioFormat format_;
+    const QAudioDevice microphone_ = QMediaDevices::defaultAudioInput();
+    QAudioSource source_{microphone_, microphone_.preferredFormat()};
+    Resampler resampler_{kindOf(source_.format()), kindOf(format_)};
     QIODevice* samples_ = nullptr;
     std::unique_ptr<AacFile> file_;
     std::exception_ptr failure_;

@@ -3,17 +3,12 @@
 extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
-#include <libswresample/swresample.h>
 }
 #include <stdexcept>
 
-namespace {
+#include "host/plugins/sound/resampler.h"
 
-int check(int result) {
-    if (result >= 0) return result;
-    char reason[AV_ERROR_MAX_STRING_SIZE];
-    throw std::runtime_error{av_make_error_string(reason, sizeof reason, result)};
-}
+namespace {
 
 template <auto free>
 struct Free {
@@ -31,18 +26,6 @@ void closeWritten(AVFormatContext** file) {
 using Codec = std::unique_ptr<AVCodecContext, Free<avcodec_free_context>>;
 using Frame = std::unique_ptr<AVFrame, Free<av_frame_free>>;
 using Packet = std::unique_ptr<AVPacket, Free<av_packet_free>>;
-using Resampler = std::unique_ptr<SwrContext, Free<swr_free>>;
-
-// Turns the frame, or what is left when there is none, into 16-bit samples on one channel.
-void append(QByteArray& samples, SwrContext* resampler, const AVFrame* frame) {
-    const int count = frame ? frame->nb_samples : 0;
-    const qsizetype start = samples.size();
-    const int room = check(swr_get_out_samples(resampler, count));
-    samples.resize(start + room * qsizetype{sizeof(qint16)});
-    auto* out = reinterpret_cast<uint8_t*>(samples.data() + start);
-    const auto** in = frame ? const_cast<const uint8_t**>(frame->extended_data) : nullptr;
-    samples.resize(start + check(swr_convert(resampler, &out, room, in, count)) * qsizetype{sizeof(qint16)});
-}
 
 }  // namespace
 
@@ -62,17 +45,13 @@ QByteArray readSound(const QString& path, int sampleRate) {
     check(avcodec_parameters_to_context(codec.get(), opened->streams[stream]->codecpar));
     check(avcodec_open2(codec.get(), kind, nullptr));
 
-    AVChannelLayout mono = AV_CHANNEL_LAYOUT_MONO;
-    SwrContext* made = nullptr;
-    check(swr_alloc_set_opts2(&made, &mono, AV_SAMPLE_FMT_S16, sampleRate, &codec->ch_layout, codec->sample_fmt,
-                              codec->sample_rate, 0, nullptr));
-    const Resampler resampler{made};
-    check(swr_init(made));
-
+    Resampler resampler{{codec->ch_layout, codec->sample_fmt, codec->sample_rate},
+                        {AV_CHANNEL_LAYOUT_MONO, AV_SAMPLE_FMT_S16, sampleRate}};
     QByteArray samples;
     const Frame frame{av_frame_alloc()};
     const auto takeFrames = [&] {
-        while (avcodec_receive_frame(codec.get(), frame.get()) == 0) append(samples, made, frame.get());
+        while (avcodec_receive_frame(codec.get(), frame.get()) == 0)
+            samples += resampler.convert(frame->extended_data, frame->nb_samples);
     };
     for (const Packet packet{av_packet_alloc()}; av_read_frame(opened, packet.get()) == 0;
          av_packet_unref(packet.get())) {
@@ -82,8 +61,7 @@ QByteArray readSound(const QString& path, int sampleRate) {
     }
     avcodec_send_packet(codec.get(), nullptr);
     takeFrames();
-    append(samples, made, nullptr);
-    return samples;
+    return samples + resampler.rest();
 }
 
 struct AacFile::Encoder {

@@ -1,0 +1,9 @@
+#pragma once
+
+class QAudioDevice;
+class QAudioFormat;
+
+void prepareDevices();  // once, before any is looked for
+
+// What the loudspeaker takes as it is. Whatever else it is given, the system has to convert, and not every one can.
+QAudioFormat formatOf(const QAudioDevice& loudspeaker);

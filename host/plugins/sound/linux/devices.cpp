@@ -1,0 +1,10 @@
+#include "host/plugins/sound/devices.h"
+
+#include <QAudioDevice>
+
+void prepareDevices() {
+    qputenv("QT_MEDIA_BACKEND", "ffmpeg");  // opens devices without further plugins
+    qputenv("PULSE_LATENCY_MSEC", "100");   // else a microphone may deliver up to two seconds late
+}
+
+QAudioFormat formatOf(const QAudioDevice& loudspeaker) { return loudspeaker.preferredFormat(); }
