@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 #include <QDir>
-#include <QProcess>
 #include <QSslKey>
 #include <QSslServer>
 #include <QSslSocket>
@@ -24,61 +23,15 @@ void writeTo(const QString& path, const QByteArray& content) {
     EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write(content) == content.size());
 }
 
-void run(const QString& program, const QStringList& arguments) {
-    QProcess process;
-    process.start(program, arguments);
-    process.waitForFinished();
-    EXPECT_EQ(process.exitCode(), 0) << process.readAllStandardError().toStdString();
-}
-
-// Somebody who signs programs, and has a web server under the same certificate.
-struct Maker {
-    explicit Maker(const QString& name) {
-        run("openssl", {"req", "-x509", "-newkey", "rsa:2048", "-nodes", "-keyout", key, "-out", certificate, "-subj",
-                        "/O=" + name, "-addext", "extendedKeyUsage=codeSigning,serverAuth", "-addext",
-                        "subjectAltName=IP:127.0.0.1"});
-    }
-
-    // As small as a program for that system can be.
-    QByteArray signedProgram() const {
-        QByteArray program(512, '\0');
-        for (const auto& [place, bytes] :
-             std::map<int, QByteArray>{{0, "MZ"}, {60, QByteArray(1, 64)}, {64, "PE"}, {88, "\x0B\x02"}, {196, "\x10"}})
-            program.replace(place, bytes.size(), bytes);
-        const QTemporaryDir place;
-        writeTo(place.filePath("plain"), program);
-        run("osslsigncode", {"sign", "-certs", certificate, "-key", key, "-in", place.filePath("plain"), "-out",
-                             place.filePath("signed")});
-        return contentOf(place.filePath("signed"));
-    }
-
-    const QTemporaryDir folder;
-    const QString key = folder.filePath("key.pem"), certificate = folder.filePath("certificate.pem");
-};
-
 struct InstallersTest : testing::Test {
-    static void SetUpTestSuite() {
-        publisher = new Maker{"Tolvi"};
-        stranger = new Maker{"Autre"};
-        program = publisher->signedProgram();
-        strange = stranger->signedProgram();
-    }
-    static void TearDownTestSuite() {
-        delete publisher;
-        delete stranger;
-    }
-
     InstallersTest() {
-        writeTo(authorities, contentOf(publisher->certificate) + contentOf(stranger->certificate));
         QSslConfiguration trusting = before;
-        trusting.setCaCertificates(QSslCertificate::fromPath(authorities));
+        trusting.setCaCertificates(QSslCertificate::fromPath(authority));
         QSslConfiguration::setDefaultConfiguration(trusting);
 
         QSslConfiguration own = before;
-        own.setLocalCertificate(QSslCertificate::fromPath(publisher->certificate).first());
-        QFile key{publisher->key};
-        key.open(QFile::ReadOnly);
-        own.setPrivateKey(QSslKey{&key, QSsl::Rsa});
+        own.setLocalCertificate(QSslCertificate::fromPath(SIGNED_PROGRAMS "/server.pem").first());
+        own.setPrivateKey(QSslKey{contentOf(SIGNED_PROGRAMS "/server.key"), QSsl::Rsa});
         server.setSslConfiguration(own);
         server.listen(QHostAddress::LocalHost);
         QObject::connect(&server, &QSslServer::pendingConnectionAvailable, [this] {
@@ -127,14 +80,15 @@ struct InstallersTest : testing::Test {
         return "HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(announced) + "\r\n\r\n" + body;
     }
 
-    inline static Maker *publisher, *stranger;
-    inline static QByteArray program, strange;
+    const QByteArray program = contentOf(SIGNED_PROGRAMS "/publisher.exe");
+    const QByteArray strange = contentOf(SIGNED_PROGRAMS "/stranger.exe");
+    const QString authority = SIGNED_PROGRAMS "/authority.pem";
     const QSslConfiguration before = QSslConfiguration::defaultConfiguration();
     const QTemporaryDir home;
-    const QString folder = home.filePath("Tolvi-mise-a-jour"), authorities = home.filePath("authorities.pem");
+    const QString folder = home.filePath("Tolvi-mise-a-jour");
     QSslServer server;
     QByteArray answer;
-    Installers installers{folder, {"Tolvi", authorities}};
+    Installers installers{folder, {"Tolvi", authority}};
 };
 
 }  // namespace
