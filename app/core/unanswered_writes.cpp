@@ -1,11 +1,11 @@
 #include "app/core/unanswered_writes.h"
 
-#include <QDir>
-#include <QSaveFile>
+#include <QFile>
 #include <QThreadPool>
 
 #include "app/core/app_settings.h"
 #include "engine/clock.h"
+#include "engine/save_file.h"
 
 namespace {
 
@@ -41,11 +41,7 @@ struct UnansweredWrites::Notes {
     QThreadPool thread = {};  // nobody waits for the disk
 
     void save() {
-        thread.start([path = path, text = textOf(all)] {
-            QDir{}.mkpath(QFileInfo{path}.path());
-            QSaveFile file{path};
-            if (file.open(QFile::WriteOnly) && file.write(text) == text.size()) file.commit();
-        });
+        thread.start([path = path, text = textOf(all)] { trySaveFile(path, text); });
     }
 };
 

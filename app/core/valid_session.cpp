@@ -2,10 +2,10 @@
 
 #include <QCryptographicHash>
 #include <QDebug>
-#include <QDir>
-#include <QSaveFile>
+#include <QFile>
 
 #include "app/core/app_settings.h"
+#include "engine/save_file.h"
 
 namespace {
 
@@ -23,10 +23,11 @@ QByteArray markOf(const QString& token) {
 void setValidSession(const QString& token) {
     const QByteArray mark = markOf(token);
     if (validSessionMark() == mark) return;
-    QDir{}.mkpath(supportFolder());
-    QSaveFile file{filePath()};
-    const bool isWritten = file.open(QSaveFile::WriteOnly) && file.write(mark) == mark.size() && file.commit();
-    if (!isWritten) qDebug().noquote() << "Session valide non notée : " + file.errorString();
+    try {
+        saveFile(filePath(), mark);
+    } catch (const std::exception& failure) {
+        qDebug() << "Session valide non notée :" << failure.what();
+    }
 }
 
 // Until one was ever noted, the key store has the say.

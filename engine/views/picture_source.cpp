@@ -7,10 +7,10 @@
 #include <QImageReader>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
-#include <QSaveFile>
 #include <QStandardPaths>
 
 #include "engine/clock.h"
+#include "engine/save_file.h"
 #include "engine/views/stage.h"
 
 size_t qHash(const PictureUse& use, size_t seed) {
@@ -67,10 +67,8 @@ void boundFolder(const QDir& folder) {
 void keepOnDisk(const QString& path, const QByteArray& bytes) {
     static std::atomic<int> count = 0;
     const QDir folder = QFileInfo{path}.dir();
-    folder.mkpath(".");
     if (count++ % 50 == 0) boundFolder(folder);
-    QSaveFile file{path};
-    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size()) file.commit();
+    trySaveFile(path, bytes);
 }
 
 QImage decodeAndKeep(QByteArray bytes, const QString& path, const PictureUse& use) {

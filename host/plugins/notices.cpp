@@ -5,7 +5,7 @@
 #include <QDir>
 #include <QFileInfo>
 
-#include "host/plugins/save_file.h"
+#include "engine/save_file.h"
 
 namespace {
 
@@ -74,7 +74,6 @@ void Notices::reread() {
 void Notices::keep() {
     Json all = Json::array();
     for (const auto& [id, notice] : waiting_) all.push_back(notice);
-    QDir{}.mkpath(QFileInfo{file_}.path());
     try {
         saveFile(file_, writeJson(all));
         isKept_ = true;

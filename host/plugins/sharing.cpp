@@ -8,10 +8,10 @@
 #include <QUrl>
 
 #include "engine/channels/channel_names.h"
+#include "engine/save_file.h"
 #include "host/plugins/channel_methods.h"
 #include "host/plugins/file_manager.h"
 #include "host/plugins/plugins.h"
-#include "host/plugins/save_file.h"
 
 // A desktop has no share sheet of its own. A text goes to WhatsApp, a mail or the clipboard; files are saved among the
 // downloads and shown there, ready to be dragged into a conversation or attached.

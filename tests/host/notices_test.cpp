@@ -4,7 +4,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "host/plugins/save_file.h"
+#include "engine/save_file.h"
 
 using testing::ElementsAre;
 

@@ -1,10 +1,10 @@
 #include "app/shop/services/imei.h"
 
-#include <QDir>
-#include <QSaveFile>
+#include <QFile>
 #include <QThreadPool>
 
 #include "app/core/app_settings.h"
+#include "engine/save_file.h"
 
 namespace {
 
@@ -94,11 +94,7 @@ public:
         models_.erase(key);
         models_[key] = model;
         while (models_.size() > mostModels) models_.erase(models_.begin());
-        thread_.start([text = writeJson(models_), path = path()] {
-            QDir{}.mkpath(supportFolder());
-            QSaveFile file{path};
-            if (file.open(QFile::WriteOnly) && file.write(text) == text.size()) file.commit();
-        });
+        thread_.start([text = writeJson(models_), path = path()] { trySaveFile(path, text); });
     }
 
 private:

@@ -3,9 +3,9 @@
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QLockFile>
-#include <QSaveFile>
 
 #include "app/records/value.h"
+#include "engine/save_file.h"
 
 namespace {
 
@@ -68,7 +68,9 @@ PendingStockEntries StockEntryFile::change(const std::function<void(PendingStock
 void StockEntryFile::write(const PendingStockEntries& entries) const {
     Json list = Json::array();
     for (const PendingStockEntry& entry : entries) list.push_back(bodyOf(entry));
-    const QByteArray text = writeJson(list);
-    QSaveFile file{path_};  // it reaches the disk before it takes the old one's place
-    if (!file.open(QFile::WriteOnly) || file.write(text) != text.size() || !file.commit()) fail(file.errorString());
+    try {
+        saveFile(path_, writeJson(list));
+    } catch (const std::exception& failure) {
+        fail(failure.what());
+    }
 }

@@ -8,10 +8,10 @@
 #include <QUrl>
 
 #include "engine/channels/channel_names.h"
+#include "engine/save_file.h"
 #include "host/plugins/channel_methods.h"
 #include "host/plugins/plugins.h"
 #include "host/plugins/printing/document.h"
-#include "host/plugins/save_file.h"
 
 namespace {
 

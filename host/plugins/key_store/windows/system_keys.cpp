@@ -7,7 +7,7 @@
 #include <QDir>
 #include <QStandardPaths>
 
-#include "host/plugins/save_file.h"
+#include "engine/save_file.h"
 
 // A file a key, that only this user of Windows can read. Windows' own list of passwords takes short ones only.
 

@@ -1,0 +1,30 @@
+#include "engine/save_file.h"
+
+#include <QDeadlineTimer>
+#include <QDir>
+#include <QFileInfo>
+#include <QSaveFile>
+#include <QThread>
+#include <stdexcept>
+
+// Not every system replaces a file that somebody reads, be it the search index or a virus scanner.
+constexpr int patience = 500;  // milliseconds
+
+void saveFile(const QString& path, const QByteArray& content) {
+    QDir{}.mkpath(QFileInfo{path}.path());
+    for (const QDeadlineTimer end{patience};; QThread::msleep(10)) {
+        QSaveFile file{path};
+        const bool isWritten = file.open(QSaveFile::WriteOnly) && file.write(content) == content.size();
+        if (isWritten && file.commit()) return;
+        if (!isWritten || end.hasExpired()) throw std::runtime_error{file.errorString().toStdString()};
+    }
+}
+
+bool trySaveFile(const QString& path, const QByteArray& content) {
+    try {
+        saveFile(path, content);
+        return true;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
