@@ -7,6 +7,7 @@
 #include <QProcess>
 #include <QSslCertificate>
 #include <QStandardPaths>
+#include <QTemporaryDir>
 
 namespace {
 
@@ -48,7 +49,8 @@ QList<QSslCertificate> certificatesIn(const QByteArray& signature) {
 
 // The verifier proves that the file is whole and who signed it; it is told which certificate that has to be.
 bool isSignedBy(const Publisher& publisher, const QString& file) {
-    QFile signature{file + ".signature"};
+    const QTemporaryDir place;
+    QFile signature{place.filePath("signature")};
     if (!runVerifier({"extract-signature", "-pem", "-in", file, "-out", signature.fileName()}).isGood) return false;
     if (!signature.open(QFile::ReadOnly)) return false;
 
