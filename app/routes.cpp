@@ -1,7 +1,5 @@
 #include "app/core/screens.h"
 
-#include <QUrlQuery>
-
 #include "app/account/account_screen.h"
 #include "app/account/activity_screen.h"
 #include "app/account/change_code.h"
@@ -16,11 +14,8 @@
 #include "app/admin/accounts_screen.h"
 #include "app/admin/tips_screen.h"
 #include "app/admin/usage_screen.h"
-#include "app/core/menu_model.h"
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
-#include "app/core/redirect_guard.h"
-#include "app/frame/page_to_come.h"
-#include "app/frame/shell.h"
 #include "app/frame/start_screen.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
@@ -51,87 +46,79 @@
 
 namespace {
 
-// What a screen is opened with.
-struct Visit {
-    qint64 id = 0;  // the number in the path
-    QUrlQuery query;
-    const std::any& extra;
-
-    template <class T>
-    std::optional<T> extraAs() const {
-        const T* known = std::any_cast<T>(&extra);
-        return known ? std::optional{*known} : std::nullopt;
-    }
-};
-
-// A screen without settings.
 template <class Screen>
-View bare(const Visit&) {
+View show(const Visit&) {
     return Screen{};
 }
-
-struct Route {
-    QString path;  // ":id" stands for a number
-    View (*screen)(const Visit&) = nullptr;
-};
-
-// The first that fits counts.
-const std::vector<Route> routes{
-    {"/demarrage", bare<StartScreen>},
-    {"/bienvenue", bare<WelcomeScreen>},
-    {"/connexion", bare<SignInScreen>},
-    {"/conditions", bare<TermsScreen>},
-    {"/inscription", bare<RegistrationScreen>},
-    {"/tableau-de-bord", bare<DashboardScreen>},
-    {"/mes-annonces"},
-    {"/fil"},
-    {"/boutiques"},
-    {"/recherche"},
-    {"/comptoir", bare<CounterScreen>},
-    {"/ventes", bare<SalesListScreen>},
-    {"/achats", bare<PurchasesScreen>},
-    {"/clients", bare<ClientsScreen>},
-    {"/bilan-modeles", bare<ModelReportScreen>},
-    {"/fournisseurs", bare<SupplierListScreen>},
-    {"/commandes", bare<OrdersScreen>},
-    {"/budget", bare<BudgetScreen>},
-    {"/dettes", bare<DebtsScreen>},
-    {"/paiements", bare<CashJournalScreen>},
-    {"/factures", bare<InvoiceListScreen>},
-    {"/admin/comptes", bare<AdminAccountsScreen>},
-    {"/admin/usage", bare<AdminUsageScreen>},
-    {"/admin/astuces", bare<AdminTipsScreen>},
-    {"/statistiques", bare<StatisticsScreen>},
-    {"/equipe", bare<TeamScreen>},
-    {"/equipe/activite", bare<ActivityScreen>},
-    {"/parrainage", bare<ReferralScreen>},
-    {"/notifications", bare<NotificationsScreen>},
-    {"/ma-boutique", bare<MyShopScreen>},
-    {"/messagerie", bare<MessagingPage>},
-    {"/stock", bare<StockScreen>},
-    {"/stock/:id", [](const Visit& visit) -> View { return StockReferenceScreen{visit.id}; }},
-    {"/imei",
-     [](const Visit& visit) -> View { return DeviceVerificationScreen{visit.query.queryItemValue("numero")}; }},
-    {"/compte", bare<AccountScreen>},
-    {"/compte/modifier", bare<ProfileEditScreen>},
-    {"/espaces", bare<SpaceChoiceScreen>},
-    {"/compte/mot-de-passe", bare<ChangeCodeScreen>},
-    {"/dettes/nouvelle", bare<NewDebtForm>},
-    {"/commandes/nouvelle", [](const Visit& visit) -> View { return OrderForm{visit.extraAs<PublicationModel>()}; }},
-    {"/factures/:id", [](const Visit& visit) -> View { return InvoiceDetailScreen{visit.id}; }},
-    {"/commandes/:id", [](const Visit& visit) -> View { return OrderDetailScreen{visit.id}; }},
-    {"/publier"},
-};
-
-// The number in the path, 0 without one; none when the path is another.
-std::optional<qint64> match(const Route& route, const QString& path) {
-    if (!route.path.endsWith(u":id")) return route.path == path ? std::optional{0LL} : std::nullopt;
-    const QString start = route.path.chopped(3), rest = path.mid(start.size());
-    const bool isNumber = !rest.isEmpty() && std::ranges::all_of(rest, [](QChar c) { return c >= u'0' && c <= u'9'; });
-    bool fits = false;
-    const qint64 id = rest.toLongLong(&fits);
-    return path.startsWith(start) && isNumber && fits ? std::optional{id} : std::nullopt;
+template <class Screen>
+View showRecord(const Visit& visit) {
+    return Screen{visit.id};
 }
+View showDevice(const Visit& visit) { return DeviceVerificationScreen{visit.query.queryItemValue("numero")}; }
+View showNewOrder(const Visit& visit) { return OrderForm{visit.extraAs<PublicationModel>()}; }
+
+using enum Audience;
+
+}  // namespace
+
+const std::vector<MenuSection>& allDestinations() {
+    static const std::vector<MenuSection> sections{
+        {"Administration",
+         {{"/admin/comptes", "Comptes", "users", show<AdminAccountsScreen>, Administrators},
+          {"/admin/usage", "Utilisation", "chart-column", show<AdminUsageScreen>, Administrators},
+          {"/admin/astuces", "Le saviez-vous ?", "circle-question-mark", show<AdminTipsScreen>, Administrators}}},
+        {"Au quotidien",
+         {{dashboardPath, "Tableau de bord", "layout-dashboard", show<DashboardScreen>, Everyone, {}, Frame::Home},
+          {"/ventes", "Ventes", "shopping-bag", show<SalesListScreen>, Shops, "ventes"},
+          {"/stock", "Stock", "boxes", show<StockScreen>, Shops, "stock"},
+          {"/clients", "Clients", "users", show<ClientsScreen>, Shops, "clients"},
+          {"/budget", "Mon budget", "wallet", show<BudgetScreen>, Shops, "caisse"},
+          {"/dettes", "Dettes et créances", "hand-coins", show<DebtsScreen>, Shops, "caisse"}}},
+        {"Suivi",
+         {{"/factures", "Factures", "receipt-text", show<InvoiceListScreen>, Shops, "ventes"},
+          {"/paiements", "Paiements", "banknote", show<CashJournalScreen>, Shops, "caisse"},
+          {"/achats", "Achats", "package-plus", show<PurchasesScreen>, Shops, "stock"},
+          {"/commandes", "Commandes", "shopping-cart", show<OrdersScreen>, Shops, "commandes"},
+          {"/fournisseurs", "Fournisseurs", "truck", show<SupplierListScreen>, Shops, "stock"},
+          {"/imei", "Vérifier un IMEI", "scan-barcode", showDevice, Shops, "stock"}}},
+        {"Pilotage",
+         {{"/statistiques", "Statistiques", "chart-column", show<StatisticsScreen>, ShopOwners},
+          {"/bilan-modeles", "Bilan par modèle", "trophy", show<ModelReportScreen>, ShopOwners},
+          {"/equipe", "Mon équipe", "users", show<TeamScreen>, ShopOwners}}},
+        {"Messages",
+         {{"/messagerie", "Messagerie", "messages-square", show<MessagingPage>, Everyone, {}, Frame::Desk},
+          {"/notifications", "Notifications", "bell", show<NotificationsScreen>, Everyone}}},
+        {"Compte",
+         {{"/compte", "Mon compte", "circle-user-round", show<AccountScreen>, Everyone},
+          {"/ma-boutique", "Ma boutique", "store", show<MyShopScreen>},
+          {"/parrainage", "Parrainer un ami", "user-plus", show<ReferralScreen>, ShopOwners},
+          {"/messagerie", "Support Tolvi", "circle-question-mark", show<MessagingPage>}}},
+        {"Réseau",
+         {{"/fil", "Fil", "newspaper", {}, Nobody, {}, Frame::Home},
+          {"/boutiques", "Boutiques", "store", {}, Nobody, {}, Frame::Home},
+          {"/mes-annonces", "Mes annonces", "megaphone", {}, Nobody, "publications", Frame::Home},
+          {"/publier", "Publier une annonce", "circle-plus", {}, Nobody, "publications"}}},
+        {"",
+         {{"/recherche", "Recherche", "search", {}, Nobody, {}, Frame::Home},
+          {counterPath, "Caisse", "shopping-bag", show<CounterScreen>, Shops, "ventes", Frame::Desk},
+          {"/stock/:produitId", "Fiche d’un appareil", {}, showRecord<StockReferenceScreen>},
+          {"/dettes/nouvelle", "Nouvelle dette", {}, show<NewDebtForm>},
+          {"/factures/:id", "Une facture", {}, showRecord<InvoiceDetailScreen>},
+          {"/commandes/nouvelle", "Nouvelle commande", {}, showNewOrder},
+          {"/commandes/:id", "Une commande", {}, showRecord<OrderDetailScreen>},
+          {"/equipe/activite", "Activité de l’équipe", {}, show<ActivityScreen>},
+          {"/compte/modifier", "Modifier le compte", {}, show<ProfileEditScreen>},
+          {"/compte/mot-de-passe", "Code secret", {}, show<ChangeCodeScreen>, Everyone, {}, Frame::None},
+          {"/espaces", "Changer de compte", {}, show<SpaceChoiceScreen>, Everyone},
+          {"/conditions", "Conditions", {}, show<TermsScreen>, Anybody, {}, Frame::None},
+          {startPath, {}, {}, show<StartScreen>, Visitors, {}, Frame::None},
+          {"/bienvenue", {}, {}, show<WelcomeScreen>, Visitors, {}, Frame::None},
+          {signInPath, {}, {}, show<SignInScreen>, Visitors, {}, Frame::None},
+          {"/inscription", {}, {}, show<RegistrationScreen>, Visitors, {}, Frame::None}}}};
+    return sections;
+}
+
+namespace {
 
 struct UnknownPage {
     bool operator==(const UnknownPage&) const = default;
@@ -143,25 +130,13 @@ struct UnknownPage {
     }
 };
 
-// Of the bottom bar.
-int tabOf(const QString& path) { return path == u"/admin/comptes" ? 1 : -1; }
-
 }  // namespace
 
 View screenAt(const QString& location, const std::any& extra) {
     const QString path = pathOf(location);
-    for (const Route& route : routes) {
-        const auto id = match(route, path);
-        if (!id) continue;
-        if (!route.screen) return PageFrame{PageToCome{path}, tabOf(path)};
-        return route.screen({*id, QUrlQuery{location.section('?', 1)}, extra});
-    }
-    return UnknownPage{};
-}
-
-bool hasScreen(const QString& path) {
-    const auto route = std::ranges::find(routes, path, &Route::path);
-    return route != routes.end() && route->screen;
+    const Destination* destination = destinationAt(path);
+    if (!destination || !destination->screen) return UnknownPage{};
+    return destination->screen({path.section('/', -1).toLongLong(), QUrlQuery{location.section('?', 1)}, extra});
 }
 
 View workBesideScreens() { return PendingEntriesSending{}; }

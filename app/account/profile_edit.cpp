@@ -1,7 +1,7 @@
 #include "app/account/profile_edit.h"
 
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
-#include "app/core/redirect_guard.h"
 #include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/avatars.h"

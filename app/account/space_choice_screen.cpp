@@ -2,8 +2,8 @@
 
 #include "app/account/auth_page_frame.h"
 #include "app/account/services/session_actions.h"
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
-#include "app/core/redirect_guard.h"
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
 #include "app/kit/avatars.h"

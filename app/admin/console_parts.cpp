@@ -2,7 +2,7 @@
 
 #include <QLocale>
 
-#include "app/core/menu_model.h"
+#include "app/core/destinations.h"
 #include "app/kit/chips.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/text_format.h"
@@ -20,23 +20,10 @@ QString formatSeenTime(const std::optional<DateTime>& time) {
 }
 
 QString screenName(const QString& location) {
-    static const std::map<QString, QString> others{{"/", "Tableau de bord"},
-                                                   {"/comptoir", "Caisse"},
-                                                   {"/stock/:produitId", "Fiche d’un appareil"},
-                                                   {"/imei", "Recherche IMEI"},
-                                                   {"/factures/:id", "Une facture"},
-                                                   {"/commandes/:id", "Une commande"},
-                                                   {"/commandes/nouvelle", "Nouvelle commande"},
-                                                   {"/dettes/nouvelle", "Nouvelle dette"},
-                                                   {"/compte/modifier", "Modifier le compte"},
-                                                   {"/compte/mot-de-passe", "Code secret"},
-                                                   {"/equipe/activite", "Activité de l’équipe"},
-                                                   {"/conditions", "Conditions"}};
-    for (const MenuSection& section : menuSections())
-        for (const MenuDestination& entry : section.entries)
+    for (const MenuSection& section : allDestinations())
+        for (const Destination& entry : section.entries)
             if (entry.path == location) return entry.label;
-    const auto known = others.find(location);
-    return known == others.end() ? location : known->second;
+    return location == u"/" ? "Tableau de bord" : location;
 }
 
 View fourFigures(const Context& context, std::vector<FigureTile> tiles) {

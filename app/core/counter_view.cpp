@@ -1,7 +1,7 @@
 #include "app/core/counter_view.h"
 
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
-#include "app/core/screens.h"
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
 
@@ -14,7 +14,7 @@ constexpr qint64 counterShop = 32;
 
 const Provider<bool> counterViewProvider{[](Ref& ref) {
     const auto& session = ref.watch(sessionProvider).session;
-    if (!hasScreen("/comptoir") || !session || session->utilisateur.isAdministrator()) return false;
+    if (!session || session->utilisateur.isAdministrator()) return false;
     if (const auto choice = ref.watch(counterViewChoiceProvider)) return *choice;
     const auto space = ref.watch(activeSpaceIdProvider);
     return (space ? space : session->boutiqueActive) == counterShop;
@@ -23,11 +23,11 @@ const Provider<bool> counterViewProvider{[](Ref& ref) {
 void switchWorkingView(const Providers& providers) {
     const bool isCounterView = !providers.read(counterViewProvider);
     setCounterViewChoice(providers, isCounterView);
-    goOrPush(providers, isCounterView ? "/comptoir" : "/tableau-de-bord");
+    goOrPush(providers, isCounterView ? counterPath : dashboardPath);
 }
 
 bool openCounterIfCounterView(const Providers& providers) {
     if (!providers.read(isWideWindowProvider) || !providers.read(counterViewProvider)) return false;
-    goOrPush(providers, "/comptoir");
+    goOrPush(providers, counterPath);
     return true;
 }

@@ -1,5 +1,6 @@
 #include "app/core/held_pages.h"
 
+#include "app/core/destinations.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/session.h"
 

@@ -1,7 +1,7 @@
 #include "app/core/navigation.h"
 
+#include "app/core/destinations.h"
 #include "app/core/held_pages.h"
-#include "app/core/menu_model.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/screens.h"
 #include "app/core/session.h"
@@ -10,15 +10,13 @@ namespace {
 
 using Place = std::vector<OpenPage>;
 
-const QStringList tabPaths{"/tableau-de-bord", "/mes-annonces", "/fil", "/boutiques", "/recherche"};
-constexpr auto counterPath = "/comptoir";
-
 // The menu leads there, and back there.
 bool isPlace(const QString& location) {
-    const QString path = pathOf(location);
-    const MenuDestination* entry = destinationAt(path);
-    return isTabRoot(location) || path == counterPath || (entry && entry->path == path);
+    const Destination* destination = destinationAt(pathOf(location));
+    return destination && !destination->icon.isEmpty();
 }
+
+bool isHome(const QString& location) { return frameAround(pathOf(location)) == Frame::Home; }
 
 OpenPage newPage(const QString& location, const std::any& extra = {}) {
     static quint64 lastId = 0;
@@ -147,8 +145,6 @@ const Provider<bool> isWideWindowProvider{[](Ref&) { return true; }};
 
 QString pathOf(const QString& location) { return location.section('?', 0, 0); }
 
-bool isTabRoot(const QString& location) { return tabPaths.contains(pathOf(location)); }
-
 QString currentLocation(const Providers& providers) {
     const auto& places = providers.read(openPagesProvider).places;
     for (auto place = places.rbegin(); place != places.rend(); ++place)
@@ -192,7 +188,7 @@ void goOrPush(const Providers& providers, const QString& asked) {
 PageAnswer openLocation(const Providers& providers, const QString& location, const std::any& extra,
                         const Transition& transition) {
     const QString settled = settledLocation(providers, location);
-    if (settled != location || isTabRoot(location)) {
+    if (settled != location || isHome(location)) {
         goOrPush(providers, settled);
         return nowhere();
     }
@@ -230,7 +226,7 @@ bool canPop(const Context& within) {
     const OpenPage* page = pageAround(within);
     if (!page) return false;
     const bool hasPlaceBelow = within.providers().read(openPagesProvider).places.size() > 1;
-    return !isRoot(within, *page) || (hasPlaceBelow && !isTabRoot(page->location));
+    return !isRoot(within, *page) || (hasPlaceBelow && !isHome(page->location));
 }
 
 bool isUppermost(const Context& within) {

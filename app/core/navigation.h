@@ -67,8 +67,6 @@ struct OpenPages {
 };
 extern const Provider<OpenPages> openPagesProvider;
 
-bool isTabRoot(const QString& location);  // the dashboard and the market's pages, where no way leads back
-
 bool holdsEntry(const OpenPages& pages);  // any of them, without asking anybody
 
 // For what ends them all, as signing out does. False while the user is asked whether to give up what one of them holds;

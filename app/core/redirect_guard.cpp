@@ -1,7 +1,7 @@
 #include "app/core/redirect_guard.h"
 
 #include "app/core/counter_view.h"
-#include "app/core/menu_model.h"
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
@@ -10,8 +10,6 @@
 namespace {
 
 constexpr Millis startAnimation = 2420ms;
-const QStringList entryPaths{"/bienvenue", signInPath, "/inscription"};  // left as soon as somebody is signed in
-constexpr auto termsPath = "/conditions";
 
 // Asked for while the program started: the first such location.
 const Provider<QString> rememberedLocation{[](Ref&) { return QString{}; }};
@@ -22,13 +20,19 @@ QString takeRemembered(const Providers& providers) {
     return location;
 }
 
-bool isDoor(const QString& path) { return path == u"/" || path == startPath || entryPaths.contains(path); }
+Audience audienceOf(const QString& path) {
+    const Destination* destination = destinationAt(path);
+    return destination ? destination->audience : Audience::Everyone;
+}
+
+// Left as soon as somebody is signed in.
+bool isDoor(const QString& path) { return path == u"/" || audienceOf(path) == Audience::Visitors; }
 
 QString landing(const Providers& providers, const SessionModel& session) {
     const QString remembered = takeRemembered(providers);
     if (!remembered.isEmpty() && !isDoor(pathOf(remembered))) return remembered;
     const bool startsAtCounter = providers.read(isWideWindowProvider) && providers.read(counterViewProvider);
-    return startsAtCounter && canAccess("/ventes", session) ? "/comptoir" : dashboardPath;
+    return startsAtCounter && canAccess(counterPath, session) ? counterPath : dashboardPath;
 }
 
 QString forVisitor(const Providers& providers, const QString& location) {
@@ -43,7 +47,7 @@ QString forUser(const Providers& providers, const SessionModel& session, const Q
     if (mustChooseShop(providers, session)) return "/espaces";
     if (isDoor(path)) return landing(providers, session);
     // An administrator's menu is short, but nothing is closed to them.
-    const bool isOpen = session.utilisateur.isAdministrator() ? !isNetworkPath(path) : canAccess(path, session);
+    const bool isOpen = session.utilisateur.isAdministrator() ? !isClosed(path) : canAccess(path, session);
     return isOpen ? location : dashboardPath;
 }
 
@@ -70,7 +74,8 @@ const Loader<Nothing> startupGate{[](Ref ref) -> Task<Nothing> {
 
 bool isForVisitors(const QString& location) {
     const QString path = pathOf(location);
-    return entryPaths.contains(path) || path == termsPath;
+    const Audience audience = audienceOf(path);
+    return path != startPath && (audience == Audience::Visitors || audience == Audience::Anybody);
 }
 
 bool mustChooseShop(const Providers& providers, const SessionModel& session) {

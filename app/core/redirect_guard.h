@@ -18,5 +18,3 @@ bool mustChooseShop(const Providers& providers, const SessionModel& session);
 
 // Has data once the start screen may give way.
 extern const Loader<Nothing> startupGate;
-
-inline constexpr auto startPath = "/demarrage", signInPath = "/connexion", dashboardPath = "/tableau-de-bord";

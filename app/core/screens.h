@@ -4,11 +4,12 @@
 
 #include "engine/views/view.h"
 
-// Which location shows which screen. Answered by app/routes.cpp, the one place that knows all screens.
+// What the frame around the pages has from the screens above it.
 
 View screenAt(const QString& location, const std::any& extra = {});
-bool hasScreen(const QString& path);  // false for sections that are yet to come
 
-Task<void> openStockEntry(Context from);  // goods that arrive, whichever page is open
+// From whichever page is open.
+Task<void> openStockEntry(Context from);
+Task<void> openNewSale(Context from);  // at the counter for who works there, else in the form
 
 View workBesideScreens();  // shows nothing, and goes on whichever screen is open

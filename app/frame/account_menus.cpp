@@ -1,10 +1,9 @@
 #include "app/frame/account_menus.h"
 
 #include "app/core/counter_view.h"
-#include "app/core/menu_model.h"
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/preferences.h"
-#include "app/core/screens.h"
 #include "app/core/session.h"
 #include "app/frame/appearance_sheet.h"
 #include "app/kit/avatars.h"
@@ -19,12 +18,13 @@
 
 namespace {
 
-Action pageEntry(const Context& opener, const QString& label, const QString& icon, const QString& path) {
-    return {label, icon, wayTo(opener, path)};
+Action entryFor(const Context& opener, const QString& path) {
+    const Destination& place = *destinationAt(path);
+    return {path == u"/compte" ? "Mon profil" : place.label, place.icon, wayTo(opener, path)};
 }
 
 std::vector<Action> viewSwitch(const Context& opener) {
-    if (!canAccess("/ventes", opener.read(sessionProvider).session) || !hasScreen("/comptoir")) return {};
+    if (!canAccess(counterPath, opener.read(sessionProvider).session)) return {};
     const bool isCounterView = opener.read(counterViewProvider);
     return {{.label = isCounterView ? "Vue Tolvi" : "Vue Caisse",
              .icon = "shopping-bag",
@@ -34,8 +34,7 @@ std::vector<Action> viewSwitch(const Context& opener) {
 
 MenuList userMenu(const Context& opener) {
     constexpr double panelEdges = 2 * gap4;
-    return {.groups = {{pageEntry(opener, "Mon profil", "circle-user-round", "/compte"),
-                        pageEntry(opener, "Ma boutique", "store", "/ma-boutique")},
+    return {.groups = {{entryFor(opener, "/compte"), entryFor(opener, "/ma-boutique")},
                        viewSwitch(opener),
                        {{"Se deconnecter", "log-out", [opener] { signOutFromPages(opener); }}}},
             .width = opener.bounds().width() - panelEdges};
@@ -52,10 +51,10 @@ Task<void> confirmSignOut(Context from) {
 MenuList accountMenu(const Context& opener) {
     const auto& chosen = opener.read(themeModeProvider);
     const ModeTheme mode = chosen.hasData() ? *chosen : ModeTheme::clair;
-    return {.groups = {{pageEntry(opener, "Mon profil", "circle-user-round", "/compte"),
-                        pageEntry(opener, "Ma boutique", "store", "/ma-boutique"),
-                        pageEntry(opener, "Messagerie", "messages-square", "/messagerie"),
-                        pageEntry(opener, "Parrainer un ami", "user-plus", "/parrainage"),
+    return {.groups = {{entryFor(opener, "/compte"),
+                        entryFor(opener, "/ma-boutique"),
+                        entryFor(opener, "/messagerie"),
+                        entryFor(opener, "/parrainage"),
                         {.label = "Apparence",
                          .icon = mode == ModeTheme::sombre ? "moon" : "sun",
                          .onTap = [opener] { start(showAppearanceSheet(opener)); },

@@ -1,5 +1,6 @@
 #include "app/frame/app_root.h"
 
+#include "app/core/destinations.h"
 #include "app/core/held_pages.h"
 #include "app/core/lost_writes.h"
 #include "app/core/my_shops.h"
@@ -104,9 +105,9 @@ struct Content {
 
     View build(Context& context) const {
         context.watch(openPagesProvider);
-        const bool isForWriting = pathOf(currentLocation(context)) == u"/messagerie";
+        const bool isDesk = frameAround(pathOf(currentLocation(context))) == Frame::Desk;
         const double bottomBar = BottomBar::height(context) + gap8;  // its round button stands out
-        const double foot = !isWide ? bottomBar : isForWriting ? 80 : 0;
+        const double foot = !isWide ? bottomBar : isDesk ? 80 : 0;
         const OverlayHost content{SessionWatch{PageRounds{Shell{isWide, isFramed}}}, foot + gap16};
         return Box{.fill = themeOf(context).background,
                    .child = Column{.across = Across::Stretch,

@@ -1,5 +1,6 @@
 #include "app/frame/bottom_bar.h"
 
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/session.h"
@@ -17,16 +18,13 @@
 
 namespace {
 
-struct Item {
-    QString label, icon, path;
-};
-
-const std::vector<Item>& itemsFor(const Context& context) {
-    static const Item board{"Tableau", "layout-dashboard", dashboardPath};
-    static const std::vector<Item> forShops{board, {"Stock", "boxes", "/stock"}, {"Ventes", "shopping-bag", "/ventes"}},
-        forAdministrators{board, {"Comptes", "users", "/admin/comptes"}};
+std::vector<Destination> itemsFor(const Context& context) {
     const auto& session = context.read(sessionProvider).session;
-    return session && session->utilisateur.isAdministrator() ? forAdministrators : forShops;
+    std::vector<Destination> items;
+    for (const char* path : {dashboardPath, "/stock", "/ventes", "/admin/comptes"})
+        if (canAccess(path, session)) items.push_back(*destinationAt(path));
+    items.front().label = "Tableau";
+    return items;
 }
 
 // Where the mark of the floating bar last stood, so that it slides on from there on the next page.
@@ -36,7 +34,7 @@ const Provider<int> lastMark{[](Ref&) { return -1; }};
 QColor floatingFill(const Theme& theme) { return theme.isDark ? theme.secondary : theme.card; }
 
 struct ItemButton {
-    Item item;
+    Destination item;
     bool isSelected = false, isFloating = false;
     std::function<void()> onTap;
 
@@ -152,7 +150,7 @@ double BottomBar::height(const Context& context) { return themeOf(context).look 
 View BottomBar::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const bool isFloating = theme.look == Look::Ios;
-    const std::vector<Item>& items = itemsFor(context);
+    const std::vector<Destination> items = itemsFor(context);
     Row buttons{.across = Across::Stretch};
     for (int i = 0; i < int(items.size()); ++i)
         buttons.children.push_back(Expanded{ItemButton{

@@ -1,6 +1,6 @@
 #include "app/frame/menu_drawer.h"
 
-#include "app/core/menu_model.h"
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/frame/account_menus.h"
@@ -63,14 +63,11 @@ struct MenuDrawerPanel {
             const int index = int(list.children.size());
             list.children.push_back(arriving(progress.ofEntry(index), std::move(element)));
         };
-        for (const MenuSection& section : menuSections()) {
-            bool isFirst = true;
-            for (const MenuDestination& entry : section.entries) {
-                if (!isEntryVisible(entry, session)) continue;
-                if (std::exchange(isFirst, false)) add(title(section.title, list.children.empty()));
+        for (const MenuSection& section : menuFor(session)) {
+            add(title(section.title, list.children.empty()));
+            for (const Destination& entry : section.entries)
                 add(row(entry.label, Box{.width = 24, .child = Placed{.child = Icon{entry.icon, 20, white}}}, 16, 500,
                         goTo(entry.path)));
-            }
         }
         const View account = session ? accountHeader(session->utilisateur, goTo("/compte")) : View{};
         const View closeButton =

@@ -1,6 +1,6 @@
 #include "app/frame/quick_actions.h"
 
-#include "app/core/menu_model.h"
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/screens.h"
@@ -17,17 +17,15 @@ std::vector<Action> quickActionsFor(const Context& context) {
     const auto& session = context.watch(sessionProvider).session;
     std::vector<Action> actions;
     const auto offer = [&](const QString& path, Action action) {
-        if (hasScreen(path) && canAccess(path, session)) actions.push_back(std::move(action));
+        if (canAccess(path, session)) actions.push_back(std::move(action));
     };
     offer(imeiPath, {"Scanner un IMEI", "scan-barcode", [context] { start(scanImeiAndCheck(context)); }});
     offer(stockPath, {"Entrée en stock", "package-plus", [context] { start(openStockEntry(context)); }});
-    offer(salesPath, {"Nouvelle vente", "shopping-bag", wayTo(context, "/comptoir")});
+    offer(salesPath, {"Nouvelle vente", "shopping-bag", [context] { start(openNewSale(context)); }});
     return actions;
 }
 
-bool canScanImei(const Context& context) {
-    return hasScreen(imeiPath) && settledLocation(context, imeiPath) == imeiPath;
-}
+bool canScanImei(const Context& context) { return settledLocation(context, imeiPath) == imeiPath; }
 
 Task<void> scanImeiAndCheck(Context from) {
     const auto code = co_await openCodeScanDialog(from);

@@ -2,8 +2,7 @@
 
 #include "app/kit/actions.h"
 
-// What sellers do many times a day, one step away from every page. Each is there once its screen is, for whoever may
-// open it.
+// What sellers do many times a day, one step away from every page, for whoever may.
 std::vector<Action> quickActionsFor(const Context& context);
 
 bool canScanImei(const Context& context);

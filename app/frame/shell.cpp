@@ -1,6 +1,7 @@
 #include "app/frame/shell.h"
 
 #include "app/core/counter_view.h"
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/session.h"
@@ -17,10 +18,6 @@
 #include "engine/views/pages.h"
 
 namespace {
-
-// Shown without a frame, even to whoever is signed in.
-const QStringList barePaths{"/demarrage",   "/bienvenue",  "/connexion",
-                            "/inscription", "/conditions", "/compte/mot-de-passe"};
 
 // Above whatever the pages consist of.
 View floating(Pinned place, View child) {
@@ -58,7 +55,9 @@ struct AllPages {
         for (const auto& place : context.watch(openPagesProvider).places) {
             const QString& root = place.front().location;
             for (const OpenPage& page : place) {
-                const View content = isTabRoot(root) ? View{TabPage{page.view, root == dashboardPath}} : page.view;
+                const View content = frameAround(pathOf(root)) == Frame::Home
+                                         ? View{TabPage{page.view, root == dashboardPath}}
+                                         : page.view;
                 stack.pages.push_back({page.id, Provide<PageId>{{page.id}, content}, page.transition, page.guards});
             }
         }
@@ -87,7 +86,8 @@ View addButton(const Context& context, const PageFrame& frame) {
 bool isPageFramed(Context& context) {
     context.watch(openPagesProvider);
     const auto& session = context.watch(sessionProvider).session;
-    return session && !barePaths.contains(pathOf(currentLocation(context))) && !mustChooseShop(context, *session);
+    return session && frameAround(pathOf(currentLocation(context))) != Frame::None &&
+           !mustChooseShop(context, *session);
 }
 
 View Shell::build(Context& context) const {
@@ -97,8 +97,8 @@ View Shell::build(Context& context) const {
     const auto& session = context.watch(sessionProvider).session;
     const View sidebar = isFramed ? View{Sidebar{path, context.watch(counterViewProvider)}} : View{};
     const View header = isFramed ? View{SectionHeaderBar{path}} : View{};
-    const bool needsCorner = path == u"/comptoir" || path == u"/messagerie";
-    const View scan = isFramed && !needsCorner ? scanButton(context, 24, 24) : View{};
+    const Frame frame = frameAround(path);
+    const View scan = isFramed && frame != Frame::Desk ? scanButton(context, 24, 24) : View{};
     const ShellInsets insets{.bottom = scan ? 64.0 : 0.0};
     const View pages = Provide<ShellInsets>{insets, AllPages{isFramed}};
     const Box panel{.padding = isFramed ? Insets{1, 1, 0, 0} : Insets{},
@@ -108,7 +108,7 @@ View Shell::build(Context& context) const {
                     .child = Column{.across = Across::Stretch, .children = {header, Expanded{Layers{{pages, scan}}}}}};
     const Box all{.fill = chromeBackground(theme),
                   .child = Row{.across = Across::Stretch, .children = {sidebar, Expanded{panel}}}};
-    return MenuDrawerHost{.isOn = !isWide && session && !barePaths.contains(path), .child = all};
+    return MenuDrawerHost{.isOn = !isWide && session && frame != Frame::None, .child = all};
 }
 
 // The same tree in narrow and wide windows, so that the screen keeps what it holds.

@@ -1,8 +1,7 @@
 #include "app/frame/sidebar.h"
 
-#include "app/core/menu_model.h"
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
-#include "app/core/screens.h"
 #include "app/core/session.h"
 #include "app/frame/account_menus.h"
 #include "app/frame/notifications_button.h"
@@ -18,7 +17,7 @@
 
 namespace {
 
-constexpr auto counterPath = "/comptoir", stockPath = "/stock";
+constexpr auto stockPath = "/stock";
 
 // Whichever way led to the page, the menu shows where one is.
 struct InSightOnceChosen {
@@ -82,7 +81,7 @@ struct SidebarGroup {
 
 // Stock opens into the kinds of article.
 struct StockEntry {
-    MenuDestination entry;
+    Destination entry;
     bool isSelected = false;
     class State;
 };
@@ -120,17 +119,15 @@ class StockEntry::State final : public ViewState<StockEntry> {
     bool isUnfolded_ = false;
 };
 
-QString labelInSidebar(const MenuDestination& entry) {
+QString labelInSidebar(const Destination& entry) {
     if (entry.path == u"/compte") return "Profil";
     if (entry.path == u"/imei") return "IMEI";
     return entry.label;
 }
 
-bool isSupport(const MenuDestination& entry) { return entry.label == u"Support Tolvi"; }
-
-View shownEntry(const Context& context, const MenuDestination& entry, const QString& path) {
+View shownEntry(const Context& context, const Destination& entry, const QString& path) {
     const bool isSelected = isWithin(path, entry.path);
-    if (entry.path == stockPath && hasScreen(stockPath)) return StockEntry{entry, isSelected};
+    if (entry.path == stockPath) return StockEntry{entry, isSelected};
     return SidebarEntry{.label = labelInSidebar(entry),
                         .icon = entry.icon,
                         .isSelected = isSelected,
@@ -142,18 +139,15 @@ View shownEntry(const Context& context, const MenuDestination& entry, const QStr
 View Sidebar::build(Context& context) const {
     const auto& session = context.watch(sessionProvider).session;
     Column groups{.gap = gap16, .across = Across::Stretch};
-    if (isCounterView && canAccess("/ventes", session))
-        groups.children.push_back(SidebarGroup{"Comptoir",
-                                               {SidebarEntry{.label = "Caisse",
-                                                             .icon = "shopping-bag",
-                                                             .isSelected = path == counterPath,
-                                                             .onTap = wayTo(context, counterPath)}}});
-    for (const MenuSection& section : menuSections()) {
+    if (isCounterView && canAccess(counterPath, session))
+        groups.children.push_back(SidebarGroup{"Comptoir", {shownEntry(context, *destinationAt(counterPath), path)}});
+    for (const MenuSection& section : menuFor(session)) {
         SidebarGroup group{section.title};
-        for (const MenuDestination& entry : section.entries)
-            if (!isSupport(entry) && isEntryVisible(entry, session))
-                group.entries.push_back(shownEntry(context, entry, path));
-        if (!group.entries.empty()) groups.children.push_back(keyed(section.title, group));
+        for (const Destination& entry : section.entries) {
+            const bool isSecondWay = destinationAt(entry.path)->label != entry.label;
+            if (!isSecondWay) group.entries.push_back(shownEntry(context, entry, path));
+        }
+        groups.children.push_back(keyed(section.title, group));
     }
     const Theme& theme = themeOf(context);
     const ScrollBarLook quiet{faded(theme.foreground, 0.1)};
@@ -167,11 +161,11 @@ View Sidebar::build(Context& context) const {
 
 View SectionHeaderBar::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const QString label = sectionLabel(path);
+    const Destination* section = entryAbove(path);
     Row crumbs{.gap = gap8, .children = {Text{"Espace pro", {.color = theme.mutedText, .maxLines = 1}}}};
-    if (!label.isEmpty()) {
+    if (section) {
         crumbs.children.push_back(Icon{"chevron-right", 14, theme.mutedText});
-        crumbs.children.push_back(Shrinking{Text{label, {.weight = 500, .maxLines = 1}}});
+        crumbs.children.push_back(Shrinking{Text{section->label, {.weight = 500, .maxLines = 1}}});
     }
     return Box{.height = 56,
                .padding = {16, 0},

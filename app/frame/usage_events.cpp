@@ -1,6 +1,7 @@
 #include "app/frame/usage_events.h"
 
 #include "app/core/api_client.h"
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/records/value.h"
@@ -27,10 +28,9 @@ class UsageRecorder::State final : public ViewState<UsageRecorder> {
     }
 
     void noteScreen() {
-        static const QStringList unnoted{"", "/demarrage", "/bienvenue", "/connexion", "/inscription"};
-        const QString screen = pathOf(currentLocation(providers()));
-        if (unnoted.contains(screen) || std::exchange(last_, screen) == screen) return;
-        events_.push_back({{"ecran", screen}, {"a", now().toUtc().iso()}});
+        const Destination* shown = destinationAt(pathOf(currentLocation(providers())));
+        if (!shown || shown->audience == Audience::Visitors || std::exchange(last_, shown->path) == shown->path) return;
+        events_.push_back({{"ecran", shown->path}, {"a", now().toUtc().iso()}});
         keepNewest();
         constexpr size_t enoughToSend = 20;
         if (events_.size() >= enoughToSend) start(send());

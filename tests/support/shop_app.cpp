@@ -1,5 +1,6 @@
 #include "tests/support/shop_app.h"
 
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/session.h"

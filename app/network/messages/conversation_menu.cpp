@@ -1,6 +1,6 @@
 #include "app/network/messages/conversation_menu.h"
 
-#include "app/core/menu_model.h"
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/outside_links.h"
 #include "app/core/session.h"

@@ -1,6 +1,8 @@
 #include "app/network/messages/conversation_screen.h"
 
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
 #include "app/kit/brand_marks.h"
@@ -83,6 +85,7 @@ View listingBanner(const Context& context, const PublicationModel& listing,
                                     .height = 44,
                                     .radius = 6,
                                     .emptyIcon = "smartphone"};
+    const bool canOrder = canAccess("/commandes/nouvelle", context.read(sessionProvider).session);
     const AppButton orderButton{
         .label = "Commander", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = [context, listing] {
             start(order(context, listing));
@@ -90,9 +93,9 @@ View listingBanner(const Context& context, const PublicationModel& listing,
     return Box{.padding = {gap16, gap8},
                .fill = theme.muted,
                .border = {theme.hairline, 1, Qt::BottomEdge},
-               .child = Row{
-                   .gap = gap12,
-                   .children = {photo, Expanded{texts}, canBeOrdered(listing, partner) ? View{orderButton} : View{}}}};
+               .child = Row{.gap = gap12,
+                            .children = {photo, Expanded{texts},
+                                         canOrder && canBeOrdered(listing, partner) ? View{orderButton} : View{}}}};
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 #include "app/network/messages/notifications_screen.h"
 
-#include "app/core/menu_model.h"
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/core/unread_notifications.h"

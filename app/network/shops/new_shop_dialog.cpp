@@ -1,6 +1,7 @@
 #include "app/network/shops/new_shop_dialog.h"
 
 #include "app/account/services/session_actions.h"
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/session.h"

@@ -1,6 +1,5 @@
 #include "app/shop/stock/stock_screen.h"
 
-#include "app/core/screens.h"
 #include "app/core/session.h"
 #include "app/frame/shell.h"
 #include "app/kit/buttons.h"
@@ -231,7 +230,7 @@ class StockScreen::State : public ViewState<StockScreen> {
                                             show(context, next);
                                         }};
         const auto& session = context.watch(sessionProvider).session;
-        const bool hasResults = session && !session->hasAccessList() && hasScreen("/bilan-modeles");
+        const bool hasResults = session && !session->hasAccessList();
         const qint64 count = qint64(shown.articles.size());
         return {.search = search,
                 .filters = Column{.gap = gap8,

@@ -1,7 +1,6 @@
 #include "app/core/redirect_guard.h"
 
 #include "app/core/navigation.h"
-#include "app/core/screens.h"
 #include "tests/app/core/core_fixture.h"
 
 using namespace testing;
@@ -69,7 +68,7 @@ TEST_F(RedirectGuardTest, LandsAtTheCounterWhereItIsWanted) {
     openGate();
     signIn();
     setCounterViewChoice(providers, true);
-    EXPECT_EQ(settled("/connexion"), hasScreen("/comptoir") ? "/comptoir" : "/tableau-de-bord");
+    EXPECT_EQ(settled("/connexion"), "/comptoir");
     providers.set(isWideWindowProvider, false);
     EXPECT_EQ(settled("/connexion"), "/tableau-de-bord") << "a narrow window has no counter";
     providers.set(isWideWindowProvider, true);

@@ -62,7 +62,8 @@ TEST(NarrowFrame, TheMenuButtonOffersWhatIsDoneAllDay) {
     app.press("Escape");
     app.tap("Ouvrir le menu");
     app.tap("Nouvelle vente");
-    EXPECT_EQ(app.location(), "/comptoir");
+    EXPECT_TRUE(app.shows("Enregistrer la vente"));
+    EXPECT_EQ(app.location(), "/tableau-de-bord");
 }
 
 TEST(PageFrame, RunsItsOnlyActionOrAsksWhich) {

@@ -22,9 +22,9 @@ TEST(UsageEvents, AreSentEveryMinuteUntilTheyArrive) {
     const QStringList first{"/tableau-de-bord", "/stock", "/ventes", "/stock"};
     EXPECT_EQ(sent(1), first);
     EXPECT_EQ(app.service.lastRequest("POST /usage").body["evenements"][0]["a"], "2026-03-02T09:30:00.000Z");
-    app.open("/clients");
+    app.open("/factures/7");
     clock.advance(1min);
-    EXPECT_EQ(sent(2), first + QStringList{"/clients"});
+    EXPECT_EQ(sent(2), first + QStringList{"/factures/:id"});
     clock.advance(1min);
     for (int i = 0; i < 10; ++i)
         for (const char* screen : {"/ventes", "/stock"}) app.open(screen);

@@ -199,6 +199,7 @@ TEST(Orders, AnEmployeeAnswersForTheShop) {
     OrdersApp app{logins::employee};
     for (server::Account& account : app.service.world().accounts)
         if (account.id == 2) account.memberships.front().access = QStringList{"commandes"};
+    app.signIn(logins::employee);
     app.add("acceptee");
     app.open("/commandes/1");
     app.tap("Marquer payée");

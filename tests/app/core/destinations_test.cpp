@@ -1,4 +1,4 @@
-#include "app/core/menu_model.h"
+#include "app/core/destinations.h"
 
 #include <gmock/gmock.h>
 
@@ -14,15 +14,14 @@ SessionModel sessionWith(const QString& role, const Modules& modules) {
 
 QStringList menuOf(const SessionModel& session) {
     QStringList labels;
-    for (const MenuSection& section : menuSections())
-        for (const MenuDestination& entry : section.entries)
-            if (isEntryVisible(entry, session)) labels << entry.label;
+    for (const MenuSection& section : menuFor(session))
+        for (const Destination& entry : section.entries) labels << entry.label;
     return labels;
 }
 
 }  // namespace
 
-TEST(MenuModel, ShowsEachTheirOwnMenu) {
+TEST(Destinations, StandInTheMenuOfWhomTheyAreFor) {
     const QStringList everyone{"Tableau de bord", "Messagerie", "Notifications", "Mon compte"};
     const QStringList administration{"Comptes", "Utilisation", "Le saviez-vous ?"},
         shop{"Ma boutique", "Support Tolvi"};
@@ -32,15 +31,16 @@ TEST(MenuModel, ShowsEachTheirOwnMenu) {
         menuOf(sessionWith("vendeur", QStringList{"ventes", "stock"})),
         (QStringList{"Tableau de bord", "Ventes", "Stock", "Factures", "Achats", "Fournisseurs", "Vérifier un IMEI",
                      "Messagerie", "Notifications", "Mon compte", "Ma boutique", "Support Tolvi"}));
-    EXPECT_EQ(menuOf(sessionWith("vendeur", {})).size(), 20) << "the owner sees all but the administrator's";
+    EXPECT_EQ(menuOf(sessionWith("vendeur", {})).size(), 21) << "the owner sees all but the administrator's";
 }
 
-TEST(MenuModel, KeepsAnEmployeeWithinTheGivenModules) {
+TEST(Destinations, KeepAnEmployeeWithinTheGivenModules) {
     const SessionModel seller = sessionWith("vendeur", QStringList{"ventes"}), owner = sessionWith("vendeur", {});
     const struct {
         const char* path;
         bool isOpenToSeller, isOpenToOwner;
     } cases[]{{"/ventes", true, true},
+              {"/comptoir", true, true},
               {"/factures/12", true, true},
               {"/stock", false, true},
               {"/stock/42", false, true},
@@ -48,10 +48,9 @@ TEST(MenuModel, KeepsAnEmployeeWithinTheGivenModules) {
               {"/dettes/nouvelle", false, true},
               {"/paiements", false, true},
               {"/achats", false, true},
+              {"/commandes/3", false, true},
               {"/statistiques", false, true},
               {"/equipe/activite", false, true},
-              {"/commandes/3", true, true},
-              {"/comptoir", true, true},
               {"/admin/comptes", false, false},
               {"/fil", false, false},
               {"/fil/3", false, false},
@@ -63,8 +62,13 @@ TEST(MenuModel, KeepsAnEmployeeWithinTheGivenModules) {
     }
 }
 
-TEST(MenuModel, NamesThePartsOfTheProgramThatNoMenuOffers) {
-    EXPECT_EQ(sectionLabel("/commandes/3"), "Commandes");
-    EXPECT_EQ(sectionLabel("/comptoir"), "Caisse");
-    EXPECT_EQ(sectionLabel("/inconnu"), "");
+TEST(Destinations, AreKnownByTheirPaths) {
+    const std::pair<const char*, const char*> cases[]{
+        {"/stock/42", "/stock/:produitId"},          {"/commandes/nouvelle", "/commandes/nouvelle"},
+        {"/commandes/3", "/commandes/:id"},          {"/factures/3a", nullptr},
+        {"/factures/99999999999999999999", nullptr}, {"/stock/42/photos", nullptr}};
+    for (const auto& [path, pattern] : cases) {
+        const Destination* found = destinationAt(path);
+        EXPECT_EQ(found ? found->path : QString{}, pattern) << path;
+    }
 }
