@@ -15,6 +15,12 @@ QRect onMonitor(QRect place, double dpi) {
     return {scaled(place.x()), scaled(place.y()), scaled(place.width()), scaled(place.height())};
 }
 
+void bringForward(QWidget& window) {
+    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
+    window.raise();
+    window.activateWindow();
+}
+
 MainWindow::MainWindow(Platform& platform) {
     setWindowTitle("Tolvi");
     const QRect place{10, 10, 1280, 720};
@@ -56,10 +62,7 @@ void MainWindow::setTitleBarVisible(bool isVisible) {
 void MainWindow::closeEvent(QCloseEvent* event) {
     event->ignore();
     callChannel(windowEventsChannel, "closeAsked", {}, [this](const Json& mayClose, const auto& failure) {
-        if (!failure && mayClose == false) {  // its question has to be seen
-            setWindowState(windowState() & ~Qt::WindowMinimized);
-            return activateWindow();
-        }
+        if (!failure && mayClose == false) return bringForward(*this);  // its question has to be seen
         hide();
         if (onClosed) onClosed();
     });

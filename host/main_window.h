@@ -31,5 +31,8 @@ private:
     bool hasShownFrame_ = false;
 };
 
+// Before all other windows, also out of the taskbar.
+void bringForward(QWidget& window);
+
 // A place given in logical pixels, in the pixels of a monitor with that many dots per inch. Fractions are cut off.
 QRect onMonitor(QRect place, double dpi);

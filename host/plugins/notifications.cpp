@@ -2,6 +2,7 @@
 #include <QWidget>
 
 #include "engine/channels/channel_names.h"
+#include "host/main_window.h"
 #include "host/plugins/channel_methods.h"
 #include "host/plugins/notices.h"
 #include "host/plugins/notifier.h"
@@ -22,7 +23,6 @@ void answerNotifications(QWidget& window) {
 }
 
 void returnTo(QWidget& window, const Json& notice) {
-    window.raise();
-    window.activateWindow();
+    bringForward(window);
     tellApplication(notificationsEventsChannel, "opened", {{"location", jsonAt(notice, "location")}});
 }

@@ -48,9 +48,7 @@ void answerWindow(MainWindow& window) {
           }},
          {"focus",
           [&window](const Json&) {
-              if (!window.hasShownFrame()) return;
-              window.raise();
-              window.activateWindow();
+              if (window.hasShownFrame()) bringForward(window);
           }},
          {"close", [&window](const Json&) { window.close(); }},
          {"startDragging",

@@ -6,6 +6,7 @@
 
 #include <iostream>
 #include <QAbstractNativeEventFilter>
+#include <QDir>
 #include <QSettings>
 
 namespace {
@@ -68,7 +69,10 @@ void DesktopPlatform::openConsole() {
     std::ios::sync_with_stdio();
 }
 
-bool DesktopPlatform::takesInstallers() const { return true; }
+// An installer leaves beside the program what removes it again. A folder that was only copied has no such thing.
+bool DesktopPlatform::takesInstallers() const {
+    return !QDir{QCoreApplication::applicationDirPath()}.entryList({"unins*.exe"}).isEmpty();
+}
 
 void DesktopPlatform::followTheme(QObject* follower, std::function<void(bool)> changed) {
     new ThemeFollower{follower, std::move(changed)};

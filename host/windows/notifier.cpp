@@ -5,26 +5,32 @@
 
 namespace {
 
-// Windows shows notices for icons beside its clock. This one is there while a notice is, and knows the last only.
+// Windows shows notices for icons beside its clock, one for each: several may come at once. An icon stays until the
+// user has followed its notice.
 class TrayNotifier : public Notifier {
 public:
-    explicit TrayNotifier(QWidget& window) : window_{window} {
-        QObject::connect(&icon_, &QSystemTrayIcon::messageClicked, &window, [this] { returnTo(window_, last_); });
-    }
+    explicit TrayNotifier(QWidget& window) : window_{window} {}
 
     void show(const Json& notice) override {
-        last_ = notice;
-        icon_.setIcon(window_.windowIcon());
-        icon_.show();
-        icon_.showMessage(jsonText(jsonAt(notice, "title")), jsonText(jsonAt(notice, "text")), icon_.icon());
+        const QIcon picture{":/tolvi.ico"};
+        const QString title = jsonText(jsonAt(notice, "title"));
+        QSystemTrayIcon* icon = icons_.emplace_back(std::make_unique<QSystemTrayIcon>(picture)).get();
+        const auto follow = [this, icon, notice] {
+            icon->hide();
+            returnTo(window_, notice);
+        };
+        QObject::connect(icon, &QSystemTrayIcon::messageClicked, follow);
+        QObject::connect(icon, &QSystemTrayIcon::activated, follow);
+        icon->setToolTip(title);
+        icon->show();
+        icon->showMessage(title, jsonText(jsonAt(notice, "text")), picture);
     }
 
-    void hideAll() override { icon_.hide(); }
+    void hideAll() override { icons_.clear(); }
 
 private:
     QWidget& window_;
-    QSystemTrayIcon icon_;
-    Json last_;
+    std::vector<std::unique_ptr<QSystemTrayIcon>> icons_;
 };
 
 }  // namespace

@@ -2,11 +2,41 @@
 
 #include <windows.h>
 
+#include <dwmapi.h>
+#include <shellapi.h>
+
 #include <QAbstractNativeEventFilter>
 #include <QCoreApplication>
 #include <QWindow>
 
 namespace {
+
+bool hasHidingTaskbar(const RECT& screen, UINT edge) {
+    APPBARDATA bar{};
+    bar.cbSize = sizeof bar;
+    bar.uEdge = edge;
+    bar.rc = screen;
+    return SHAppBarMessage(ABM_GETAUTOHIDEBAREX, &bar) != 0;
+}
+
+// What a maximised window fills. A taskbar that hides comes out only where a line is free, and Qt takes a covered
+// screen for full-screen mode.
+RECT freeAreaAt(const RECT& place) {
+    MONITORINFO monitor{};
+    monitor.cbSize = sizeof monitor;
+    GetMonitorInfoW(MonitorFromRect(&place, MONITOR_DEFAULTTONEAREST), &monitor);
+    RECT area = monitor.rcWork;
+    if (!EqualRect(&area, &monitor.rcMonitor)) return area;
+    if (hasHidingTaskbar(area, ABE_LEFT))
+        ++area.left;
+    else if (hasHidingTaskbar(area, ABE_TOP))
+        ++area.top;
+    else if (hasHidingTaskbar(area, ABE_RIGHT))
+        --area.right;
+    else
+        --area.bottom;
+    return area;
+}
 
 // Windows does it for windows with its frame only. This one has it, without any width.
 class HiddenFrame : public QObject, QAbstractNativeEventFilter {
@@ -14,6 +44,8 @@ public:
     explicit HiddenFrame(QWindow* window) : QObject{window}, window_{reinterpret_cast<HWND>(window->winId())} {
         qApp->installNativeEventFilter(this);
         SetWindowLongPtrW(window_, GWL_STYLE, GetWindowLongPtrW(window_, GWL_STYLE) | WS_CAPTION | WS_THICKFRAME);
+        const MARGINS withShadow{0, 0, 0, 1};
+        DwmExtendFrameIntoClientArea(window_, &withShadow);
         SetWindowPos(window_, nullptr, 0, 0, 0, 0,
                      SWP_FRAMECHANGED | SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
     }
@@ -21,15 +53,22 @@ public:
 private:
     bool nativeEventFilter(const QByteArray&, void* event, qintptr* result) override {
         const auto* message = static_cast<MSG*>(event);
-        if (message->hwnd != window_ || message->message != WM_NCCALCSIZE || !message->wParam) return false;
-        RECT& content = reinterpret_cast<NCCALCSIZE_PARAMS*>(message->lParam)->rgrc[0];
-        MONITORINFO monitor{};
-        monitor.cbSize = sizeof monitor;
-        GetMonitorInfoW(MonitorFromWindow(window_, MONITOR_DEFAULTTONEAREST), &monitor);
-        // A taskbar that hides comes out only where a line is free, and Qt takes a covered screen for full-screen mode.
-        if (IsZoomed(window_) && EqualRect(&content, &monitor.rcMonitor)) --content.bottom;
-        *result = 0;
+        if (message->hwnd != window_) return false;
+        if (message->message == WM_WINDOWPOSCHANGING && IsZoomed(window_))
+            fitMaximised(*reinterpret_cast<WINDOWPOS*>(message->lParam));
+        if (message->message != WM_NCCALCSIZE) return false;
+        *result = 0;  // all of the window is content
         return true;
+    }
+
+    // What Windows and Qt agree on otherwise is right on the first of several screens only.
+    static void fitMaximised(WINDOWPOS& place) {
+        if (place.flags & SWP_NOSIZE) return;
+        const RECT area = freeAreaAt({place.x, place.y, place.x + place.cx, place.y + place.cy});
+        place.x = area.left;
+        place.y = area.top;
+        place.cx = area.right - area.left;
+        place.cy = area.bottom - area.top;
     }
 
     HWND window_;
