@@ -173,8 +173,12 @@ TEST_F(PluginsTest, DrawsAndPrintsPdfDocuments) {
 
     const QTemporaryDir folder;
     const Json job{{"name", "FAC-12"}, {"document", document}};
-    const auto dialog = [this] { return window.findChildren<QDialog*>().last(); };
+    const auto dialog = [this] {
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !window.findChildren<QDialog*>().isEmpty(); }));
+        return window.findChildren<QDialog*>().last();
+    };
     EXPECT_EQ(ask(printingChannel, "print", job, [&] { dialog()->reject(); }), false);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_EQ(ask(printingChannel, "print", job,
                   [&] {
                       dialog()->findChild<QLineEdit*>("filename")->setText(folder.filePath("copy.pdf"));
@@ -182,6 +186,16 @@ TEST_F(PluginsTest, DrawsAndPrintsPdfDocuments) {
                   }),
               true);
     EXPECT_EQ(readFile(folder.filePath("copy.pdf")), document);
+}
+
+TEST_F(PluginsTest, OpensWhatItCannotDrawInAnotherProgramToPrintItThere) {
+    const Json job{{"name", "FAC-12"}, {"document", QByteArray{"%PDF-, damaged"}}};
+    QTextBrowser other;  // has the slot that takes an address
+    QDesktopServices::setUrlHandler("file", &other, "setSource");
+    EXPECT_EQ(ask(printingChannel, "print", job), true);
+    EXPECT_EQ(readFile(other.source().toLocalFile()), "%PDF-, damaged");
+    QDesktopServices::unsetUrlHandler("file");
+    QFile::remove(other.source().toLocalFile());
 }
 
 // The sound server's one loudspeaker plays into its microphone.

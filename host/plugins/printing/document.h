@@ -12,7 +12,8 @@ public:
     int pages() const;
     QSizeF size(int page) const;  // in points
 
-    QImage draw(int page, QSize pixels);  // on white
+    // Without the white of the paper, and larger where the system enlarges everything.
+    QImage draw(int page, QSize pixels) const;
 
 private:
     struct Reader;

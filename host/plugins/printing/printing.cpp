@@ -1,3 +1,4 @@
+#include <QDateTime>
 #include <QDebug>
 #include <QDesktopServices>
 #include <QDir>
@@ -17,11 +18,22 @@ namespace {
 
 constexpr int dotsPerInch = 300;  // sharp on paper, and a page takes 35 MB while it is drawn
 
+QImage onPaper(const Document& document, int page, QSize pixels) {
+    const QImage drawn = document.draw(page, pixels);
+    if (drawn.isNull()) throw std::runtime_error{"the page can't be drawn"};
+    QImage paper{pixels, QImage::Format_RGB32};
+    paper.fill(Qt::white);
+    QPainter painter{&paper};
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawImage(paper.rect(), drawn);
+    return paper;
+}
+
 Json drawPage(const Json& arguments) {
-    Document document{arguments.at("document").get<QByteArray>()};
+    const Document document{arguments.at("document").get<QByteArray>()};
     const int page = arguments.at("page").get<int>(), width = arguments.at("width").get<int>();
     const QSizeF size = document.size(page);
-    const QImage image = document.draw(page, {width, qRound(width * size.height() / size.width())});
+    const QImage image = onPaper(document, page, {width, qRound(width * size.height() / size.width())});
     return {{"pages", document.pages()},
             {"width", image.width()},
             {"height", image.height()},
@@ -29,7 +41,7 @@ Json drawPage(const Json& arguments) {
 }
 
 void printPages(QPrinter& printer, const QByteArray& bytes) {
-    Document document{bytes};
+    const Document document{bytes};
     const bool isWhole = printer.printRange() == QPrinter::AllPages;
     const int first = isWhole ? 0 : printer.fromPage() - 1;
     const int end = isWhole ? document.pages() : std::min(printer.toPage(), document.pages());
@@ -40,35 +52,24 @@ void printPages(QPrinter& printer, const QByteArray& bytes) {
         if (page != first) printer.newPage();
         QSizeF size = document.size(page) * dotsPerInch / 72;
         if (size.width() > paper.width() || size.height() > paper.height()) size.scale(paper, Qt::KeepAspectRatio);
-        painter.drawImage(0, 0, document.draw(page, size.toSize()));
+        painter.drawImage(0, 0, onPaper(document, page, size.toSize()));
     }
     if (!painter.end() || printer.printerState() == QPrinter::Error) throw std::runtime_error{"printing failed"};
 }
 
-// What can't be drawn here is opened in the system's program for such documents, which prints it, too.
-bool openElsewhere(const QByteArray& bytes) {
-    QTemporaryFile file{QDir::temp().filePath("Tolvi-XXXXXX.pdf")};
-    file.setAutoRemove(false);
-    if (!file.open() || file.write(bytes) != bytes.size()) throw std::runtime_error{file.errorString().toStdString()};
-    file.close();
-    return QDesktopServices::openUrl(QUrl::fromLocalFile(file.fileName()));
-}
-
 // The system's print dialog, which also prints to a PDF file; without any printer that is all it offers.
-void print(QWidget& window, const Json& arguments, const Reply& reply) {
-    const QByteArray bytes = arguments.at("document").get<QByteArray>();
-    const Document document{bytes};
+void openDialog(QWidget& window, const QString& name, const QByteArray& bytes, const Json& shape, const Reply& reply) {
+    const QSizeF size{shape["width"].get<double>(), shape["height"].get<double>()};
     const auto printer = std::make_shared<QPrinter>();
-    printer->setDocName(arguments.at("name").get<QString>());
+    printer->setDocName(name);
     printer->setResolution(dotsPerInch);
     printer->setFullPage(true);
-    const QSizeF size = document.size(0);
     printer->setPageSize(QPageSize{size, QPageSize::Point, {}, QPageSize::FuzzyOrientationMatch});
     printer->setPageOrientation(size.width() > size.height() ? QPageLayout::Landscape : QPageLayout::Portrait);
 
     auto* dialog = new QPrintDialog{printer.get(), &window};
     dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setMinMax(1, document.pages());
+    dialog->setMinMax(1, shape["pages"].get<int>());
     QObject::connect(dialog, &QDialog::finished, [printer, bytes, reply](int result) {
         if (result != QDialog::Accepted) return reply.success(false);
         answerOffLoop(reply, [printer, bytes] {
@@ -82,19 +83,41 @@ void print(QWidget& window, const Json& arguments, const Reply& reply) {
     dialog->open();
 }
 
+// What can't be drawn here is opened in the system's program for such documents, which prints it, too.
+void openElsewhere(const QByteArray& bytes, const Reply& reply) {
+    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+    for (const QFileInfo& earlier : QDir::temp().entryInfoList({"Tolvi-??????.pdf"}, QDir::Files))
+        if (earlier.lastModified() < yesterday) QFile::remove(earlier.filePath());
+    QTemporaryFile file{QDir::temp().filePath("Tolvi-XXXXXX.pdf")};
+    file.setAutoRemove(false);
+    const bool isWritten = file.open() && file.write(bytes) == bytes.size();
+    file.close();
+    if (isWritten && QDesktopServices::openUrl(QUrl::fromLocalFile(file.fileName()))) return reply.success(true);
+    reply.failure(notPossible, "no program opens the document " + file.errorString());
+}
+
+void print(QWidget& window, const Json& arguments, const Reply& reply) {
+    const auto bytes = arguments.at("document").get<QByteArray>();
+    const auto name = arguments.at("name").get<QString>();
+    const Reply isRead{[&window, name, bytes, reply](const Json& shape, const auto& failure) {
+        if (!failure) return openDialog(window, name, bytes, shape, reply);
+        qWarning() << "Impression confiée au système :" << failure->what();
+        openElsewhere(bytes, reply);
+    }};
+    answerOffLoop(isRead, [bytes]() -> Json {
+        const Document document{bytes};
+        const QSizeF size = document.size(0);
+        return {{"pages", document.pages()}, {"width", size.width()}, {"height", size.height()}};
+    });
+}
+
 }  // namespace
 
 void answerChannels(QWidget& window) {
-    const auto printAnyhow = [&window](const Json& arguments, const Reply& reply) {
-        try {
-            print(window, arguments, reply);
-        } catch (const std::runtime_error& failure) {
-            qWarning() << "Impression confiée au système :" << failure.what();
-            reply.success(openElsewhere(arguments.at("document").get<QByteArray>()));
-        }
-    };
     const auto draw = [](const Json& arguments, const Reply& reply) {
         answerOffLoop(reply, [arguments] { return drawPage(arguments); });
     };
-    answerMethods(printingChannel, {{"print", printAnyhow}, {"draw", draw}});
+    answerMethods(printingChannel,
+                  {{"print", [&window](const Json& arguments, const Reply& reply) { print(window, arguments, reply); }},
+                   {"draw", draw}});
 }

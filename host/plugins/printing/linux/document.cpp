@@ -1,7 +1,6 @@
 #include "host/plugins/printing/document.h"
 
 #include <QBuffer>
-#include <QPainter>
 #include <QPdfDocument>
 #include <stdexcept>
 
@@ -24,9 +23,4 @@ int Document::pages() const { return reader_->pdf.pageCount(); }
 
 QSizeF Document::size(int page) const { return reader_->pdf.pagePointSize(page); }
 
-QImage Document::draw(int page, QSize pixels) {
-    QImage onWhite{pixels, QImage::Format_RGB32};
-    onWhite.fill(Qt::white);
-    QPainter{&onWhite}.drawImage(0, 0, reader_->pdf.render(page, pixels));
-    return onWhite;
-}
+QImage Document::draw(int page, QSize pixels) const { return reader_->pdf.render(page, pixels); }

@@ -6,10 +6,12 @@
 #include <roapi.h>
 #include <winstring.h>
 
-#include <stdexcept>
+#include "host/windows/com.h"
 
 // Windows draws PDF documents itself, through Windows.Data.Pdf. The compiler has no header for it: these are its
 // interfaces as far as they are called, each method in its place.
+
+extern "C" HRESULT __stdcall CreateStreamOverRandomAccessStream(IUnknown* stream, REFIID id, void** made);
 
 namespace {
 
@@ -57,24 +59,6 @@ constexpr GUID streamId{0x905A0FE1, 0xBC53, 0x11DF, {0x8C, 0x49, 0x00, 0x1E, 0x4
 
 constexpr GUID workId{0x00000036, 0, 0, {0xC0, 0, 0, 0, 0, 0, 0, 0x46}};
 
-void check(HRESULT result) {
-    if (FAILED(result)) throw std::runtime_error{"the PDF can't be drawn: " + std::to_string(result)};
-}
-
-struct Release {
-    void operator()(IUnknown* part) const { part->Release(); }
-};
-template <class T>
-using Held = std::unique_ptr<T, Release>;
-
-// Takes what a call leaves in its last argument.
-template <class T, class Call>
-Held<T> made(Call call) {
-    T* part = nullptr;
-    check(call(&part));
-    return Held<T>{part};
-}
-
 template <class T>
 Held<T> as(IUnknown& part, const GUID& id) {
     return made<T>([&](T** made) { return part.QueryInterface(id, reinterpret_cast<void**>(made)); });
@@ -95,13 +79,6 @@ void* finished(const Held<Work>& work) {
     return result;
 }
 
-template <class Function>
-Function* fromSystem(const wchar_t* library, const char* name) {
-    const auto found = GetProcAddress(LoadLibraryW(library), name);
-    if (!found) throw std::runtime_error{"this Windows draws no PDF"};
-    return reinterpret_cast<Function*>(reinterpret_cast<void*>(found));
-}
-
 Held<IInspectable> newObject(const wchar_t* kind) {
     const Name name{kind};
     return made<IInspectable>([&](IInspectable** made) { return RoActivateInstance(name.string, made); });
@@ -110,11 +87,8 @@ Held<IInspectable> newObject(const wchar_t* kind) {
 // Bytes as Windows.Data.Pdf reads and writes them, and as everybody else does.
 struct Memory {
     Held<IUnknown> forPdf = as<IUnknown>(*newObject(L"Windows.Storage.Streams.InMemoryRandomAccessStream"), streamId);
-    Held<IStream> bytes = made<IStream>([this](IStream** made) {
-        using Convert = HRESULT __stdcall(IUnknown*, REFIID, void**);
-        static auto* const convert = fromSystem<Convert>(L"shcore.dll", "CreateStreamOverRandomAccessStream");
-        return convert(forPdf.get(), IID_IStream, reinterpret_cast<void**>(made));
-    });
+    Held<IStream> bytes = made<IStream>(
+        [this](IStream** made) { return CreateStreamOverRandomAccessStream(forPdf.get(), IID_PPV_ARGS(made)); });
 
     void rewind() const { check(bytes->Seek({}, STREAM_SEEK_SET, nullptr)); }
 };
@@ -158,7 +132,7 @@ QSizeF Document::size(int page) const {
     return QSizeF{area.width, area.height} * 72 / 96;
 }
 
-QImage Document::draw(int page, QSize pixels) {
+QImage Document::draw(int page, QSize pixels) const {
     const auto options = as<PageOptions>(*newObject(L"Windows.Data.Pdf.PdfPageRenderOptions"), optionsId);
     check(options->setWidth(UINT32(pixels.width())));
     check(options->setHeight(UINT32(pixels.height())));
@@ -171,5 +145,5 @@ QImage Document::draw(int page, QSize pixels) {
     drawn.rewind();
     QByteArray png{qsizetype(about.cbSize.QuadPart), '\0'};
     check(drawn.bytes->Read(png.data(), ULONG(png.size()), nullptr));
-    return QImage::fromData(png).convertToFormat(QImage::Format_RGB32);
+    return QImage::fromData(png);
 }
