@@ -1,9 +1,7 @@
 #include "tests/service/local_service.h"
 
-#include <QAbstractHttpServer>
-#include <QHttpServerRequest>
-#include <QMetaEnum>
 #include <QPointer>
+#include <QTcpServer>
 #include <QTcpSocket>
 
 #include "tests/service/control.h"
@@ -37,31 +35,27 @@ void send(QTcpSocket& socket, const HttpReply& reply) {
     if (reply.isCut) socket.disconnectFromHost();
 }
 
-ReceivedRequest read(const QHttpServerRequest& request) {
-    ReceivedRequest received;
-    received.method = QMetaEnum::fromType<QHttpServerRequest::Method>().valueToKey(int(request.method()));
-    received.method = received.method.toUpper();
-    received.path = request.url().path();
-    received.query = server::readQuery(request.url());
-    for (const auto& [name, value] : request.headers()) received.headers[name.toLower()] = QString::fromUtf8(value);
-    return received;
-}
-
 }  // namespace
 
-class LocalService::Listener : public QAbstractHttpServer {
+class LocalService::Listener : public QTcpServer {
 public:
-    explicit Listener(LocalService& service) : service_{service} {}
+    explicit Listener(LocalService& service) : service_{service} {
+        connect(this, &QTcpServer::newConnection, this, [this] {
+            QTcpSocket* socket = nextPendingConnection();
+            connect(socket, &QTcpSocket::readyRead, socket, [this, socket, sent = QByteArray{}]() mutable {
+                sent += socket->readAll();
+                while (auto request = server::takeRequest(sent)) handle(*request, socket);
+            });
+            connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
+        });
+    }
 
     server::World world = server::sampleWorld();
     std::deque<ReceivedRequest> requests;
     std::vector<Trouble> troubles;
 
-protected:
-    bool handleRequest(const QHttpServerRequest& request, QTcpSocket* socket) override;
-    void missingHandler(const QHttpServerRequest&, QTcpSocket*) override {}
-
 private:
+    void handle(server::HttpRequest& request, QTcpSocket* socket);
     void answer(const ReceivedRequest& request, QTcpSocket* socket);
     HttpReply usualReply(const ReceivedRequest& request);
     std::vector<Trouble> troublesOf(const ReceivedRequest& request);
@@ -70,9 +64,9 @@ private:
     std::vector<Timer> waits_;
 };
 
-bool LocalService::Listener::handleRequest(const QHttpServerRequest& request, QTcpSocket* socket) {
-    ReceivedRequest received = read(request);
-    const bool isReadable = server::readBody(request.body(), received);
+void LocalService::Listener::handle(server::HttpRequest& request, QTcpSocket* socket) {
+    ReceivedRequest& received = request.head;
+    const bool isReadable = server::readBody(request.body, received);
     if (received.path.startsWith("/storage/")) {
         const QByteArray file = world.files.value(received.path);
         send(*socket, {file.isEmpty() ? 404 : 200, file, "image/jpeg"});
@@ -85,7 +79,6 @@ bool LocalService::Listener::handleRequest(const QHttpServerRequest& request, QT
         requests.push_back(received);
         answer(received, socket);
     }
-    return true;
 }
 
 void LocalService::Listener::answer(const ReceivedRequest& request, QTcpSocket* socket) {
@@ -140,7 +133,7 @@ LocalService::LocalService(quint16 port) : listener_{std::make_unique<Listener>(
 
 LocalService::~LocalService() = default;
 
-QString LocalService::url() const { return QString("http://127.0.0.1:%1/api").arg(listener_->serverPorts().first()); }
+QString LocalService::url() const { return QString("http://127.0.0.1:%1/api").arg(listener_->serverPort()); }
 
 Json LocalService::signIn(const Login& login) {
     return server::sessionJson(world(), *world().accountCalled(login.phone));

@@ -1,6 +1,7 @@
 #include "tests/service/received_request.h"
 
 #include <QRegularExpression>
+#include <QUrl>
 
 namespace server {
 
@@ -28,8 +29,6 @@ void readPart(const QByteArray& part, ReceivedRequest& request) {
     request.files[field] = content;
 }
 
-}  // namespace
-
 Json readQuery(const QUrl& url) {
     Json query = Json::object();
     for (const QByteArray& pair : url.query(QUrl::FullyEncoded).toLatin1().split('&')) {
@@ -43,6 +42,30 @@ Json readQuery(const QUrl& url) {
             query[key] = value;
     }
     return query;
+}
+
+}  // namespace
+
+std::optional<HttpRequest> takeRequest(QByteArray& sent) {
+    const qsizetype blankLine = sent.indexOf("\r\n\r\n");
+    if (blankLine < 0) return std::nullopt;
+    HttpRequest request;
+    QList<QByteArray> lines = sent.first(blankLine).split('\n');
+    const QList<QByteArray> first = lines.takeFirst().split(' ');  // "GET /api/dettes?page=2 HTTP/1.1"
+    for (const QByteArray& line : lines) {
+        const qsizetype colon = line.indexOf(':');
+        request.head.headers[line.left(colon).toLower()] = QString::fromUtf8(line.mid(colon + 1).trimmed());
+    }
+    const qsizetype begin = blankLine + 4, size = request.head.header("Content-Length").toLongLong();
+    if (sent.size() < begin + size) return std::nullopt;
+    request.body = sent.mid(begin, size);
+    sent.remove(0, begin + size);
+
+    const QUrl address = QUrl::fromEncoded(first.value(1));
+    request.head.method = QString::fromLatin1(first.first());
+    request.head.path = address.path();
+    request.head.query = readQuery(address);
+    return request;
 }
 
 bool readBody(const QByteArray& text, ReceivedRequest& request) {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include <optional>
 #include <QMap>
-#include <QUrl>
 
 #include "engine/json.h"
 
@@ -20,7 +20,13 @@ struct ReceivedRequest {
 
 namespace server {
 
-Json readQuery(const QUrl& url);
+struct HttpRequest {
+    ReceivedRequest head;  // all but what the body says
+    QByteArray body;
+};
+
+// Takes the first request out of what a connection has sent, once it is there whole.
+std::optional<HttpRequest> takeRequest(QByteArray& sent);
 
 // Reads JSON or a form with files. A body that is neither leaves the request without one and gives false.
 bool readBody(const QByteArray& text, ReceivedRequest& request);
