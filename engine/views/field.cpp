@@ -40,16 +40,16 @@ public:
         return room.top + (isOneLine(view()) ? slack / 2 : 0) + metrics.ascent();
     }
 
-    const TextValue& value() const { return text_->value; }
     void change(const TextValue& value) {
         editor_->change(value);
         textChanged();
     }
 
-    void takeBack(const TextValue& value) {
-        if (value.text == text_->value.text) return;
-        change(value);
-        edited();
+    // What was typed may have built the field anew.
+    std::function<void()> wayBack() const {
+        return [text = text_, value = text_->value] {
+            if (text->part) text->part->takeBack(value);
+        };
     }
 
     // Whoever asks may just have switched the field on, which takes until the next frame.
@@ -130,6 +130,12 @@ private:
     void inheritedChanged() override { showLook(); }
 
     // --- text
+
+    void takeBack(const TextValue& value) {
+        if (value.text == text_->value.text) return;
+        change(value);
+        edited();
+    }
 
     void showText(const Field* previous) {
         const auto& control = view().control;
@@ -289,10 +295,7 @@ void focusFirstField(const Context& within) {
 std::function<void()> wayBackOfTyping(const Context& within) {
     const auto fields = textFieldsWithin(within);
     const auto field = std::ranges::find_if(fields, hasKeyboard);
-    if (field == fields.end()) return {};
-    return [context = (*field)->context(), value = (*field)->value()] {
-        if (context.isShown()) static_cast<FieldPart&>(*context.part()).takeBack(value);
-    };
+    return field == fields.end() ? nullptr : (*field)->wayBack();
 }
 
 OpenedPart Field::open() { return std::make_unique<FieldPart>(); }

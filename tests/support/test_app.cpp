@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr Millis personsPace = 200ms;  // from key to key
+
 QString withPlainBlanks(QString text) {
     static const QRegularExpression blanks{"[\\s\\x{00A0}\\x{202F}]+"};
     return text.replace(blanks, " ");
@@ -67,11 +69,29 @@ struct TestApp::Target {
     const char* obstacle = nullptr;
 };
 
-TestApp::TestApp(View view, Providers providers, QSize size) : stage_{std::make_unique<Stage>(std::move(providers))} {
+// The time at which a key is pressed tells a scan gun from a person. Each key gets one of its own, so that a busy
+// computer makes no difference.
+class TestApp::KeyTimes : public QObject {
+public:
+    void pass(Millis pause) { now_ += pause; }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease)
+            static_cast<QKeyEvent*>(event)->setTimestamp(now_.count());
+        return false;
+    }
+
+    Millis now_{1000};
+};
+
+TestApp::TestApp(View view, Providers providers, QSize size)
+    : stage_{std::make_unique<Stage>(std::move(providers))}, keyTimes_{std::make_unique<KeyTimes>()} {
     if (const auto before = qInstallMessageHandler(noteMessage); before != noteMessage) nextHandler = before;
     stage_->resize(size);
     stage_->show(std::move(view));
     stage_->QWidget::show();
+    stage_->windowHandle()->installEventFilter(keyTimes_.get());
     stage_->activateWindow();
     (void)QTest::qWaitForWindowActive(stage_.get());  // keys and focus wait for it
     settle();
@@ -304,31 +324,31 @@ void TestApp::type(const QString& field, const QString& text, Caller caller) {
 }
 
 void TestApp::type(const QString& text) {
+    sendKeys(text, personsPace);
+    settle();
+}
+
+void TestApp::scan(const QString& code, Millis pace) {
+    keyTimes_->pass(personsPace);
+    sendKeys(code + '\n', pace);
+    settle();
+}
+
+void TestApp::sendKeys(const QString& text, Millis pace) {
     for (const char32_t letter : text.toUcs4()) {
         const bool hasKey = letter < 0x100;
         const auto key = letter == U'\n' ? Qt::Key_Return
                          : hasKey        ? Qt::Key(QChar(letter).toUpper().unicode())
                                          : Qt::Key_unknown;
+        keyTimes_->pass(pace);
         QTest::sendKeyEvent(QTest::Click, stage_->windowHandle(), key, QString::fromUcs4(&letter, 1), Qt::NoModifier);
     }
-    settle();
-}
-
-void TestApp::scan(const QString& code) {
-    static quint64 time = 0;
-    time += 1000;
-    for (const QChar letter : code + '\n') {
-        const int key = letter == '\n' ? int(Qt::Key_Return) : int(letter.toUpper().unicode());
-        QKeyEvent press{QEvent::KeyPress, key, Qt::NoModifier, letter};
-        press.setTimestamp(time += 10);
-        QApplication::sendEvent(QApplication::focusWidget(), &press);
-    }
-    settle();
 }
 
 void TestApp::press(const QString& keys) {
     const auto sequence = QKeySequence::fromString(keys, QKeySequence::PortableText);
     for (int i = 0; i < sequence.count(); ++i) {
+        keyTimes_->pass(personsPace);
         QTest::keyClick(stage_->windowHandle(), sequence[i].key(), sequence[i].keyboardModifiers());
         settle();
     }

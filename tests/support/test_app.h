@@ -43,7 +43,7 @@ public:
     void doubleTap(const QString& control, Caller caller = Caller::current());
     void type(const QString& field, const QString& text, Caller caller = Caller::current());  // in place of its text
     void type(const QString& text);                                                           // wherever the caret is
-    void scan(const QString& code);                                         // by a scan gun: fast, and Enter in the end
+    void scan(const QString& code, Millis pace = 10ms);                     // by a scan gun, which ends with Enter
     void press(const QString& keys);                                        // "Return", "Ctrl+F", "Tab, Tab, Space"
     void tabTo(const QString& control, Caller caller = Caller::current());  // whose name begins so
     bool keyboardIsAt(const QString& control);
@@ -62,6 +62,7 @@ public:
 private:
     struct Said;
     struct Target;
+    class KeyTimes;
 
     std::vector<Said> said() const;
     QString screen() const;
@@ -72,9 +73,11 @@ private:
     QPoint reach(const QString& name, int number, Caller caller);
     void pointTo(const QString& name, int number, Caller caller);
     void point(QPoint at);
+    void sendKeys(const QString& text, Millis pace);
     void settle();
     [[noreturn]] void fail(const QString& message, Caller caller) const;
 
     std::unique_ptr<Stage> stage_;
+    std::unique_ptr<KeyTimes> keyTimes_;
     QPoint pointer_;
 };

@@ -106,7 +106,11 @@ void StockIntakeLine::take(const QString& number) {
         return changed();
     }
     isWithoutNumbers_ = false;
-    auto free = std::ranges::find_if(rows_, [](const Row& row) { return row->cleanNumber().isEmpty(); });
+    const auto has = [&](const QString& number) {
+        return std::ranges::find(rows_, number, [](const Row& row) { return row->cleanNumber(); });
+    };
+    if (has(number) != rows_.end()) return;  // its model was recognised twice: while it was typed, and after Enter
+    auto free = has("");
     if (free == rows_.end()) {
         spare_.clear();
         addRow();
