@@ -8,7 +8,7 @@ void measureDashboard() {
     ShopApp app;
     const auto open = [&](const char* location) {
         app.open(location);
-        app.waitUntil(&ShopApp::isAllAnswered);
+        app.waitForAnswers();
     };
     open("/tableau-de-bord");
     const auto leave = [&] { open("/clients"); };

@@ -27,4 +27,6 @@ void ShopApp::open(const QString& location) {
     waitUntil([] { return true; });
 }
 
+bool ShopApp::waitForAnswers() { return waitUntil(isAllAnswered); }
+
 QString ShopApp::location() const { return currentLocation(providers()); }

@@ -20,6 +20,10 @@ public:
     void open(const QString& location);
     QString location() const;
 
+    // Waits until the program has all its answers. A test that changes the service's facts, as another user would,
+    // does so first: the program would get them half before, half after.
+    bool waitForAnswers();
+
     using Surroundings::isAllAnswered;
     using Surroundings::keyStore;
     using Surroundings::service;

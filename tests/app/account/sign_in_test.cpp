@@ -123,7 +123,7 @@ TEST_F(SignIn, EnterAtTheMomentOfTheAnswerLeavesTheSessionAlone) {
         sessionProvider);
     enter(logins::owner);
     EXPECT_TRUE(arrivesAt("/tableau-de-bord"));
-    app.waitUntil(&ShopApp::isAllAnswered);
+    app.waitForAnswers();
     EXPECT_TRUE(isSignedIn());
 }
 

@@ -46,12 +46,14 @@ TEST(Support, AnAccountIsFoundAndReactivatedByTheKeyboardAlone) {
 TEST(Support, WhatAnotherAdministratorDidMeanwhileShows) {
     SupportApp app;
     app.openOwner();
+    app.waitForAnswers();
     app.owner().isSuspended = true;
     app.tap("Suspendre le compte");
     app.tap("Suspendre");
     EXPECT_TRUE(app.shows("Compte suspendu."));
     EXPECT_TRUE(app.shows("Réactiver le compte"));
 
+    app.waitForAnswers();
     std::erase_if(app.service.world().accounts, [](const auto& account) { return account.name == "Moussa Ndoye"; });
     app.tap("Réactiver le compte");
     app.tap("Réactiver");

@@ -16,7 +16,7 @@ TEST(LateAnswers, DisturbNobodyWhoHasGoneOn) {
     endSession(app.providers());
     EXPECT_TRUE(app.shows("Se connecter…"));
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /dettes/1/regler") == 1; }));
-    EXPECT_TRUE(app.waitUntil(app.isAllAnswered));
+    EXPECT_TRUE(app.waitForAnswers());
     EXPECT_EQ(app.location(), "/connexion");
     EXPECT_TRUE(app.hides("Règlement enregistré…"));
 }

@@ -80,7 +80,7 @@ TEST(AppUpdates, AreNotAskedForWhereTheSystemInstallsPrograms) {
     ManualClock clock;
     ShopApp app;
     clock.advance(1h);
-    EXPECT_TRUE(app.waitUntil([&] { return app.isAllAnswered(); }));
+    EXPECT_TRUE(app.waitForAnswers());
     EXPECT_EQ(app.service.countRequests(question), 0);
 }
 

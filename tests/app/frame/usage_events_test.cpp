@@ -10,7 +10,7 @@ TEST(UsageEvents, AreSentEveryMinuteUntilTheyArrive) {
     ShopApp app;
     const auto sent = [&](int times) {
         EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /usage") == times; }));
-        EXPECT_TRUE(app.waitUntil([&] { return app.isAllAnswered(); }));
+        EXPECT_TRUE(app.waitForAnswers());
         QStringList screens;
         for (const Json& event : app.service.lastRequest("POST /usage").body["evenements"])
             screens << jsonText(event["ecran"]);

@@ -151,7 +151,7 @@ TEST(Budget, AMoveMadeOnAnotherDeviceIsNotTakenForOnesOwn) {
     const size_t before = moves.size();
     moves.push_back({app.shop().newId(), safe, -5'000, now(), "Taxi"});
     for (int second = 0; second < 15; ++second) {
-        app.waitUntil(&BudgetApp::isAllAnswered);
+        app.waitForAnswers();
         clock.advance(1s);
     }
     EXPECT_TRUE(app.shows("Taxi · -5 000 F"));

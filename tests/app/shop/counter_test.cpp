@@ -263,7 +263,7 @@ TEST(Counter, NothingIsSoldTwiceOrLostWhenTheServiceFails) {
         goesWrong(app.service, line);
         app.press("F2, Return");
         for (int second = 0; clock && second < 15; ++second) {
-            app.waitUntil(&CounterApp::isAllAnswered);
+            app.waitForAnswers();
             clock->advance(1s);
         }
         if (told) {

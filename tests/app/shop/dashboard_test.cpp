@@ -90,7 +90,7 @@ TEST(Dashboard, NothingMovesOnceItHasBeenRead) {
         usual{"Ventes du jour", "Enregistrer une vente"};
     EXPECT_EQ(app.order(first), first);
     app.advance(2s);
-    EXPECT_TRUE(app.waitUntil(&ShopApp::isAllAnswered));
+    EXPECT_TRUE(app.waitForAnswers());
     EXPECT_EQ(app.order(first), first);
     app.open("/clients");
     app.open(page);
@@ -128,7 +128,7 @@ TEST(Dashboard, ShowsAnEmployeeWhatIsOpenToThem) {
         app.account().memberships.front().access = access;
         app.enter();
         for (const QString& text : shown) EXPECT_TRUE(app.shows(text));
-        app.waitUntil(&ShopApp::isAllAnswered);
+        app.waitForAnswers();
         for (const QString& text : hidden) EXPECT_TRUE(app.hides(text));
         EXPECT_EQ(app.service.countRequests("GET /statistiques/tableau-de-bord"), 0);
     }

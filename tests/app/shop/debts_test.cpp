@@ -353,7 +353,7 @@ TEST(Clients, AFileThatIsLeftLosesNothingTypedAndLoadsNothing) {
     app.tap("Annuler la dette");
     app.tap("Annuler la dette");
     EXPECT_TRUE(app.shows("Dette annulée."));
-    EXPECT_TRUE(app.waitUntil([&app] { return app.isAllAnswered(); }));
+    EXPECT_TRUE(app.waitForAnswers());
     EXPECT_EQ(app.service.countRequests("GET /clients"), loadedBefore) << "nobody can see them";
 
     app.tap("Clients");
