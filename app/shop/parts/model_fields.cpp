@@ -40,25 +40,25 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     }
     void closed() override { typing_ = {}; }  // the number may be on in another field
 
-    QString number() const { return normalizeDeviceIdentifier(view().number.text()); }
+    QString number() const { return scannedDeviceNumber(view().number.text()); }
+    bool isAnswered() const { return !isBusy_ && number() == asked_; }
 
+    // A scan types its number, takes it back and puts it in: one answer does for both. After a failure it is asked
+    // again.
     void numberChanged() {
         const QString typed = number();
-        if (typed.size() == 15) {
-            if (typed != asked_) start(recognise(typed));
-        } else if (!isBusy_ && !asked_.isEmpty()) {
-            tell({}, {});
-            asked_.clear();
-            known_.reset();
-        }
+        if (!isBusy_ && !known_ && typed != asked_) asked_.reset();
+        if (typed.size() == 15 && typed != asked_) return start(recognise(typed));
+        rebuild();
+        if (isAnswered()) settleWithoutChoice();
     }
 
     Task<void> recognise(QString typed) {
         asked_ = typed;
         known_.reset();
         tell(validateImeiOrSerial(typed), {});
-        if (!refusal_.isEmpty()) co_return;
-        isBusy_ = true;
+        isBusy_ = refusal_.isEmpty();
+        if (!isBusy_) co_return;
         std::optional<TacRecognition> known;
         QString refusal, note;
         try {
@@ -77,10 +77,9 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         }
         if (!isShown() || asked_ != typed) co_return;  // another number has come
         isBusy_ = false;
-        if (number() != typed) co_return numberChanged();
         if (refusal.isEmpty()) known_ = std::move(known);
         tell(refusal, note);
-        settleWithoutChoice();
+        if (isAnswered()) settleWithoutChoice();
     }
 
     void settleWithoutChoice() {
@@ -116,19 +115,23 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
 
     void submit() {
         if (number().isEmpty() && view().onSkipped) return view().onSkipped();
-        if (!isBusy_) tell(validateImeiOrSerial(number()), note_);
+        if (isBusy_ || isAnswered()) return;
+        asked_ = number();
+        known_.reset();
+        tell(validateImeiOrSerial(*asked_), {});
     }
 
     View build(Context& context) override {
         const View field = ImeiSerialField{.label = "Commencez par scanner un appareil",
                                            .control = view().number,
-                                           .error = refusal_.isEmpty() ? view().error : refusal_,
+                                           .error = isAnswered() && !refusal_.isEmpty() ? refusal_ : view().error,
                                            .takesFocus = view().takesFocus,
                                            .onSubmitted = [this] { submit(); }};
         const Theme& theme = themeOf(context);
         const View below = isBusy_             ? Row{.gap = gap8,
                                                      .children = {Spinner{16, theme.mutedText},
                                                                   Text{"Recherche du modèle…", {.color = theme.mutedText}}}}
+                           : !isAnswered()     ? View{}
                            : !note_.isEmpty()  ? View{InfoNote{.text = note_}}
                            : !known_           ? View{}
                            : hasModel(*known_) ? recognised()
@@ -164,7 +167,8 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     }
 
     Subscription typing_;
-    QString asked_, refusal_, note_;
+    std::optional<QString> asked_;
+    QString refusal_, note_;
     std::optional<TacRecognition> known_;
     Storage added_;
     bool isBusy_ = false, isAdding_ = false;
