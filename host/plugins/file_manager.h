@@ -1,10 +1,9 @@
 #pragma once
 
+#include <functional>
 #include <QStringList>
-
-#include "engine/channels/channels.h"
 
 class QWidget;
 
-// The file manager with the files selected, all of one folder. Answers false when nothing shows them.
-void showInFolder(QWidget& window, const QStringList& paths, const Reply& reply);
+// The file manager with the files selected, all of one folder.
+void showInFolder(QWidget& window, const QStringList& paths, std::function<void(bool isShown)> done);

@@ -68,7 +68,9 @@ void shareFiles(QWidget& window, const Json& files, const Reply& reply) {
         paths.append(pathFor(folder, file.at("name").get<QString>(), content));
         saveFile(paths.last(), content);
     }
-    showInFolder(window, paths, reply);
+    showInFolder(window, paths, [reply, folder](bool isShown) {
+        reply.success(isShown || QDesktopServices::openUrl(QUrl::fromLocalFile(folder.path())));
+    });
 }
 
 }  // namespace

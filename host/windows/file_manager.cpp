@@ -20,10 +20,10 @@ Place placeOf(const QString& path) {
 
 }  // namespace
 
-void showInFolder(QWidget&, const QStringList& paths, const Reply& reply) {
+void showInFolder(QWidget&, const QStringList& paths, std::function<void(bool)> done) {
     std::vector<Place> files;
     std::vector<const ITEMIDLIST*> selected;
     for (const QString& path : paths) selected.push_back(files.emplace_back(placeOf(path)).get());
     const Place folder = placeOf(QFileInfo{paths.first()}.path());
-    reply.success(SUCCEEDED(SHOpenFolderAndSelectItems(folder.get(), uint(selected.size()), selected.data(), 0)));
+    done(SUCCEEDED(SHOpenFolderAndSelectItems(folder.get(), uint(selected.size()), selected.data(), 0)));
 }

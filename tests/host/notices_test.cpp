@@ -36,6 +36,7 @@ TEST(Notices, ShowOnTheirDayAlsoWhenTheProgramWasClosedMeanwhile) {
     QFile kept{file};
     ASSERT_TRUE(kept.open(QFile::ReadOnly));
     Json waiting = parseJson(kept.readAll());
+    kept.close();
     EXPECT_EQ(waiting, Json::array({notice(2, 1)}));
 
     waiting[0] = notice(2, 0);  // a day later

@@ -1,6 +1,5 @@
-#include "host/plugins/plugins.h"
+#include "tests/host/plugins_test.h"
 
-#include <gmock/gmock.h>
 #include <QBuffer>
 #include <QClipboard>
 #include <QDesktopServices>
@@ -11,14 +10,9 @@
 #include <QPdfWriter>
 #include <QProcess>
 #include <QTemporaryDir>
-#include <QTest>
 #include <QTextBrowser>
 
-#include "engine/channels/channel_names.h"
-#include "engine/channels/channels.h"
-#include "host/main_window.h"
 #include "host/plugins/sound/sound_files.h"
-#include "tests/host/test_platform.h"
 #include "tests/host/tones.h"
 
 using testing::ElementsAre;
@@ -43,52 +37,11 @@ QByteArray twoPages() {
     return buffer.data();
 }
 
-struct PluginsTest : testing::Test {
-    PluginsTest() {  // never the developer's own key store, nor a printer
-        qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
-        qputenv("CUPS_SERVER", "/nowhere");
-    }
-
-    TestPlatform platform;
-    MainWindow window{platform};
-    Plugins plugins{window, platform};
-    std::vector<std::string> told;
-
-    void listenTo(const QString& events) {
-        answerChannel(events, [this](const QString& event, const Json& arguments, const Reply& reply) {
-            told.push_back(event.toStdString() + (arguments.empty() ? "" : writeJson(arguments).toStdString()));
-            reply.success();
-        });
-    }
-
-    // The answer, or the failure's code. `meanwhile` plays the user at the dialog that the call opened.
-    Json ask(const QString& channel, const QString& method, const Json& arguments = Json::object(),
-             const std::function<void()>& meanwhile = {}) {
-        std::optional<Json> answer;
-        callChannel(channel, method, arguments, [&](Json value, const std::optional<ChannelFailure>& failure) {
-            answer = failure ? Json(failure->code) : std::move(value);
-        });
-        if (meanwhile) meanwhile();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return answer.has_value(); })) << method.toStdString();
-        return answer.value_or("no answer");
-    }
-};
-
 }  // namespace
 
 TEST_F(PluginsTest, TheSmallestWindowFitsTheScreen) {
     ask(windowChannel, "setMinimumSize", {{"width", 100'000}, {"height", 600}});
     EXPECT_EQ(window.minimumSize(), QSize(window.screen()->availableSize().width(), 600));
-}
-
-TEST_F(PluginsTest, KeepsSecretsInMemoryWhenThereIsNoKeyStore) {
-    EXPECT_EQ(ask(keyStoreChannel, "read", {{"key", "tolvi_session"}}), nullptr);
-    listenTo(keyStoreEventsChannel);
-    EXPECT_EQ(ask(keyStoreChannel, "write", {{"key", "tolvi_session"}, {"value", "secret"}}), nullptr);
-    EXPECT_EQ(ask(keyStoreChannel, "read", {{"key", "tolvi_session"}}), "secret");
-    ask(keyStoreChannel, "delete", {{"key", "tolvi_session"}});
-    EXPECT_EQ(ask(keyStoreChannel, "read", {{"key", "tolvi_session"}}), nullptr);
-    EXPECT_THAT(told, ElementsAre("keptForThisRunOnly"));
 }
 
 TEST_F(PluginsTest, ChoosesFilesInADialogAndNoneWhenItIsCancelled) {
@@ -198,17 +151,16 @@ TEST_F(PluginsTest, OpensWhatItCannotDrawInAnotherProgramToPrintItThere) {
     QFile::remove(other.source().toLocalFile());
 }
 
-// The sound server's one loudspeaker plays into its microphone.
+// Under Wine, whoever runs the tests starts the server.
 TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {
     const QTemporaryDir folder;
     const QString socket = folder.filePath("sound"), voice = folder.filePath("vocal.m4a");
     QProcess server;
-    server.start("pulseaudio", {"-n", "--use-pid-file=no", "--exit-idle-time=-1",
-                                "--load=module-native-protocol-unix auth-anonymous=1 socket=" + socket,
-                                "--load=module-null-sink sink_name=box format=float32le rate=48000",
-                                "--load=module-remap-source master=box.monitor source_name=microphone"});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(socket); })) << server.errorString().toStdString();
-    qputenv("PULSE_SERVER", "unix:" + socket.toUtf8());
+    if (QSysInfo::kernelType() != "winnt") {
+        server.start("bash", {QFINDTESTDATA("sound_server.sh"), socket});
+        ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(socket); }));
+        qputenv("PULSE_SERVER", "unix:" + socket.toUtf8());
+    }
 
     AacFile file{voice, 24'000, 1, 64'000};
     file.write(tone(440, 24'000, 1));
@@ -235,20 +187,17 @@ TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {
     EXPECT_NEAR(frequencyOf(heard, 16'000), 440, 10);
 }
 
-TEST_F(PluginsTest, SaysWhenThereIsNoMicrophoneAndWhenNobodyPlays) {
-    qputenv("PULSE_SERVER", "/nonexistent");
-    const Json recording{{"recorder", "composer"}, {"sampleRate", 16'000}, {"channels", 1}};
-    EXPECT_EQ(ask(recordingChannel, "start", recording), notPossible);
-    EXPECT_EQ(ask(recordingChannel, "stop", recording), nullptr);
+TEST_F(PluginsTest, SaysWhatIsMissing) {
     EXPECT_EQ(ask(playingChannel, "open", {{"player", "7"}, {"path", "/nonexistent.m4a"}}), notPossible);
+    EXPECT_EQ(ask(recordingChannel, "stop", {{"recorder", "composer"}}), nullptr);
     EXPECT_EQ(ask(pushChannel, "start"), notAvailable);
     EXPECT_EQ(ask(updatesChannel, "platform"), notAvailable);
-    EXPECT_EQ(ask(notificationsChannel, "schedule"), notAvailable) << "there is no desktop to show them";
 }
 
 TEST_F(PluginsTest, StartsNoInstallerThatNobodySigned) {
     const QTemporaryDir folder;
-    qputenv("TMPDIR", folder.path().toLocal8Bit());
+    const char* const temporary = QSysInfo::kernelType() == "winnt" ? "TMP" : "TMPDIR";
+    qputenv(temporary, folder.path().toLocal8Bit());
     TestPlatform installed;
     installed.isInstalled = true;
     const Plugins own{window, installed};
@@ -259,5 +208,5 @@ TEST_F(PluginsTest, StartsNoInstallerThatNobodySigned) {
     EXPECT_EQ(ask(updatesChannel, "waiting"), Json::array({"1.0.37"}));
     EXPECT_EQ(ask(updatesChannel, "start", {{"version", "1.0.37"}}), notPossible);
     EXPECT_EQ(readFile(installer), "missing");
-    qunsetenv("TMPDIR");
+    qunsetenv(temporary);
 }
