@@ -14,7 +14,6 @@
 #include "app/core/preferences.h"
 #include "app/core/session.h"
 #include "app/frame/appearance_sheet.h"
-#include "app/frame/shell.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
@@ -193,7 +192,7 @@ View widePage(const Context& context, const SessionModel& session, ModeTheme mod
 
 View AccountScreen::build(Context& context) const {
     const auto& session = context.watch(sessionProvider).session;
-    if (!session) return PageFrame{LoadingView{}};
+    if (!session) return LoadingView{};
     const ModeTheme mode = currentThemeMode(context);
-    return PageFrame{isWideLayout(context) ? widePage(context, *session, mode) : narrowPage(context, *session, mode)};
+    return isWideLayout(context) ? widePage(context, *session, mode) : narrowPage(context, *session, mode);
 }

@@ -4,7 +4,6 @@
 #include "app/account/services/team.h"
 #include "app/core/navigation.h"
 #include "app/core/startup_values.h"
-#include "app/frame/shell.h"
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -202,7 +201,7 @@ class ActivityScreen::State : public ViewState<ActivityScreen> {
             .onNearEnd = actionIf(canGrow, paging.onMore),
             .footer =
                 LoadMoreFooter{paging.isLoading, paging.error, isAtEnd ? "Vous avez tout vu." : "", paging.onMore}};
-        return PageFrame{pageOf(context, journal, next.isLoading)};
+        return pageOf(context, journal, next.isLoading);
     }
 
     // The others go on working meanwhile.

@@ -3,7 +3,6 @@
 #include "app/core/api_client.h"
 #include "app/core/app_settings.h"
 #include "app/core/outside_links.h"
-#include "app/frame/shell.h"
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -115,12 +114,11 @@ class ReferralScreen::State final : public ViewState<ReferralScreen> {
     }
 
     View build(Context& context) override {
-        if (!isWideLayout(context))
-            return PageFrame{TitledSection{.title = "Parrainer un ami", .body = content(context)}};
-        return PageFrame{HeaderPage{
+        if (!isWideLayout(context)) return TitledSection{.title = "Parrainer un ami", .body = content(context)};
+        return HeaderPage{
             .header = PageHeader{"Parrainage", "Donnez votre code : le confrère le saisit à son inscription."},
             .body = content(context),
-            .maxWidth = 896}};
+            .maxWidth = 896};
     }
 };
 OpenedPart ReferralScreen::open() { return openState<ReferralScreen>(); }

@@ -3,7 +3,6 @@
 #include "app/account/member_form.h"
 #include "app/account/services/team.h"
 #include "app/core/navigation.h"
-#include "app/frame/shell.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
@@ -187,11 +186,11 @@ class TeamScreen::State : public ViewState<TeamScreen> {
 
     View build(Context& context) override {
         const View body = PageBody{content(context)};
-        if (!isWideLayout(context)) return PageFrame{TitledSection{.title = "Mon équipe", .body = body}};
+        if (!isWideLayout(context)) return TitledSection{.title = "Mon équipe", .body = body};
         const PageHeader header{
             .title = "Équipe",
             .subtitle = "Ajoutez un employé par son numéro de téléphone : sans compte Tolvi, il en reçoit un."};
-        return PageFrame{HeaderPage{.header = header, .body = body, .maxWidth = 896}};
+        return HeaderPage{.header = header, .body = body, .maxWidth = 896};
     }
 };
 OpenedPart TeamScreen::open() { return openState<TeamScreen>(); }

@@ -3,7 +3,6 @@
 #include "app/admin/account_screen.h"
 #include "app/admin/console_parts.h"
 #include "app/admin/services/accounts.h"
-#include "app/frame/shell.h"
 #include "app/kit/badges.h"
 #include "app/kit/cards.h"
 #include "app/kit/list_page.h"
@@ -52,19 +51,18 @@ View AdminAccountsScreen::build(Context& context) const {
     const QString typed = context.watch(accountSearchProvider), search = typed.trimmed();
     const auto list = context.watch(accountsProvider, search);
     const auto searchFor = [context](const QString& text) { context.providers().set(accountSearchProvider, text); };
-    return PageFrame{
-        ListPage{.title = "Comptes",
-                 .subtitle = "Tous les revendeurs inscrits.",
-                 .search = SearchField{.hint = "Nom ou téléphone...",
-                                       .text = typed,
-                                       .takesFocus = isWideLayout(context),
-                                       .delay = 300ms,
-                                       .onChanged = searchFor},
-                 .source = sourceOf(context, accountsProvider, search, "Les comptes n'ont pas pu être chargés."),
-                 .rows = rowsOf(context, list.hasData() ? list->page.elements : Accounts{}, accountsTable, accountRow),
-                 .empty = {.icon = "users", .title = "Aucun compte", .message = "Aucun compte ne répond."},
-                 .isFiltered = !search.isEmpty(),
-                 .onClearFilters = [searchFor] { searchFor({}); },
-                 .countedAs = "compte"},
-        1};
+    return ListPage{
+        .title = "Comptes",
+        .subtitle = "Tous les revendeurs inscrits.",
+        .search = SearchField{.hint = "Nom ou téléphone...",
+                              .text = typed,
+                              .takesFocus = isWideLayout(context),
+                              .delay = 300ms,
+                              .onChanged = searchFor},
+        .source = sourceOf(context, accountsProvider, search, "Les comptes n'ont pas pu être chargés."),
+        .rows = rowsOf(context, list.hasData() ? list->page.elements : Accounts{}, accountsTable, accountRow),
+        .empty = {.icon = "users", .title = "Aucun compte", .message = "Aucun compte ne répond."},
+        .isFiltered = !search.isEmpty(),
+        .onClearFilters = [searchFor] { searchFor({}); },
+        .countedAs = "compte"};
 }

@@ -2,10 +2,10 @@
 
 #include "app/admin/services/tips.h"
 #include "app/admin/tip_form.h"
-#include "app/frame/shell.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/list_page.h"
+#include "app/kit/round_button.h"
 #include "app/kit/theme.h"
 
 namespace {
@@ -42,8 +42,5 @@ View AdminTipsScreen::build(Context& context) const {
                   .message = "Sans fiche, le tableau de bord montre celles livrées avec l'application.",
                   .actions = {addButton(context, "Ajouter")}},
         .countedAs = "fiche"};
-    PageFrame frame{.child = page, .isBarOverlaid = true};
-    if (!isWideLayout(context))
-        frame.actions = {{"Ajouter une fiche", "plus", [context] { start(openTipForm(context, {})); }}};
-    return frame;
+    return FloatingActions{page, {{"Ajouter une fiche", "plus", [context] { start(openTipForm(context, {})); }}}};
 }

@@ -3,7 +3,6 @@
 #include "app/admin/account_screen.h"
 #include "app/admin/console_parts.h"
 #include "app/admin/services/figures.h"
-#include "app/frame/shell.h"
 #include "app/kit/cards.h"
 #include "app/kit/charts.h"
 #include "app/kit/message_state.h"
@@ -113,9 +112,9 @@ View report(Context& context, int days) {
 }  // namespace
 
 View AdminUsageScreen::build(Context& context) const {
-    return PageFrame{PeriodPage{.title = "Utilisation",
-                                .subtitle = "Ce que les revendeurs ouvrent vraiment.",
-                                .days = usageDaysProvider,
-                                .choices = {7, 30, 90},
-                                .body = report(context, context.watch(usageDaysProvider))}};
+    return PeriodPage{.title = "Utilisation",
+                      .subtitle = "Ce que les revendeurs ouvrent vraiment.",
+                      .days = usageDaysProvider,
+                      .choices = {7, 30, 90},
+                      .body = report(context, context.watch(usageDaysProvider))};
 }

@@ -41,11 +41,13 @@ struct Visit {  // what a page is opened with
 
 struct Destination {
     QString path;              // ":id" stands for a number
-    QString label, icon = {};  // with an icon it is a place of its own, see navigation.h
+    QString label, icon = {};  // with an icon it is a place of its own: see navigation.h
     View (*screen)(const Visit&) = nullptr;
     Audience audience = Audience::Shops;
     QString module = {};  // that an employee must have been given
     Frame frame = Frame::Menu;
+
+    bool isPlace() const { return !icon.isEmpty(); }
 };
 
 // What lies below an entry, as "/stock/42" below "/stock", belongs to it: who may open the one may open the other.

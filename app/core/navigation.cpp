@@ -13,7 +13,7 @@ using Place = std::vector<OpenPage>;
 // The menu leads there, and back there.
 bool isPlace(const QString& location) {
     const Destination* destination = destinationAt(pathOf(location));
-    return destination && !destination->icon.isEmpty();
+    return destination && destination->isPlace();
 }
 
 bool isHome(const QString& location) { return frameAround(pathOf(location)) == Frame::Home; }

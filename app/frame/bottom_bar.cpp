@@ -151,12 +151,12 @@ View BottomBar::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const bool isFloating = theme.look == Look::Ios;
     const std::vector<Destination> items = itemsFor(context);
+    const auto own = std::ranges::find(items, path, &Destination::path);
+    const int selected = own == items.end() ? -1 : int(own - items.begin());
     Row buttons{.across = Across::Stretch};
-    for (int i = 0; i < int(items.size()); ++i)
-        buttons.children.push_back(Expanded{ItemButton{
-            .item = items[i], .isSelected = i == selected, .isFloating = isFloating, .onTap = [onTap = onTap, i] {
-                onTap(i);
-            }}});
+    for (const Destination& item : items)
+        buttons.children.push_back(
+            Expanded{ItemButton{item, item.path == path, isFloating, wayTo(context, item.path)}});
     if (!isFloating) {
         buttons.children.push_back(Expanded{Layers{{Pinned{.left = 0, .top = -8, .right = 0, .child = MenuButton{}}}}});
         return Box{.height = 56,
@@ -178,8 +178,6 @@ View BottomBar::build(Context& context) const {
                    .child = Layers{{mark, buttons}}};
     return Box{.padding = {16, 0, 16, 8}, .child = Row{.gap = 10, .children = {Expanded{pill}, MenuButton{true}}}};
 }
-
-QString pathOfTab(const Context& context, int position) { return itemsFor(context)[position].path; }
 
 void openNetworkSheet(const Context& from) {
     showAdaptiveSheet<Nothing>(from, NetworkSheet{}, {.heightFraction = 0.7, .guardsInput = false});

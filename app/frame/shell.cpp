@@ -8,10 +8,10 @@
 #include "app/frame/bottom_bar.h"
 #include "app/frame/menu_drawer.h"
 #include "app/frame/quick_actions.h"
-#include "app/frame/round_button.h"
 #include "app/frame/sidebar.h"
 #include "app/frame/title_bar.h"
 #include "app/kit/page_layout.h"
+#include "app/kit/round_button.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/layout.h"
@@ -31,18 +31,23 @@ View scanButton(const Context& context, double right, double bottom) {
     return floating({.right = right, .bottom = bottom}, RoundButton{"scan-barcode", "Scanner un IMEI", scan});
 }
 
-// The dashboard and the market's pages, over which a narrow window has its bar.
-struct TabPage {
-    View child;
-    bool isDashboard;
+// Below what the menus lead to a narrow window has its bar. Where that floats it lies over the page, which keeps clear
+// of it. The same tree at every width, so that the page keeps what it holds.
+struct BarredPage {
+    QString path;
+    View page;
 
     View build(Context& context) const {
-        if (isWideLayout(context)) return Layers{{child}};
-        const int selected = isDashboard ? 0 : -1;
-        const BottomBar bar{selected, [context, selected](int position) {
-                                if (position != selected) goOrPush(context, pathOfTab(context, position));
-                            }};
-        return Layers{{child, floating({.left = 0, .right = 0, .bottom = 0}, bar), scanButton(context, 16, 92)}};
+        const double barHeight = BottomBar::height(context);
+        const bool isWide = isWideLayout(context), isFloating = themeOf(context).look == Look::Ios;
+        const bool hasScan = !isWide && frameAround(path) == Frame::Home;
+        ShellInsets insets = context.find<ShellInsets>();
+        if (!isWide) insets.bottom = (isFloating ? barHeight : 0) + (hasScan ? 88 : 0);
+        const View room = isWide || isFloating ? View{} : Box{.height = barHeight};
+        const View bar = isWide ? View{} : floating({.left = 0, .right = 0, .bottom = 0}, BottomBar{path});
+        const Column content{.across = Across::Stretch, .children = {Expanded{page}, room}};
+        return Provide<ShellInsets>{
+            insets, Layers{{content, bar, hasScan ? scanButton(context, gap16, barHeight + gap24) : View{}}}};
     }
 };
 
@@ -53,33 +58,18 @@ struct AllPages {
     View build(Context& context) const {
         PageStack stack{.background = themeOf(context).background, .isFramed = isFramed};
         for (const auto& place : context.watch(openPagesProvider).places) {
-            const QString& root = place.front().location;
-            for (const OpenPage& page : place) {
-                const View content = frameAround(pathOf(root)) == Frame::Home
-                                         ? View{TabPage{page.view, root == dashboardPath}}
-                                         : page.view;
-                stack.pages.push_back({page.id, Provide<PageId>{{page.id}, content}, page.transition, page.guards});
-            }
+            for (const OpenPage& page : place)
+                stack.pages.push_back(
+                    {page.id, Provide<PageId>{{page.id}, framed(page)}, page.transition, page.guards});
         }
         return stack;
     }
+    static View framed(const OpenPage& page) {
+        const QString path = pathOf(page.location);
+        const Destination* destination = destinationAt(path);
+        return destination && destination->isPlace() ? View{BarredPage{path, page.view}} : page.view;
+    }
 };
-
-Task<void> runOneOf(Context context, PageFrame frame) {
-    if (frame.actions.size() > 1)
-        co_await openActionSheet(context, frame.actionsTitle, frame.actions);
-    else
-        frame.actions.front().onTap();
-}
-
-View addButton(const Context& context, const PageFrame& frame) {
-    if (frame.actions.empty()) return nullptr;
-    const bool isWide = isWideLayout(context);
-    const RoundButton add{.icon = "plus",
-                          .label = frame.actions.size() == 1 ? frame.actions.front().label : "Ajouter",
-                          .onTap = [context, frame] { start(runOneOf(context, frame)); }};
-    return floating({.right = isWide ? 92 : 16, .bottom = isWide ? 24 : 92}, add);
-}
 
 }  // namespace
 
@@ -109,23 +99,4 @@ View Shell::build(Context& context) const {
     const Box all{.fill = chromeBackground(theme),
                   .child = Row{.across = Across::Stretch, .children = {sidebar, Expanded{panel}}}};
     return MenuDrawerHost{.isOn = !isWide && session && frame != Frame::None, .child = all};
-}
-
-// The same tree in narrow and wide windows, so that the screen keeps what it holds.
-View PageFrame::build(Context& context) const {
-    const bool isWide = isWideLayout(context);
-    const bool isOverlaid = isBarOverlaid && themeOf(context).look == Look::Ios;
-    const auto goTo = [context, selected = selectedTab](int position) {
-        if (position != selected) goOrPush(context, pathOfTab(context, position));
-    };
-    const View bar = isWide ? View{} : BottomBar{selectedTab, goTo};
-    const bool hasAddButton = !isWide && !actions.empty();
-    const double covered = (hasAddButton ? 88 : 0) + (isOverlaid ? BottomBar::height(context) : 0);
-    const ShellInsets insets{.bottom = isWide ? context.find<ShellInsets>().bottom : covered,
-                             .hasAddButton = hasAddButton};
-    // Its round button stands out above the bar, so the bar lies over the screen, which keeps clear of it.
-    const View room = bar && !isOverlaid ? View{Box{.height = BottomBar::height(context)}} : View{};
-    const Column screen{.across = Across::Stretch, .children = {Expanded{child}, room}};
-    const View over = bar ? floating({.left = 0, .right = 0, .bottom = 0}, bar) : View{};
-    return Provide<ShellInsets>{insets, Layers{{screen, over, addButton(context, *this)}}};
 }

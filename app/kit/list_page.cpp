@@ -112,7 +112,7 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
         const ShellInsets& shell = context.find<ShellInsets>();
         std::vector<View> actions = list().actions;
         actions.push_back(IconOnlyButton{.icon = "refresh-cw", .label = "Actualiser", .onTap = [this] { refresh(); }});
-        const View search = searchRow(list().search, shell.hasAddButton ? View{} : list().addButton);
+        const View search = searchRow(list().search, {});
         const View content =
             Box{.padding = {gap16, gap12, gap16, shell.bottom + gap24},
                 .child = stacked(

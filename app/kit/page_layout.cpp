@@ -88,8 +88,15 @@ View HeaderPage::build(Context& context) const {
                                             Expanded{Provide<ContentPlace>{place, body}}, foot}}};
 }
 
+View FootedPage::build(Context& context) const {
+    if (!foot) return Column{.across = Across::Stretch, .children = {Expanded{body}}};
+    const Box covered{.height = context.find<ShellInsets>().bottom};
+    return Column{.across = Across::Stretch, .children = {Expanded{Provide<ShellInsets>{{}, body}}, foot, covered}};
+}
+
 View PageBody::build(Context& context) const {
-    const auto& place = context.find<ContentPlace>();
+    ContentPlace place = context.find<ContentPlace>();
+    if (!isWideLayout(context)) place.below += context.find<ShellInsets>().bottom;
     return Scroll{.child = Box{.padding = {place.margin, aboveContent, place.margin, place.below},
                                .child = capped(child, place)}};
 }
@@ -99,7 +106,7 @@ View TitledSection::build(Context& context) const {
     const auto& back = onBack ? onBack : leave;
     if (!isWideLayout(context))
         return Column{.across = Across::Stretch,
-                      .children = {ScreenTopBar{.title = title, .onBack = back}, Expanded{body}, bottom}};
+                      .children = {ScreenTopBar{.title = title, .onBack = back}, Expanded{FootedPage{body, bottom}}}};
     if (!context.find<PagePlace>().isInDialog)
         return HeaderPage{.header = PageHeader{title, subtitle, back, actions}, .body = body, .maxWidth = 960};
     const View foot = actions.empty()

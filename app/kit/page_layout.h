@@ -30,8 +30,7 @@ inline constexpr double pageMargin = 24;
 
 // Told by the frame around the pages.
 struct ShellInsets {
-    double bottom = 0;          // covered by what floats there, which the end of a page scrolls clear of
-    bool hasAddButton = false;  // so that lists need none
+    double bottom = 0;  // covered by what floats there, which the end of a page scrolls clear of
     bool operator==(const ShellInsets&) const = default;
 };
 
@@ -42,6 +41,12 @@ struct HeaderPage {
     View footer = {};     // under a line
     double maxWidth = 0;  // as wide as the page when 0
     bool isCentered = false;
+    View build(Context& context) const;
+};
+
+// What stays in sight at the foot of a narrow page.
+struct FootedPage {
+    View body, foot;
     View build(Context& context) const;
 };
 

@@ -1,7 +1,6 @@
 #include "app/network/messages/messaging_page.h"
 
 #include "app/core/navigation.h"
-#include "app/frame/shell.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "app/network/messages/conversation_list.h"
@@ -42,7 +41,7 @@ View listHead(const ConversationListTitle& title, const Theme& theme) {
 
 class MessagingPage::State final : public ViewState<MessagingPage> {
     View build(Context& context) override {
-        return PageFrame{FreshConversations{isWideLayout(context) ? sideBySide(context) : listOnly(context)}};
+        return FreshConversations{isWideLayout(context) ? sideBySide(context) : listOnly(context)};
     }
 
     View sideBySide(Context& context) {
@@ -83,7 +82,8 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
                                                 .subtitle = title.subtitle,
                                                 .onBack = [context] { popOrGoDashboard(context); },
                                                 .actions = {ArchiveButton{}}},
-                                   Expanded{ConversationList{.onOpen = open}}}};
+                                   Expanded{ConversationList{.onOpen = open}},
+                                   Box{.height = context.find<ShellInsets>().bottom}}};
     }
 
     struct Chosen {

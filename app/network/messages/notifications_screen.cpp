@@ -4,7 +4,6 @@
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/core/unread_notifications.h"
-#include "app/frame/shell.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/message_state.h"
@@ -161,16 +160,16 @@ class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
                                        .icon = "check-check",
                                        .isBusy = isMarking_,
                                        .onTap = markAll};
-            return PageFrame{HeaderPage{.header = PageHeader{.title = title, .actions = {hasUnread ? all : View{}}},
-                                        .body = list(context, inbox),
-                                        .maxWidth = 560,
-                                        .isCentered = true}};
+            return HeaderPage{.header = PageHeader{.title = title, .actions = {hasUnread ? all : View{}}},
+                              .body = list(context, inbox),
+                              .maxWidth = 560,
+                              .isCentered = true};
         }
         const View all = IconOnlyButton{
             .icon = "check-check", .label = "Tout marquer comme lu", .isBusy = isMarking_, .onTap = markAll};
         const ScreenTopBar bar{
             .title = title, .onBack = [context] { popOrGoDashboard(context); }, .actions = {hasUnread ? all : View{}}};
-        return PageFrame{Column{.across = Across::Stretch, .children = {bar, Expanded{list(context, inbox)}}}};
+        return Column{.across = Across::Stretch, .children = {bar, Expanded{list(context, inbox)}}};
     }
 
     Subscription counting_;

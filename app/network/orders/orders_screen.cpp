@@ -1,7 +1,6 @@
 #include "app/network/orders/orders_screen.h"
 
 #include "app/core/session.h"
-#include "app/frame/shell.h"
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -10,6 +9,7 @@
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/page_layout.h"
+#include "app/kit/round_button.h"
 #include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/network/orders/order_detail_screen.h"
@@ -296,9 +296,7 @@ class OrdersScreen::State : public ViewState<OrdersScreen> {
                                     rebuild();
                                 },
                             .countedAs = "commande"};
-        PageFrame frame{.child = page, .isBarOverlaid = true};
-        if (!isWide) frame.actions = {{"Nouvelle commande", "plus", ordering()}};
-        return frame;
+        return FloatingActions{page, {{"Nouvelle commande", "plus", ordering()}}};
     }
 
     SensCommande direction_ = recues;

@@ -2,7 +2,6 @@
 
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/frame/shell.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/collapsible.h"
@@ -75,9 +74,9 @@ View MyShopScreen::build(Context& context) const {
     const auto& page = context.watch(showcaseProvider);
     const char* title = "Ma boutique";
     if (isWideLayout(context))
-        return PageFrame{HeaderPage{.header = PageHeader{title, "Le nom, le logo et la bannière de votre entreprise."},
-                                    .body = content(context, page),
-                                    .maxWidth = 720}};
+        return HeaderPage{.header = PageHeader{title, "Le nom, le logo et la bannière de votre entreprise."},
+                          .body = content(context, page),
+                          .maxWidth = 720};
     const QString name = page.hasData() && *page ? (*page)->boutique.nom : title;
-    return PageFrame{TitledSection{.title = name, .body = content(context, page)}};
+    return TitledSection{.title = name, .body = content(context, page)};
 }

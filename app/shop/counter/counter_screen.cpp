@@ -1,7 +1,6 @@
 #include "app/shop/counter/counter_screen.h"
 
 #include "app/core/navigation.h"
-#include "app/frame/shell.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/page_layout.h"
@@ -44,9 +43,9 @@ class CounterScreen::State : public ViewState<CounterScreen> {
     }
 
     View build(Context&) override {
-        return PageFrame{SaleInProgress{
-            .look = shown,
-            .onRecorded = [this](SaleFormState& next, const VenteModel& sale) { start(showResult(&next, sale)); }}};
+        return SaleInProgress{.look = shown, .onRecorded = [this](SaleFormState& next, const VenteModel& sale) {
+                                  start(showResult(&next, sale));
+                              }};
     }
 };
 OpenedPart CounterScreen::open() { return openState<CounterScreen>(); }

@@ -1,12 +1,12 @@
 #include "app/shop/counter/sales_list.h"
 
-#include "app/frame/shell.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/popovers.h"
+#include "app/kit/round_button.h"
 #include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
@@ -201,7 +201,5 @@ View SalesListScreen::build(Context& context) const {
         .isFiltered = filters != SalesFilters{},
         .onClearFilters = [context] { show(context, {}); },
         .countedAs = "vente"};
-    PageFrame frame{.child = page, .selectedTab = 2, .isBarOverlaid = true};
-    if (!isWide) frame.actions = {{"Nouvelle vente", "plus", newSale(context)}};
-    return frame;
+    return FloatingActions{page, {{"Nouvelle vente", "plus", newSale(context)}}};
 }

@@ -289,11 +289,10 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
             .child = Row{.along = Along::Spread,
                          .children = {BrandMarkButton{},
                                       Row{.gap = gap4, .children = {refresh, NotificationsButton{}, AccountMenu{}}}}}};
-        constexpr double belowBar = 120;  // the bottom bar and the scan button lie over the page
-        return Column{
-            .across = Across::Stretch,
-            .children = {bar,
-                         Expanded{Scroll{.child = Box{.padding = {gap16, gap8, gap16, belowBar}, .child = content}}}}};
+        const double covered = context().find<ShellInsets>().bottom;
+        return Column{.across = Across::Stretch,
+                      .children = {bar, Expanded{Scroll{.child = Box{.padding = {gap16, gap8, gap16, gap24 + covered},
+                                                                     .child = content}}}}};
     }
 
     QStringList habits_;

@@ -1,6 +1,5 @@
 #include "app/shop/dashboard/model_report.h"
 
-#include "app/frame/shell.h"
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/figures.h"
@@ -95,10 +94,10 @@ class ModelReportScreen::State final : public ViewState<ModelReportScreen> {
         const View narrow =
             Column{.across = Across::Stretch,
                    .children = {Box{.padding = {gap16, gap8, gap16, gap12}, .child = chips}, Expanded{results}}};
-        return PageFrame{TitledSection{.title = "Bilan par modèle",
-                                       .subtitle = "Ce que chaque modèle vous a rapporté ou coûté.",
-                                       .actions = {chips},
-                                       .body = isWide ? results : narrow}};
+        return TitledSection{.title = "Bilan par modèle",
+                             .subtitle = "Ce que chaque modèle vous a rapporté ou coûté.",
+                             .actions = {chips},
+                             .body = isWide ? results : narrow};
     }
 
     int days_ = 0;  // up to today; all there is when 0

@@ -1,6 +1,5 @@
 #include "app/shop/dashboard/statistics_screen.h"
 
-#include "app/frame/shell.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/charts.h"
@@ -284,5 +283,5 @@ View narrowPage(Context& context, const StatsDateRange& days) {
 
 View StatisticsScreen::build(Context& context) const {
     const StatsDateRange days = shownDays(context);
-    return PageFrame{isWideLayout(context) ? widePage(context, days) : narrowPage(context, days)};
+    return isWideLayout(context) ? widePage(context, days) : narrowPage(context, days);
 }

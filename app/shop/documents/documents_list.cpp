@@ -1,7 +1,6 @@
 #include "app/shop/documents/documents_list.h"
 
 #include "app/core/navigation.h"
-#include "app/frame/shell.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"
@@ -122,5 +121,5 @@ View InvoiceListScreen::build(Context& context) const {
         .isFiltered = filters != InvoiceFilters{},
         .onClearFilters = [context] { show(context, {}); },
         .countedAs = "document"};
-    return PageFrame{.child = page, .isBarOverlaid = true};
+    return page;
 }

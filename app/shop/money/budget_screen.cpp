@@ -1,9 +1,9 @@
 #include "app/shop/money/budget_screen.h"
 
 #include "app/core/navigation.h"
-#include "app/frame/shell.h"
 #include "app/kit/list_page.h"
 #include "app/kit/page_layout.h"
+#include "app/kit/round_button.h"
 #include "app/kit/theme.h"
 #include "app/shop/money/budget_cards.h"
 #include "app/shop/money/cash_forms.h"
@@ -92,11 +92,10 @@ class BudgetScreen::State : public ViewState<BudgetScreen> {
     // In a wide window every other action stands beside what it changes.
     View build(Context& context) override {
         const std::vector<Action> actions = actionsOn(context, context.watch(budgetProvider));
-        if (!isWideLayout(context)) return PageFrame{.child = NarrowBudget{}, .actions = actions};
+        if (!isWideLayout(context)) return FloatingActions{NarrowBudget{}, actions};
         const std::vector<AppButton> buttons = buttonsFor({actions[4], actions[0]});
-        return PageFrame{
-            ScrollPage{.header = PageHeader{.title = "Mon budget", .actions = {buttons.begin(), buttons.end()}},
-                       .sections = {BudgetCards{}}}};
+        return ScrollPage{.header = PageHeader{.title = "Mon budget", .actions = {buttons.begin(), buttons.end()}},
+                          .sections = {BudgetCards{}}};
     }
 };
 OpenedPart BudgetScreen::open() { return openState<BudgetScreen>(); }

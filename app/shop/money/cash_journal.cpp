@@ -1,6 +1,5 @@
 #include "app/shop/money/cash_journal.h"
 
-#include "app/frame/shell.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -8,6 +7,7 @@
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
+#include "app/kit/round_button.h"
 #include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
@@ -237,7 +237,5 @@ View CashJournalScreen::build(Context& context) const {
                             context.providers().set(journalDirectionProvider, {});
                             context.providers().set(journalSearchProvider, {});
                         }};
-    PageFrame frame{.child = page, .isBarOverlaid = true};
-    if (!isWide) frame.actions = {{"Nouveau paiement", "wallet", newPayment(context)}};
-    return frame;
+    return FloatingActions{page, {{"Nouveau paiement", "wallet", newPayment(context)}}};
 }

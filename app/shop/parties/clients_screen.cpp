@@ -1,12 +1,12 @@
 #include "app/shop/parties/clients_screen.h"
 
 #include "app/core/navigation.h"
-#include "app/frame/shell.h"
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
+#include "app/kit/round_button.h"
 #include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
@@ -97,7 +97,5 @@ View ClientsScreen::build(Context& context) const {
                   .actions = {addButton(context, ButtonLook::Primary)}},
         .isFiltered = !typed.trimmed().isEmpty(),
         .onClearFilters = [searchFor] { searchFor({}); }};
-    PageFrame frame{.child = page, .isBarOverlaid = true};
-    if (!isWide) frame.actions = {{"Nouveau client", "plus", [context] { start(addClient(context)); }}};
-    return frame;
+    return FloatingActions{page, {{"Nouveau client", "plus", [context] { start(addClient(context)); }}}};
 }

@@ -1,7 +1,6 @@
 #include "app/shop/parties/debts_screen.h"
 
 #include "app/core/navigation.h"
-#include "app/frame/shell.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -9,6 +8,7 @@
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/popovers.h"
+#include "app/kit/round_button.h"
 #include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
@@ -235,7 +235,5 @@ View DebtsScreen::build(Context& context) const {
             context.providers().set(debtFiltersProvider, {});
             context.providers().set(debtSearchProvider, {});
         }};
-    PageFrame frame{.child = page, .isBarOverlaid = true};
-    if (!isWide) frame.actions = {{"Nouvelle dette", "plus", noteDebt(context)}};
-    return frame;
+    return FloatingActions{page, {{"Nouvelle dette", "plus", noteDebt(context)}}};
 }

@@ -3,7 +3,6 @@
 #include <QScopeGuard>
 #include <set>
 
-#include "app/frame/shell.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -11,6 +10,7 @@
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/popovers.h"
+#include "app/kit/round_button.h"
 #include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
@@ -239,7 +239,5 @@ View PurchasesScreen::build(Context& context) const {
                 context.providers().set(purchaseStateProvider, {});
             },
         .countedAs = "achat"};
-    PageFrame frame{.child = page, .isBarOverlaid = true};
-    if (!isWide) frame.actions = {{"Nouvel achat", "plus", newPurchase(context)}};
-    return frame;
+    return FloatingActions{page, {{"Nouvel achat", "plus", newPurchase(context)}}};
 }

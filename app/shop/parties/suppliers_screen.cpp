@@ -1,13 +1,13 @@
 #include "app/shop/parties/suppliers_screen.h"
 
 #include "app/core/outside_links.h"
-#include "app/frame/shell.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/list_page.h"
+#include "app/kit/round_button.h"
 #include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_fields.h"
@@ -185,7 +185,5 @@ View SupplierListScreen::build(Context& context) const {
         .isFiltered = !search.isEmpty(),
         .onClearFilters = [searchFor] { searchFor({}); },
         .countedAs = "fournisseur"};
-    PageFrame frame{.child = page, .isBarOverlaid = true};
-    if (!isWide) frame.actions = {{"Nouveau fournisseur", "plus", [context] { start(openForm(context, {})); }}};
-    return frame;
+    return FloatingActions{page, {{"Nouveau fournisseur", "plus", [context] { start(openForm(context, {})); }}}};
 }

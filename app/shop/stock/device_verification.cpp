@@ -1,7 +1,6 @@
 #include "app/shop/stock/device_verification.h"
 
 #include "app/core/navigation.h"
-#include "app/frame/shell.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -245,7 +244,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
 
     View build(Context& context) override {
         const auto takeScan = [this](const QString& code) { open(scannedDeviceNumber(code)); };
-        return PageFrame{ScanListener{takeScan, isWideLayout(context) ? widePage(context) : narrowPage(context)}};
+        return ScanListener{takeScan, isWideLayout(context) ? widePage(context) : narrowPage(context)};
     }
 
     View alert() const { return error_.isEmpty() ? View{} : DestructiveAlert{error_}; }

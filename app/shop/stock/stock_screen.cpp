@@ -1,11 +1,12 @@
 #include "app/shop/stock/stock_screen.h"
 
 #include "app/core/session.h"
-#include "app/frame/shell.h"
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/round_button.h"
 #include "app/kit/search_field.h"
 #include "app/kit/stock_kinds.h"
 #include "app/kit/text_format.h"
@@ -175,11 +176,10 @@ class StockScreen::State : public ViewState<StockScreen> {
         if (isWide && !hasNone) page.actions = movementButtons(context, hasDepot);
 
         const View list = keyed(quint64(showsMovements_), page);
-        PageFrame frame{.child = list, .selectedTab = 1, .actionsTitle = "Que voulez-vous entrer ?"};
-        if (isWide) return frame;
-        if (hasDepot) frame.actions = entryChoices(context);
-        if (!hasNone) frame.child = Column{.across = Across::Stretch, .children = {Expanded{list}, StockBottomBar{}}};
-        return frame;
+        const View foot = isWide || hasNone ? View{} : StockBottomBar{};
+        return FootedPage{
+            FloatingActions{list, hasDepot ? entryChoices(context) : std::vector<Action>{}, "Que voulez-vous entrer ?"},
+            foot};
     }
 
     // What waits, which depot is looked at, and from which side.

@@ -2,7 +2,7 @@
 #include <QWindow>
 
 #include "app/core/navigation.h"
-#include "app/frame/shell.h"
+#include "app/kit/round_button.h"
 #include "engine/views/motion.h"
 #include "tests/support/shop_app.h"
 
@@ -66,19 +66,19 @@ TEST(NarrowFrame, TheMenuButtonOffersWhatIsDoneAllDay) {
     EXPECT_EQ(app.location(), "/tableau-de-bord");
 }
 
-TEST(PageFrame, RunsItsOnlyActionOrAsksWhich) {
+TEST(NarrowFrame, TheRoundButtonRunsItsOnlyActionOrAsksWhich) {
     QStringList done;
     const auto action = [&done](const char* label) {
         return Action{.label = label, .icon = "plus", .onTap = [&done, label] { done << label; }};
     };
-    ShopApp app;
+    ShopApp app{logins::owner, narrow};
     const Context from = app.stage().root().children().front()->context();
-    pushPage(from, PageFrame{.actions = {action("Vendre"), action("Acheter")}});
+    pushPage(from, FloatingActions{{}, {action("Vendre"), action("Acheter")}});
     app.tap("Ajouter");
     EXPECT_TRUE(app.shows("Que voulez-vous faire ?"));
     app.tap("Acheter");
     EXPECT_TRUE(app.waitUntil([&] { return done == QStringList{"Acheter"}; }));
-    pushPage(from, PageFrame{.actions = {action("Nouveau client")}});
+    pushPage(from, FloatingActions{{}, {action("Nouveau client")}});
     app.tap("Nouveau client");
     EXPECT_EQ(done, QStringList({"Acheter", "Nouveau client"}));
 }
