@@ -37,8 +37,8 @@ void answerWindow(MainWindow& window) {
          {"setMinimumSize",
           [&window](const Json& arguments) {
               const QSize smallest{arguments.at("width").get<int>(), arguments.at("height").get<int>()};
-              // Small laptops that enlarge everything have less room.
-              window.setMinimumSize(smallest.boundedTo(window.screen()->availableSize()));
+              // Small laptops that enlarge everything have less room, and a taskbar that hides needs a line of it.
+              window.setMinimumSize(smallest.boundedTo(window.screen()->availableSize() - QSize{1, 1}));
           }},
          {"setTitle",
           [&window](const Json& arguments) { window.setWindowTitle(arguments.at("title").get<QString>()); }},

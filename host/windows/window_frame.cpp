@@ -21,10 +21,10 @@ bool hasHidingTaskbar(const RECT& screen, UINT edge) {
 
 // What a maximised window fills. A taskbar that hides comes out only where a line is free, and Qt takes a covered
 // screen for full-screen mode.
-RECT freeAreaAt(const RECT& place) {
+RECT freeAreaOf(HMONITOR screen) {
     MONITORINFO monitor{};
     monitor.cbSize = sizeof monitor;
-    GetMonitorInfoW(MonitorFromRect(&place, MONITOR_DEFAULTTONEAREST), &monitor);
+    GetMonitorInfoW(screen, &monitor);
     RECT area = monitor.rcWork;
     if (!EqualRect(&area, &monitor.rcMonitor)) return area;
     if (hasHidingTaskbar(area, ABE_LEFT))
@@ -62,9 +62,13 @@ private:
     }
 
     // What Windows and Qt agree on otherwise is right on the first of several screens only.
-    static void fitMaximised(WINDOWPOS& place) {
+    void fitMaximised(WINDOWPOS& place) const {
         if (place.flags & SWP_NOSIZE) return;
-        const RECT area = freeAreaAt({place.x, place.y, place.x + place.cx, place.y + place.cy});
+        constexpr UINT isBeingMaximised = 0x8000;  // else it may be on its way to another screen
+        const RECT proposed{place.x, place.y, place.x + place.cx, place.y + place.cy};
+        const RECT area =
+            freeAreaOf(place.flags & isBeingMaximised ? MonitorFromWindow(window_, MONITOR_DEFAULTTONEAREST)
+                                                      : MonitorFromRect(&proposed, MONITOR_DEFAULTTONEAREST));
         place.x = area.left;
         place.y = area.top;
         place.cx = area.right - area.left;

@@ -41,7 +41,7 @@ QByteArray twoPages() {
 
 TEST_F(PluginsTest, TheSmallestWindowFitsTheScreen) {
     ask(windowChannel, "setMinimumSize", {{"width", 100'000}, {"height", 600}});
-    EXPECT_EQ(window.minimumSize(), QSize(window.screen()->availableSize().width(), 600));
+    EXPECT_EQ(window.minimumSize(), QSize(window.screen()->availableSize().width() - 1, 600));
 }
 
 TEST_F(PluginsTest, ChoosesFilesInADialogAndNoneWhenItIsCancelled) {
