@@ -28,8 +28,10 @@ struct ApiRequest {
     Millis limit = ApiClient::patience;
     bool wantsBytes = false;
     bool isFresh = false;  // the offline cache is no answer
+    bool isAside = false;  // whatever it writes, the shop's data stays as it was
 
     bool isReading() const { return method == "GET"; }
+    bool changesShopData() const { return !isReading() && !isAside; }
 };
 
 struct Body {
@@ -133,26 +135,19 @@ const Provider<Answered> answeredProvider{[](Ref& ref) {
     return Answered{};
 }};
 
-// Whatever the shop's lists show, its team and journal among them; and the administrators' lists.
-bool isShopData(const QString& path) {
-    static const QRegularExpression families{
-        "^/(admin|ventes|dettes|paiements|achats|stocks|factures|budget|caisses|commandes|clients|fournisseurs|"
-        "boutiques/\\d+/(equipe|membres))(/|$)"};
-    return families.match(path).hasMatch();
+void noteWrite(const Providers& providers) {
+    Answered answered = providers.read(answeredProvider);
+    answered.lastWrite = now();
+    providers.set(answeredProvider, std::move(answered));
+    noteShopDataChange(providers);
 }
 
-void noteAnswer(const Providers& providers, const ApiRequest& request, const CacheRequest& cached) {
-    const bool isWrite = !request.isReading();
+void noteRead(const Providers& providers, const QString& signature) {
     Answered answered = providers.read(answeredProvider);
-    const QString& signature = cached.signature;
-    const bool isKnown = answered.requests.contains(signature) && !answered.outdated.contains(signature);
-    if (isWrite ? !isShopData(request.path) : isKnown) return;
-    if (isWrite)
-        answered.lastWrite = now();
-    else
-        answered.requests.insert(signature), answered.outdated.remove(signature);
+    if (answered.requests.contains(signature) && !answered.outdated.contains(signature)) return;
+    answered.requests.insert(signature);
+    answered.outdated.remove(signature);
     providers.set(answeredProvider, std::move(answered));
-    if (isWrite) noteShopDataChange(providers);
 }
 
 void noteOutdated(const Providers& providers, const QString& signature) {
@@ -234,8 +229,11 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     }
     reloadOutdated(providers);
     markOnline(providers);
-    if (request.isReading()) keepForOffline(cache, cached, answer);
-    noteAnswer(providers, request, cached);
+    if (request.isReading()) {
+        keepForOffline(cache, cached, answer);
+        noteRead(providers, cached.signature);
+    }
+    if (request.changesShopData()) noteWrite(providers);
     if (!isDoor) reviewAccess(providers, request.path, answer.status);
     co_return answer;
 }
@@ -342,15 +340,15 @@ Task<Json> ApiClient::getFresh(QString path, Json query) const {
 }
 
 Task<Json> ApiClient::post(QString path, Json body) const {
-    return succeedWithJson(providers_, {.method = "POST", .path = path, .body = bodyText(body)});
+    return succeedWithJson(providers_, {.method = "POST", .path = path, .body = bodyText(body), .isAside = isAside_});
 }
 
 Task<Json> ApiClient::put(QString path, Json body) const {
-    return succeedWithJson(providers_, {.method = "PUT", .path = path, .body = bodyText(body)});
+    return succeedWithJson(providers_, {.method = "PUT", .path = path, .body = bodyText(body), .isAside = isAside_});
 }
 
 Task<Json> ApiClient::deleteJson(QString path, Json body) const {
-    return succeedWithJson(providers_, {.method = "DELETE", .path = path, .body = bodyText(body)});
+    return succeedWithJson(providers_, {.method = "DELETE", .path = path, .body = bodyText(body), .isAside = isAside_});
 }
 
 Task<Json> ApiClient::postMultipart(QString path, std::vector<FormPart> form, Millis limit) const {
@@ -359,11 +357,18 @@ Task<Json> ApiClient::postMultipart(QString path, std::vector<FormPart> form, Mi
                                         .path = path,
                                         .body = uploadBody(form, boundary),
                                         .contentType = "multipart/form-data; boundary=" + boundary,
-                                        .limit = limit});
+                                        .limit = limit,
+                                        .isAside = isAside_});
 }
 
 Task<QByteArray> ApiClient::getBytes(QString path, Millis limit) const {
     return succeedWithBytes(providers_, {.method = "GET", .path = path, .limit = limit, .wantsBytes = true});
+}
+
+ApiClient ApiClient::aside() const {
+    ApiClient client = *this;
+    client.isAside_ = true;
+    return client;
 }
 
 const Provider<ApiClient> apiClientProvider{[](Ref& ref) {

@@ -31,6 +31,9 @@ struct FormPart {
 
 // Paths begin with "/" and are relative to the API. They fail with ApiException, or with JsonFailure when an answer is
 // of another kind than expected. A query is an object; what is null in it is not sent, a list is sent as "key[]".
+//
+// Whatever is written has the shop's data read again where it is shown. What no list of the shop shows, as a message or
+// a read mark, is written by `aside()`.
 class ApiClient {
 public:
     static constexpr Millis patience = 20s;  // for the answer to begin, and between two pieces of it
@@ -45,18 +48,20 @@ public:
     Task<Json> postMultipart(QString path, std::vector<FormPart> form, Millis limit = patience) const;
     Task<QByteArray> getBytes(QString path, Millis limit = patience) const;
 
+    ApiClient aside() const;  // whose writes leave the shop's data alone
+
 private:
     Providers providers_;
+    bool isAside_ = false;
 };
 
 // Made anew whenever the session is another one: whoever watches it loads again.
 extern const Provider<ApiClient> apiClientProvider;
 
-// For loaders of sales, stock, debts and other shop data: they load again with another session, and after every write
-// to any of these, which the revision counts.
+// For loaders of shop data: they load again with another session, and after every write, which the revision counts.
 ApiClient watchShopData(Ref& ref);
 extern const Provider<int> shopDataRevisionProvider;
-void noteShopDataChange(const Providers& providers);  // for other writes that those lists show
+void noteShopDataChange(const Providers& providers);  // somebody else's, or one whose answer was lost
 
 // A text from outside (a scanned code, an identifier) as one part of a path.
 QString pathSegment(const QString& text);

@@ -109,7 +109,8 @@ void reviewAccess(const Providers& providers, const QString& path, int status) {
 }
 
 Task<void> signOut(Providers providers) {
-    Task<Json> told = providers.read(apiClientProvider).post("/auth/deconnexion");  // in the session's name still
+    Task<Json> told =
+        providers.read(apiClientProvider).aside().post("/auth/deconnexion");  // in the session's name still
     endSession(providers);
     try {
         co_await std::move(told);

@@ -46,7 +46,7 @@ class UsageRecorder::State final : public ViewState<UsageRecorder> {
         const std::vector<Json> batch = std::exchange(events_, {});
         try {
             const ApiClient client = providers().read(apiClientProvider);
-            co_await client.post("/usage", {{"evenements", batch}});
+            co_await client.aside().post("/usage", {{"evenements", batch}});
         } catch (const std::exception&) {
             events_.insert(events_.begin(), batch.begin(), batch.end());
             keepNewest();

@@ -19,7 +19,7 @@ struct AppleIdentity {
 
 class AuthService {
 public:
-    explicit AuthService(ApiClient client) : client_{std::move(client)} {}
+    explicit AuthService(const ApiClient& client) : client_{client.aside()} {}
 
     Task<SessionModel> signIn(QString identifier, QString secret) const;
     Task<SessionModel> registerShop(Registration registration) const;

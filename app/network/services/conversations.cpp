@@ -9,7 +9,7 @@ namespace {
 
 constexpr auto conversationsPath = "/messagerie/conversations";
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
+ApiClient client(const Providers& providers) { return providers.read(apiClientProvider).aside(); }
 
 QString pathOf(qint64 conversation) { return QString{"%1/%2"}.arg(conversationsPath).arg(conversation); }
 QString messagesPath(qint64 conversation) { return pathOf(conversation) + "/messages"; }
@@ -93,7 +93,7 @@ std::optional<qint64> idIn(const Json& answer) { return looseWholeNumber(jsonAt(
 
 const Loader<std::optional<qint64>> supportConversationProvider{[](Ref ref) -> Task<std::optional<qint64>> {
     const ApiClient client = ref.watch(apiClientProvider);
-    const Json answer = co_await client.post("/messagerie/support");
+    const Json answer = co_await client.aside().post("/messagerie/support");
     const bool isAnswered = !objectsIn(jsonAt(jsonAt(answer, "data"), "interlocuteurs")).empty();
     co_return isAnswered ? idIn(answer) : std::nullopt;
 }};

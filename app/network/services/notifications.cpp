@@ -32,7 +32,7 @@ void showChangedInbox(const Providers& providers, const std::function<void(Inbox
 
 // Once more when its answer was lost: that does no harm.
 Task<void> tell(Providers providers, QString path) {
-    const ApiClient client = providers.read(apiClientProvider);
+    const ApiClient client = providers.read(apiClientProvider).aside();
     try {
         co_await client.post(path);
         co_return;

@@ -8,7 +8,7 @@ namespace {
 constexpr auto productsPath = "/catalogue/produits";
 constexpr qint64 pageSize = 100, mostPages = 30;
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
+ApiClient client(const Providers& providers) { return providers.read(apiClientProvider).aside(); }
 
 Json queryFor(const QString& search, qint64 page) {
     return {{"page", page}, {"par_page", pageSize}, {"q", search.isEmpty() ? Json() : Json(search)}};

@@ -110,7 +110,7 @@ Task<void> saveReport(Providers providers, StatsDateRange days) {
     Json report = {{"type", "personnalise"}};
     report.update(queryFor(days));
     try {
-        co_await providers.read(apiClientProvider).post("/statistiques/rapports", report);
+        co_await providers.read(apiClientProvider).aside().post("/statistiques/rapports", report);
     } catch (const ApiException& failure) {
         if (failure.statusCode || !failure.isInDoubt()) throw;
         throw ApiException{"La connexion a coupé : le rapport est peut-être déjà enregistré."};  // none are listed

@@ -229,16 +229,17 @@ TEST_F(ApiClientTest, TheTokenStaysWithTheService) {
     }
 }
 
-TEST_F(ApiClientTest, CountsWhatMayHaveChangedShopData) {
+TEST_F(ApiClientTest, WhateverIsWrittenReloadsShopDataUnlessItIsWrittenAside) {
     signIn();
     const auto revision = [this] { return providers.read(shopDataRevisionProvider); };
     outcomeOf(client().getJson("/dettes"));
-    outcomeOf(client().post("/profil", {{"nom", "Awa"}}));
-    outcomeOf(client().post("/ventes-flash"));
+    outcomeOf(client().aside().post("/notifications/tout-lu"));
     EXPECT_EQ(revision(), 0);
     outcomeOf(client().post("/dettes/999/regler"));
     EXPECT_EQ(revision(), 1) << "a refusal counts, too";
+    outcomeOf(client().put("/garanties/1", {{"jours", 30}}));
+    EXPECT_EQ(revision(), 2) << "whatever it is";
     service.failWith(503);
     outcomeOf(client().post("/ventes"));
-    EXPECT_EQ(revision(), 1);
+    EXPECT_EQ(revision(), 2);
 }
