@@ -96,7 +96,7 @@ class AccountDeletion::State final : public ViewState<AccountDeletion> {
     const QString code_ = makeConfirmationCode();
     TextControl proof_;
     bool isPassword_ = false;
-    FormState form_{[this] { rebuild(); }, {{secretKey, proof_}, {copyKey, proof_}}};
+    OldFormState form_{[this] { rebuild(); }, {{secretKey, proof_}, {copyKey, proof_}}};
 };
 
 }  // namespace

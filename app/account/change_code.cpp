@@ -90,7 +90,7 @@ private:
 
     const bool mayKeepCode_;
     TextControl current_, new_, confirmation_;
-    FormState form_;
+    OldFormState form_;
 };
 
 }  // namespace

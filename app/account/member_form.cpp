@@ -135,7 +135,7 @@ class MemberForm::State : public ViewState<MemberForm> {
 
     TextControl name_, phone_;
     MemberEntry entry_;
-    FormState form_{[this] { rebuild(); }, {{"nom", name_}, {"telephone", phone_}}};
+    OldFormState form_{[this] { rebuild(); }, {{"nom", name_}, {"telephone", phone_}}};
 };
 
 // --- the code of a new account

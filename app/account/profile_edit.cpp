@@ -161,7 +161,7 @@ private:
     const std::array<TextControl, 6> controls_{name_, phone_, email_, town_, district_, about_};  // as in textsOf
     std::optional<FormPart> photo_;
     bool isSavedSince_ = false;
-    FormState form_;
+    OldFormState form_;
 };
 
 }  // namespace

@@ -159,14 +159,14 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
     TextControl name_, phone_, shopName_, address_, code_, confirmation_, referral_;
     ShopImages images_;
     bool isAccepted_ = false;
-    FormState form_{[this] { rebuild(); },
-                    {{"nom", name_},
-                     {"telephone", phone_},
-                     {"nom_boutique", shopName_},
-                     {"adresse", address_},
-                     {"mot_de_passe", code_},
-                     {"mot_de_passe_confirmation", confirmation_},
-                     {"code_parrainage", referral_}}};
+    OldFormState form_{[this] { rebuild(); },
+                       {{"nom", name_},
+                        {"telephone", phone_},
+                        {"nom_boutique", shopName_},
+                        {"adresse", address_},
+                        {"mot_de_passe", code_},
+                        {"mot_de_passe_confirmation", confirmation_},
+                        {"code_parrainage", referral_}}};
     const Subscription numberWatch_ = phone_.listen([this] { providers().set(typedNumberProvider, phone_.text()); });
 };
 OpenedPart RegistrationScreen::open() { return openState<RegistrationScreen>(); }

@@ -72,7 +72,7 @@ class MessageForm::State final : public ViewState<MessageForm> {
     }
 
     TextControl text_;
-    FormState form_{[this] { rebuild(); }, {{"contenu", text_}}};
+    OldFormState form_{[this] { rebuild(); }, {{"contenu", text_}}};
 };
 
 Task<void> write(Context from, MessageForm form) {

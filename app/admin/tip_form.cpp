@@ -103,7 +103,7 @@ class TipForm::State final : public ViewState<TipForm> {
     WrittenTip read_;  // as the service had it
     TextControl title_, text_;
     bool isShown_ = true;
-    FormState form_{[this] { rebuild(); }, {{"titre", title_}, {"texte", text_}}};
+    OldFormState form_{[this] { rebuild(); }, {{"titre", title_}, {"texte", text_}}};
 };
 
 }  // namespace

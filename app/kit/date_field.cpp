@@ -21,38 +21,34 @@ QDate today() { return now().date(); }
 // A field that opens a calendar.
 struct DateBox {
     QString label, text, spokenLabel;
-    bool hasDate = true;
-    QString error = {};
+    FormChoice<QDate> date;
     DateQuestion question;
-    std::function<void(const QDate& date)> onChanged;
     View build(Context& context) const;
 };
 
-Task<void> change(Context from, DateQuestion question, std::function<void(const QDate&)> onChanged) {
-    const std::optional<QDate> date = co_await pickDate(from, std::move(question));
-    if (!date || !from.isShown()) co_return;
+Task<void> change(Context from, DateQuestion question, FormChoice<QDate> date) {
+    const std::optional<QDate> chosen = co_await pickDate(from, std::move(question));
+    if (!chosen || !from.isShown()) co_return;
     noteEntry(from);
-    onChanged(*date);
+    date.set(*chosen);
 }
 
 View DateBox::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const TextStyle style{.color = hasDate ? theme.foreground : theme.mutedText, .maxLines = 1};
+    const TextStyle style{.color = date->isValid() ? theme.foreground : theme.mutedText, .maxLines = 1};
     const View content = Box{
         .height = theme.controlHeight,
         .padding = {gap12, 0},
         .child = Row{.gap = gap8, .children = {Expanded{Text{text, style}}, Icon{"calendar", 16, theme.mutedText}}}};
-    const auto open = [context, question = question, onChanged = onChanged] {
-        start(change(context, question, onChanged));
-    };
+    const auto open = [context, question = question, date = date] { start(change(context, question, date)); };
     const Tap button{.onTap = open,
                      .spokenLabel = spokenLabel,
                      .role = Role::Choice,
                      .hidesChildText = true,
                      .radius = theme.controlRadius,
                      .child = content};
-    const View box = InputFrame{.hasFailed = !error.isEmpty(), .child = savedByEnter(context, button)};
-    return FieldWithError{label, box, {}, error};
+    const View box = InputFrame{.hasFailed = !date.error().isEmpty(), .child = savedByEnter(context, button)};
+    return FieldWithError{.label = label, .field = box, .entry = date};
 }
 
 // --- the calendar
@@ -200,21 +196,21 @@ class DateSheet::State : public ViewState<DateSheet> {
 
 View PastDateField::build(Context&) const {
     return DateBox{.label = label,
-                   .text = dayLabel(date),
-                   .spokenLabel = label + " : " + dayLabel(date),
-                   .error = error,
-                   .question = {.title = label, .selected = date, .first = today().addDays(-730), .last = today()},
-                   .onChanged = onChanged};
+                   .text = dayLabel(*date),
+                   .spokenLabel = label + " : " + dayLabel(*date),
+                   .date = date,
+                   .question = {.title = label, .selected = *date, .first = today().addDays(-730), .last = today()}};
 }
 
 View PeriodDateField::build(Context&) const {
-    return Box{.width = 176,
-               .child = DateBox{
-                   .label = label,
-                   .text = date.toString("dd/MM/yyyy"),
-                   .spokenLabel = label + " " + formatDateDayMonthYear(date),
-                   .question = {.title = label, .selected = date, .first = {2020, 1, 1}, .last = today().addDays(366)},
-                   .onChanged = onChanged}};
+    return Box{
+        .width = 176,
+        .child = DateBox{
+            .label = label,
+            .text = date->toString("dd/MM/yyyy"),
+            .spokenLabel = label + " " + formatDateDayMonthYear(*date),
+            .date = date,
+            .question = {.title = label, .selected = *date, .first = {2020, 1, 1}, .last = today().addDays(366)}}};
 }
 
 namespace {
@@ -232,12 +228,10 @@ DateQuestion dueDateQuestion(const QDate& current) {
 
 View DueDateField::build(Context&) const {
     return DateBox{.label = "Échéance",
-                   .text = date.isValid() ? formatDateDayMonthYear(date) : "Sans échéance",
+                   .text = date->isValid() ? formatDateDayMonthYear(*date) : "Sans échéance",
                    .spokenLabel = "Choisir une échéance",
-                   .hasDate = date.isValid(),
-                   .error = error,
-                   .question = dueDateQuestion(date),
-                   .onChanged = onChanged};
+                   .date = date,
+                   .question = dueDateQuestion(*date)};
 }
 
 Task<std::optional<QDate>> pickDueDate(Context from, QDate current) { return pickDate(from, dueDateQuestion(current)); }

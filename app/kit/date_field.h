@@ -2,33 +2,27 @@
 
 #include <QDate>
 
-#include "engine/tasks.h"
-#include "engine/views/view.h"
+#include "app/kit/form.h"
 
 // Days, typed or picked from a month.
 
 // When something happened: the last two years.
 struct PastDateField {
     QString label;
-    QDate date;
-    QString error = {};
-    std::function<void(const QDate& date)> onChanged;
+    FormChoice<QDate> date;
     View build(Context& context) const;
 };
 
 // One end of a period, in a row of filters.
 struct PeriodDateField {
     QString label;
-    QDate date;
-    std::function<void(const QDate& date)> onChanged;
+    FormChoice<QDate> date;
     View build(Context& context) const;
 };
 
 // "Sans échéance" is an invalid date.
 struct DueDateField {
-    QDate date;
-    QString error = {};
-    std::function<void(const QDate& date)> onChanged;
+    FormChoice<QDate> date;
     View build(Context& context) const;
 };
 Task<std::optional<QDate>> pickDueDate(Context from, QDate current);

@@ -2,9 +2,11 @@
 
 #include <cmath>
 
+#include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/layout.h"
@@ -19,7 +21,8 @@ constexpr double sheetMargin = 20;
 
 class FormSheet::State : public ViewState<FormSheet> {
     View build(Context&) override {
-        const FormSheet& sheet = view();
+        FormSheet sheet = view();
+        if (sheet.form) sheet.isSaving = sheet.form->isSaving(), sheet.error = sheet.form->error();
         *save_ = actionIf(!sheet.isSaving, sheet.onSave);
         const View button = !sheet.onSave ? View{}
                                           : AppButton{.label = sheet.isSaving ? "Enregistrement..." : sheet.saveLabel,
@@ -46,6 +49,28 @@ class FormSheet::State : public ViewState<FormSheet> {
     const std::shared_ptr<std::function<void()>> save_ = std::make_shared<std::function<void()>>();
 };
 OpenedPart FormSheet::open() { return openState<FormSheet>(); }
+
+View FormPage::build(Context& context) const {
+    const bool isSaving = form.isSaving();
+    const std::function<void()> leave = [context] { popOrGoDashboard(context); };
+    const View body =
+        PageBody{lockedWhile(isSaving, Column{.gap = gap24, .across = Across::Stretch, .children = fields})};
+    const View alert = form.error().isEmpty() ? View{} : DestructiveAlert{form.error()};
+    const View button =
+        BottomActionButton{.label = saveLabel, .busyLabel = "Enregistrement...", .isBusy = isSaving, .onTap = onSave};
+    const View foot = Column{.gap = gap12, .across = Across::Stretch, .children = {alert, button}};
+    const Border line{themeOf(context).hairline, 1, Qt::TopEdge};
+    const View page = isWideLayout(context)
+                          ? View{HeaderPage{.header = PageHeader{.title = title, .subtitle = subtitle, .onBack = leave},
+                                            .body = body,
+                                            .footer = foot,
+                                            .maxWidth = maxWidth}}
+                          : TitledSection{.title = title,
+                                          .onBack = leave,
+                                          .body = body,
+                                          .bottom = Box{.padding = {gap16, gap12}, .border = line, .child = foot}};
+    return UnsavedInputGuard{.child = page, .holds = holdsEntry};
+}
 
 View SheetHeader::build(Context& context) const {
     const Theme& theme = themeOf(context);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/views/view.h"
+#include "app/kit/form.h"
 
 // The frame of editing dialogs: what is asked for in the middle, and the button that saves it always in sight. Enter
 // saves from every field; on other buttons, and on a choice still to be made, it does what they do.
@@ -8,6 +8,7 @@ struct FormSheet {
     QString title, subtitle = {};
     View leading = {};  // before the title
     std::vector<View> fields = {};
+    const FormState* form = nullptr;
     QString error = {};
     QString saveLabel = "Enregistrer";
     bool isSaving = false;
@@ -15,6 +16,18 @@ struct FormSheet {
     View actions = {};  // instead of the button
     class State;
     static OpenedPart open();
+};
+
+// The same for a form that is a page of its own, which asks before it is left.
+struct FormPage {
+    QString title, subtitle = {};
+    std::vector<View> fields;
+    const FormState& form;
+    QString saveLabel = "Enregistrer";
+    std::function<void()> onSave;
+    std::optional<bool> holdsEntry = {};  // for who knows it better, see UnsavedInputGuard
+    double maxWidth = 560;
+    View build(Context& context) const;
 };
 
 // The head of any sheet.

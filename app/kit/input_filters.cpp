@@ -75,7 +75,8 @@ QString azertyToDigits(const QString& text) { return repaired(text, digitsOf(tex
 QString groupDigitsWithDots(const QString& text) { return groupedDigitsFormatter({}, {text}).text; }
 
 std::optional<qint64> typedNumber(const QString& text) {
+    constexpr qint64 greatest = 999'999'999'999;  // a longer one is a barcode or a phone's, typed into the wrong field
     bool isNumber = false;
     const qint64 number = digitsOf(text).toLongLong(&isNumber);
-    return isNumber ? std::optional{number} : std::nullopt;
+    return isNumber && number <= greatest ? std::optional{number} : std::nullopt;
 }

@@ -292,7 +292,7 @@ View SelectField::build(Context& context) const {
             .child = IconOnlyButton{
                 .icon = "x", .label = "Retirer " + shownText, .size = ButtonSize::Small, .onTap = onCleared}};
     const View field =
-        InputFrame{.hasFailed = hasFailed || !error.isEmpty(),
+        InputFrame{.hasFailed = hasFailed || !error.isEmpty() || !entry.error().isEmpty(),
                    .child = selected && onCleared ? View{Row{.children = {Expanded{choice}, clear}}} : choice};
-    return FieldWithError{label, field, {}, error};
+    return FieldWithError{label, field, {}, error, entry};
 }

@@ -3,6 +3,7 @@
 #include <any>
 
 #include "app/kit/adaptive_sheet.h"
+#include "app/kit/form.h"
 #include "engine/tasks.h"
 #include "engine/views/view.h"
 
@@ -51,6 +52,7 @@ struct OptionSelectField {
     QString error = {};  // of the choice
     std::function<void(const PickerOption<T>& option)> onChanged;
     std::function<void()> onCleared = {};  // where there may be none
+    FormField entry = {};
     View build(Context& context) const;
 };
 
@@ -65,6 +67,7 @@ struct SelectField {
     std::function<void()> onRetry = {};
     QString error = {};
     std::function<void()> onOpen, onCleared = {};
+    FormField entry = {};
     View build(Context& context) const;
 };
 

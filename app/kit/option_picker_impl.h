@@ -70,7 +70,8 @@ View OptionSelectField<T>::build(Context& context) const {
                       .loadError = loadError,
                       .onRetry = onRetry,
                       .error = error,
-                      .onCleared = onCleared};
+                      .onCleared = onCleared,
+                      .entry = entry};
     if (selected) field.selected = {{}, selected->label, selected->subtitle};
     field.onOpen = [context, shown = std::make_shared<const OptionSelectField>(*this)] {
         Picker<T> picker = shown->picker;

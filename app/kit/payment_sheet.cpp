@@ -2,12 +2,10 @@
 
 #include "app/core/offline_cache.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/chips.h"
+#include "app/kit/choice_field.h"
 #include "app/kit/date_field.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/input_filters.h"
 #include "app/kit/message_state.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -40,77 +38,53 @@ struct PaymentSheet {
 };
 
 class PaymentSheet::State : public ViewState<PaymentSheet> {
-    void opened() override { request_.date = now().date(); }
+    bool asksBudget() const { return view().asksBudgetOfReceivable.has_value(); }
 
-    QString amountRefusal(std::optional<qint64> amount) const {
+    QString amountRefusal() const {
+        const std::optional<qint64> amount = amount_.number();
         if (amount.value_or(0) < 1) return view().missingAmount;
         return *amount > view().due ? "Le reste à payer est de " + formatMoney(view().due) + "." : "";
     }
 
     Task<void> save() {
-        const std::optional<qint64> amount = typedNumber(amount_.text());
-        const bool isUnanswered = view().asksBudgetOfReceivable && !request_.isInBudget;
-        if (!form_.accepts({{"montant", amountRefusal(amount)},
-                            {"dans_le_budget", isUnanswered ? "Répondez à cette question." : ""}}))
+        if (!form_.accepts({{amount_, amountRefusal()},
+                            {isInBudget_, asksBudget() && !*isInBudget_ ? "Répondez à cette question." : ""}}))
             co_return;
-        request_.amount = *amount;
-        request_.begun = form_.begun();
-        const bool isSaved = co_await form_.save([save = view().save, request = request_] { return save(request); });
-        if (isSaved && isShown()) closeOverlay(context(), true);
+        const SettlementRequest request{.amount = *amount_.number(),
+                                        .method = *method_,
+                                        .date = *date_,
+                                        .isInBudget = *isInBudget_,
+                                        .begun = form_.begun()};
+        if (co_await form_.save([save = view().save, request] { return save(request); }) && isShown())
+            closeOverlay(context(), true);
     }
 
     void payAll() {
-        amount_.setText(groupDigitsWithDots(QString::number(view().due)));
-        form_.forget("montant");
+        amount_.setNumber(view().due);
         rebuild();
     }
 
     // Letters mean nothing in an amount, so they answer the questions around it.
     bool takesKey(const QKeyEvent& key) {
         const QString letter = key.text().toLower();
-        const bool isAnswer = view().asksBudgetOfReceivable && (letter == keyOfYes || letter == keyOfNo);
+        const bool isAnswer = asksBudget() && (letter == keyOfYes || letter == keyOfNo);
         if (form_.isSaving() || (letter != keyOfAll && !isAnswer)) return false;
         noteEntry(context());
-        isAnswer ? answerBudget(letter == keyOfNo) : payAll();
+        isAnswer ? isInBudget_.set(letter == keyOfNo) : payAll();
         return true;
-    }
-    void answerBudget(bool isInBudget) {
-        request_.isInBudget = isInBudget;
-        form_.forget("dans_le_budget");
-        rebuild();
     }
 
     View build(Context& context) override {
         const PaymentSheet& sheet = view();
-        const View amount =
-            AmountInputField{.label = "Montant",
-                             .control = amount_,
-                             .help = "Reste : " + formatMoney(sheet.due),
-                             .error = form_.errorOf("montant"),
-                             .onChanged = [this](const QString&) { form_.forget("montant"), rebuild(); }};
-        const bool isAll = typedNumber(amount_.text()) == sheet.due;
+        const View amount = AmountInputField{.label = "Montant",
+                                             .control = amount_,
+                                             .help = "Reste : " + formatMoney(sheet.due),
+                                             .onChanged = [this](const QString&) { rebuild(); }};
+        const bool isAll = amount_.number() == sheet.due;
         const View all = ChoicePill{.label = "Tout le reste",
                                     .isChecked = isAll,
                                     .leading = keyMark(context, keyOfAll, isAll),
                                     .onTap = [this] { payAll(); }};
-        const View budget =
-            !sheet.asksBudgetOfReceivable
-                ? View{}
-                : BudgetQuestion{*sheet.asksBudgetOfReceivable, request_.isInBudget, form_.errorOf("dans_le_budget"),
-                                 [this](bool answer) { answerBudget(answer); }, true};
-        const View method = PaymentMethodPicker{
-            .method = request_.method, .error = form_.errorOf("mode"), .onChanged = [this](ModePaiement method) {
-                request_.method = method;
-                form_.forget("mode");
-                rebuild();
-            }};
-        const View date = !sheet.asksDate ? View{}
-                                          : PastDateField{"Date du versement", request_.date,
-                                                          form_.errorOf("date_paiement"), [this](const QDate& date) {
-                                                              request_.date = date;
-                                                              form_.forget("date_paiement");
-                                                              rebuild();
-                                                          }};
         const OfflineState& line = context.watch(offlineStateProvider);
         const View age =
             line.isOffline ? View{InfoNote{.title = offlineBannerText(line), .text = offlineRest}} : View{};
@@ -118,17 +92,20 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
             .title = sheet.title,
             .subtitle = sheet.subtitle,
             .fields = {age, Column{.gap = 8, .across = Across::Stretch, .children = {amount, Row{.children = {all}}}},
-                       budget, method, date},
-            .error = form_.error(),
+                       asksBudget() ? View{BudgetQuestion{*sheet.asksBudgetOfReceivable, isInBudget_, true}} : View{},
+                       PaymentMethodPicker{.method = method_},
+                       sheet.asksDate ? View{PastDateField{"Date du versement", date_}} : View{}},
+            .form = &form_,
             .saveLabel = sheet.saveLabel,
-            .isSaving = form_.isSaving(),
             .onSave = [this] { start(save()); }};
         return KeyWatch{[this](const QKeyEvent& key) { return takesKey(key); }, form};
     }
 
-    TextControl amount_;
-    SettlementRequest request_;
-    FormState form_{[this] { rebuild(); }, {{"montant", amount_}, "dans_le_budget", "mode", "date_paiement"}};
+    FormState form_{[this] { rebuild(); }};
+    const FormNumber amount_{form_, "montant"};
+    const FormChoice<std::optional<bool>> isInBudget_{form_, "dans_le_budget"};
+    const FormChoice<ModePaiement> method_{form_, "mode"};
+    const FormChoice<QDate> date_{form_, "date_paiement", now().date()};
 };
 
 }  // namespace
@@ -155,30 +132,22 @@ View CollectPaymentDialog::build(Context&) const {
 }
 
 View PaymentMethodPicker::build(Context&) const {
-    Wrap methods{.gap = 8, .rowGap = 8};
-    for (const ModePaiement each : membersOf<ModePaiement>())
-        methods.children.push_back(ChoicePill{.label = labelOf(each),
-                                              .isSelected = each == method,
-                                              .onTap = [onChanged = onChanged, each] { onChanged(each); }});
-    return FieldWithError{.label = label, .field = methods, .error = error};
+    ChoiceField<ModePaiement> field{.label = label, .choice = method};
+    for (const ModePaiement each : membersOf<ModePaiement>()) field.options.push_back({each, labelOf(each)});
+    return field;
 }
 
 View BudgetQuestion::build(Context& context) const {
-    const auto choice = [&](const char* forReceivable, const char* forDebt, bool value) -> View {
-        return ChoicePill{.label = isReceivable ? forReceivable : forDebt,
-                          .isSelected = answer == value,
-                          .leading = hasKeys ? keyMark(context, value ? keyOfNo : keyOfYes, answer == value) : View{},
-                          .onTap = [onChanged = onChanged, value] { onChanged(value); }};
+    const auto option = [&](const char* forReceivable, const char* forDebt, bool value) {
+        const View key = hasKeys ? keyMark(context, value ? keyOfNo : keyOfYes, *answer == value) : View{};
+        return ChoiceField<std::optional<bool>>::Option{value, isReceivable ? forReceivable : forDebt, {}, key};
     };
-    const char* question = isReceivable ? "Cet argent était-il déjà compté dans votre budget ?"
-                                        : "Cette somme était-elle déjà retirée de votre budget ?";
-    const char* help = isReceivable ? "Oui : le budget ne bouge pas. Non : le montant s’y ajoute."
-                                    : "Oui : le budget ne bouge pas. Non : le montant en sort.";
-    return FieldWithError{.label = question,
-                          .field = Wrap{.gap = 8,
-                                        .rowGap = 8,
-                                        .children = {choice("Oui, déjà compté", "Oui, déjà retiré", false),
-                                                     choice("Non, l’ajouter", "Non, le retirer", true)}},
-                          .help = help,
-                          .error = error};
+    return ChoiceField<std::optional<bool>>{
+        .label = isReceivable ? "Cet argent était-il déjà compté dans votre budget ?"
+                              : "Cette somme était-elle déjà retirée de votre budget ?",
+        .choice = answer,
+        .options = {option("Oui, déjà compté", "Oui, déjà retiré", false),
+                    option("Non, l’ajouter", "Non, le retirer", true)},
+        .help = isReceivable ? "Oui : le budget ne bouge pas. Non : le montant s’y ajoute."
+                             : "Oui : le budget ne bouge pas. Non : le montant en sort."};
 }

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "app/kit/form.h"
 #include "app/records/parties.h"
 #include "app/records/payment_methods.h"
-#include "engine/views/view.h"
 
 // Money that settles a debt or a sale, wholly or in part. Both dialogs close with true once it is saved; `save` fails
 // with the service's refusals, which show under their fields.
@@ -24,18 +24,14 @@ struct CollectPaymentDialog {
 
 struct PaymentMethodPicker {
     QString label = "Mode de paiement";
-    ModePaiement method = ModePaiement::especes;
-    QString error = {};
-    std::function<void(ModePaiement method)> onChanged;
+    FormChoice<ModePaiement> method;
     View build(Context& context) const;
 };
 
 // Whether the budget has known of this money before. True adds it there, or takes it out for what the shop owes.
 struct BudgetQuestion {
     bool isReceivable = true;
-    std::optional<bool> answer = {};
-    QString error = {};
-    std::function<void(bool answer)> onChanged;
+    FormChoice<std::optional<bool>> answer;
     bool hasKeys = false;  // the form around hears O and N
     View build(Context& context) const;
 };

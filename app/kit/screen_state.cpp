@@ -4,16 +4,16 @@
 
 #include "app/kit/text_fields.h"
 
-QString FormState::errorOf(const QString& field) const {
+QString OldFormState::errorOf(const QString& field) const {
     const auto error = errors_.find(field);
     return error == errors_.end() ? QString{} : error->second;
 }
 
-void FormState::forget(const QString& field) {
+void OldFormState::forget(const QString& field) {
     if (errors_.erase(field)) onChange_();
 }
 
-bool FormState::accepts(const std::vector<std::pair<QString, QString>>& refusals) {
+bool OldFormState::accepts(const std::vector<std::pair<QString, QString>>& refusals) {
     error_.clear();
     errors_.clear();
     for (const auto& [field, message] : refusals)
@@ -23,7 +23,7 @@ bool FormState::accepts(const std::vector<std::pair<QString, QString>>& refusals
     return errors_.empty();
 }
 
-Task<bool> FormState::save(std::function<Task<void>()> work) {
+Task<bool> OldFormState::save(std::function<Task<void>()> work) {
     if (isSaving_) co_return false;
     isSaving_ = true;
     error_.clear();
@@ -42,7 +42,7 @@ Task<bool> FormState::save(std::function<Task<void>()> work) {
     co_return !failure;
 }
 
-void FormState::focusRefused() const {
+void OldFormState::focusRefused() const {
     const auto refused = std::ranges::find_if(fields_, [this](auto& field) { return errors_.contains(field.key); });
     if (refused == fields_.end()) return;
     if (refused->control)
@@ -51,7 +51,7 @@ void FormState::focusRefused() const {
         focusNextError();
 }
 
-void FormState::tellWhy(const std::exception_ptr& failure) {
+void OldFormState::tellWhy(const std::exception_ptr& failure) {
     try {
         std::rethrow_exception(failure);
     } catch (const ApiException& refusal) {

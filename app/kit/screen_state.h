@@ -6,18 +6,18 @@
 // What screens would otherwise each keep in their own way while they are shown.
 
 // A field that shows its own refusals; one that is typed in has a control. The first one refused takes the keyboard.
-struct FormField {
-    FormField(const char* key, std::optional<TextControl> control = {}) : key{key}, control{std::move(control)} {}
+struct OldFormField {
+    OldFormField(const char* key, std::optional<TextControl> control = {}) : key{key}, control{std::move(control)} {}
     QString key;
     std::optional<TextControl> control;
 };
 
 // A form while it is filled in and saved. Held by a state:
-//     FormState form_{[this] { rebuild(); }, {{"montant", amount_}, "mode"}};
-class FormState {
+//     OldFormState form_{[this] { rebuild(); }, {{"montant", amount_}, "mode"}};
+class OldFormState {
 public:
     // What is refused of anything else is told by the form.
-    FormState(std::function<void()> onChange, std::vector<FormField> fields)
+    OldFormState(std::function<void()> onChange, std::vector<OldFormField> fields)
         : onChange_{std::move(onChange)}, fields_{std::move(fields)} {}
 
     const DateTime& begun() const { return begun_; }  // for writes that may be lost, see lost_writes.h
@@ -56,7 +56,7 @@ private:
 
     const DateTime begun_ = now();
     std::function<void()> onChange_;
-    std::vector<FormField> fields_;
+    std::vector<OldFormField> fields_;
     std::map<QString, QString> errors_;
     QString error_;
     bool isSaving_ = false;

@@ -73,8 +73,8 @@ View LabelledTextField::build(Context&) const {
                               .lines = lines,
                               .maxLines = lines > 1 ? 3 * lines : 0},
                     .trailing = trailing,
-                    .hasFailed = !error.isEmpty()};
-    return FieldWithError{label, isSecret ? View{SecretInput{input}} : input, help, error};
+                    .hasFailed = !error.isEmpty() || !control.error().isEmpty()};
+    return FieldWithError{label, isSecret ? View{SecretInput{input}} : input, help, error, control};
 }
 
 View AmountInputField::build(Context& context) const {
@@ -99,34 +99,41 @@ bool isErrorAwaited = false;
 
 void focusNextError() { isErrorAwaited = true; }
 
+void giveKeyboard(const Context& within) {
+    QWidget* control = within.isShown() ? firstControl(within) : nullptr;
+    if (!control) return;
+    control->setFocus(Qt::OtherFocusReason);  // the caret stays where it was
+    if (const Part* part = partShowing(*control)) reveal(*part);
+}
+
 class FieldWithError::State : public ViewState<FieldWithError> {
-    void opened() override { describeControl(); }
-    void updated(const FieldWithError&) override { describeControl(); }
+    void opened() override { describe(); }
+    void updated(const FieldWithError&) override { describe(); }
+
+    QString error() const { return view().error.isEmpty() ? view().entry.error() : view().error; }
 
     // Screen readers say the note with what it belongs to.
-    void describeControl() {
-        const auto& [label, field, help, error] = view();
-        const QString note = error.isEmpty() ? help : error;
-        const bool takesKeyboard = !error.isEmpty() && std::exchange(isErrorAwaited, false);
+    void describe() {
+        view().entry.isShownIn(context(), view().label);
+        const QString note = error().isEmpty() ? view().help : error();
+        const bool takesKeyboard = !view().error.isEmpty() && std::exchange(isErrorAwaited, false);
         if (std::exchange(described_, note) == note && !takesKeyboard) return;
         context().part()->stage().afterFrame([context = context(), note, takesKeyboard] {
             QWidget* control = context.isShown() ? firstControl(context) : nullptr;
-            if (!control) return;
-            control->setAccessibleDescription(note);
-            if (!takesKeyboard) return;
-            control->setFocus(Qt::TabFocusReason);
-            if (const Part* part = partShowing(*control)) reveal(*part);
+            if (control) control->setAccessibleDescription(note);
+            if (takesKeyboard) giveKeyboard(context);
         });
     }
 
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
-        const auto& [label, field, help, error] = view();
+        const FieldWithError& shown = view();
         const TextStyle style{.size = theme.text.small, .weight = 600, .lineHeight = 1.3};
-        const View heading = label.isEmpty() ? View{} : Box{.padding = {0, 0, 0, gap8}, .child = Text{label, style}};
-        const bool hasNote = !help.isEmpty() || !error.isEmpty();
-        return Column{.across = Across::Stretch,
-                      .children = {heading, field, hasNote ? View{FieldNote{help, error}} : View{}}};
+        const View heading =
+            shown.label.isEmpty() ? View{} : Box{.padding = {0, 0, 0, gap8}, .child = Text{shown.label, style}};
+        const FieldNote note{shown.help, error()};
+        const bool hasNote = !note.help.isEmpty() || !note.error.isEmpty();
+        return Column{.across = Across::Stretch, .children = {heading, shown.field, hasNote ? View{note} : View{}}};
     }
 
     QString described_;

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "engine/views/field.h"
+#include "app/kit/form.h"
 
 // What forms are filled in with. An error takes the place of the help, or else stands in the gap of 24 to the next
 // field, so that nothing moves when it comes.
 
 struct LabelledTextField {
     QString label;
-    TextControl control;
+    FormText control;
     QString hint = {}, help = {}, error = {};
     std::vector<TextFormatter> formatters = {};
     bool isSecret = false;  // with an eye to show it
@@ -20,10 +20,10 @@ struct LabelledTextField {
     View build(Context& context) const;
 };
 
-// Whole francs, grouped as they are typed: read them with typedNumber.
+// Whole francs, grouped as they are typed: a FormNumber reads them.
 struct AmountInputField {
     QString label;
-    TextControl control;
+    FormText control;
     QString hint = "0", help = {}, error = {};
     QString unit = "F";
     bool isEnabled = true;
@@ -38,10 +38,12 @@ struct FieldWithError {
     QString label = {};
     View field;
     QString help = {}, error = {};
+    FormField entry = {};  // whose error it shows
     class State;
     static OpenedPart open();
 };
 void focusNextError();  // the first error that appears from now on takes the keyboard there
+void giveKeyboard(const Context& within);  // to the first that can have it
 
 // --- what inputs are made of
 

@@ -35,7 +35,7 @@ Task<void> ignored(Task<T> task) {
     co_await std::move(task);
 }
 
-struct FormPage {
+struct FieldsPage {
     class State;
 };
 
@@ -49,7 +49,8 @@ Picker<int> clients() {
     return picker;
 }
 
-class FormPage::State : public ViewState<FormPage> {
+class FieldsPage::State : public ViewState<FieldsPage> {
+    void opened() override { dueDate_.refuse("L'échéance est passée."); }
     View select(OptionSelectField<int> field) {
         field.label = "Client";
         field.picker = clients();
@@ -85,11 +86,10 @@ class FormPage::State : public ViewState<FormPage> {
                               .error = "Le reste à payer est de 45 000 F."},
              LabelledTextField{.label = "Mot de passe", .control = secret_, .isSecret = true},
              LabelledTextField{.label = "Boutique", .control = filled_, .isEnabled = false},
-             PastDateField{"Date de la dette", now().date(), {}, [](auto&) {}},
-             DueDateField{.error = "L'échéance est passée.", .onChanged = [](auto&) {}},
+             PastDateField{"Date de la dette", date_}, DueDateField{dueDate_},
              Row{.gap = 8,
-                 .children = {PeriodDateField{"Du", {2026, 3, 1}, [](auto&) {}},
-                              PeriodDateField{"Au", {2026, 3, 31}, [](auto&) {}}}},
+                 .children = {PeriodDateField{"Du", {QDate{2026, 3, 1}, {}}},
+                              PeriodDateField{"Au", {QDate{2026, 3, 31}, {}}}}},
              CodeEntry{.label = "Code secret", .control = code_},
              CodeEntry{
                  .label = "Confirmez le code", .control = code_, .error = "Les deux codes ne sont pas les mêmes."},
@@ -99,6 +99,8 @@ class FormPage::State : public ViewState<FormPage> {
     }
 
     std::optional<PickerOption<int>> client_;
+    FormState form_{[this] { rebuild(); }};
+    const FormChoice<QDate> date_{form_, "date", now().date()}, dueDate_{form_, "echeance"};
     TextControl name_, filled_{longName}, phone_{"77 12"},
         notes_{"Deux Kalyo K15 pris le 3 mars, le reste à la fin du mois."};
     TextControl amount_{"45.000"}, secret_{"secret"}, code_{"48"};
@@ -255,16 +257,16 @@ void openQuestion(const Context& context) {
 }  // namespace
 
 GalleryPages formPages() {
-    return {{"fields", FormPage{}},
+    return {{"fields", FieldsPage{}},
             {"devices", DevicePage{}},
-            {"form", Opening{FormPage{}, openForm}},
-            {"payment", Opening{FormPage{}, openPayment}},
-            {"picker", Opening{FormPage{}, openPicker}},
-            {"calendar", Opening{FormPage{}, openCalendar}},
-            {"scan", Opening{FormPage{}, openScan}},
-            {"appearance", Opening{FormPage{}, openAppearance}},
+            {"form", Opening{FieldsPage{}, openForm}},
+            {"payment", Opening{FieldsPage{}, openPayment}},
+            {"picker", Opening{FieldsPage{}, openPicker}},
+            {"calendar", Opening{FieldsPage{}, openCalendar}},
+            {"scan", Opening{FieldsPage{}, openScan}},
+            {"appearance", Opening{FieldsPage{}, openAppearance}},
             {"list", DebtList{}},
             {"journal", Journal{}},
             {"narrow", Narrow{}},
-            {"question", Opening{FormPage{}, openQuestion}}};
+            {"question", Opening{FieldsPage{}, openQuestion}}};
 }

@@ -196,7 +196,7 @@ class OrderForm::State : public ViewState<OrderForm> {
     std::vector<Line> lines_;
     QString refusal_;  // of the program's own
     TextControl message_;
-    FormState form_{[this] { rebuild(); }, {{"notes", message_}}};
+    OldFormState form_{[this] { rebuild(); }, {{"notes", message_}}};
 };
 
 OpenedPart OrderForm::open() { return openState<OrderForm>(); }

@@ -265,7 +265,7 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
     AvisCommande review_;
     TextControl comment_;
     Step step_ = Rating;
-    FormState form_{[this] { rebuild(); }, {{"commentaire", comment_}}};
+    OldFormState form_{[this] { rebuild(); }, {{"commentaire", comment_}}};
 };
 
 Task<void> openReview(Context from, CommandeModel order) {

@@ -8,7 +8,6 @@
 #include "app/core/startup_values.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/toast.h"
 #include "app/network/services/shops.h"
@@ -53,33 +52,27 @@ struct NewShopForm {
 
 class NewShopForm::State final : public ViewState<NewShopForm> {
     View build(Context&) override {
-        return FormSheet{.title = "Ajouter une boutique",
-                         .subtitle = "Elle a son propre stock.",
-                         .fields = {field("Nom de la boutique", "nom", name_, "Ma boutique Colobane"),
-                                    field("Adresse (facultatif)", "adresse", address_, "Colobane, cantine 12")},
-                         .error = form_.error(),
-                         .saveLabel = "Ouvrir",
-                         .isSaving = form_.isSaving(),
-                         .onSave = [this] { start(save()); }};
-    }
-
-    View field(const QString& label, const char* key, const TextControl& control, const QString& hint) {
-        return LabelledTextField{.label = label,
-                                 .control = control,
-                                 .hint = hint,
-                                 .error = form_.errorOf(key),
-                                 .onChanged = [this, key](const QString&) { form_.forget(key); }};
+        return FormSheet{
+            .title = "Ajouter une boutique",
+            .subtitle = "Elle a son propre stock.",
+            .fields = {LabelledTextField{
+                           .label = "Nom de la boutique", .control = name_, .hint = "Ma boutique Colobane"},
+                       LabelledTextField{
+                           .label = "Adresse (facultatif)", .control = address_, .hint = "Colobane, cantine 12"}},
+            .form = &form_,
+            .saveLabel = "Ouvrir",
+            .onSave = [this] { start(save()); }};
     }
 
     Task<void> save() {
         const NewShop entry{name_.text(), address_.text(), form_.begun()};
-        if (!form_.accepts({{"nom", entry.name.trimmed().isEmpty() ? "Donnez un nom à la boutique." : ""}})) co_return;
+        if (!form_.accepts({{name_, name_.trimmed().isEmpty() ? "Donnez un nom à la boutique." : ""}})) co_return;
         const auto opened = co_await form_.save([this, entry] { return openShop(providers(), entry); });
         if (opened && isShown()) closeOverlay(context(), *opened);
     }
 
-    TextControl name_, address_;
-    FormState form_{[this] { rebuild(); }, {{"nom", name_}, {"adresse", address_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText name_{form_, "nom"}, address_{form_, "adresse"};
 };
 
 }  // namespace

@@ -166,7 +166,7 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
     TextControl name_, phone_, address_, town_, district_;
     bool isStockVisible_ = true;
     ShopImages images_;
-    FormState form_{
+    OldFormState form_{
         [this] { rebuild(); },
         {{"nom", name_}, {"telephone", phone_}, {"adresse", address_}, {"ville", town_}, {"quartier", district_}}};
 };

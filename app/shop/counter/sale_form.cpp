@@ -101,8 +101,8 @@ View payment(SaleFormState& sale) {
                                          .error = sale.errorOf("montant_paye"),
                                          .onChanged = [&sale](auto&) { sale.amountsTyped(); },
                                          .onSubmitted = [&sale] { sale.record(); }};
-    const View method = PaymentMethodPicker{.method = sale.draft().method,
-                                            .onChanged = [&sale](ModePaiement method) { sale.setMethod(method); }};
+    const View method =
+        PaymentMethodPicker{.method = {sale.draft().method, [&sale](ModePaiement method) { sale.setMethod(method); }}};
     Column payment = section("Encaissement");
     payment.children.push_back(Column{.gap = gap24, .across = Across::Stretch, .children = {amount, method}});
     return payment;

@@ -118,5 +118,5 @@ private:
     int beingAdded_ = 0;
     DateTime begun_;
     int turn_ = 0;
-    FormState form_{[this] { rebuild(); }, {{"remise", discount}, {"montant_paye", amountPaid}, "taux_tva"}};
+    OldFormState form_{[this] { rebuild(); }, {{"remise", discount}, {"montant_paye", amountPaid}, "taux_tva"}};
 };

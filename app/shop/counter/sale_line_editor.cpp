@@ -337,8 +337,8 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     int checks_ = 0;  // under way
     bool isSubmitted_ = false;
     Timer patience_;
-    FormState form_{[this] { rebuild(); },
-                    {{"modele", number_}, {"quantite", quantity_}, {"prix", price_}, {"prixAchat", purchasePrice_}}};
+    OldFormState form_{[this] { rebuild(); },
+                       {{"modele", number_}, {"quantite", quantity_}, {"prix", price_}, {"prixAchat", purchasePrice_}}};
 };
 
 }  // namespace

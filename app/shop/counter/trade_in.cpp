@@ -192,8 +192,8 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
     TextControl number_, complement_;
     QString condition_ = usualCondition;
     QStringList defects_;
-    FormState form_{[this] { rebuild(); },
-                    {{"modele", number_}, {"imei", number_}, {"telephones", number_}, {"complement", complement_}}};
+    OldFormState form_{[this] { rebuild(); },
+                       {{"modele", number_}, {"imei", number_}, {"telephones", number_}, {"complement", complement_}}};
 };
 
 }  // namespace
@@ -243,7 +243,7 @@ class TradeInStockEntry::State final : public ViewState<TradeInStockEntry> {
     }
 
     TextControl price_;
-    FormState form_{[this] { rebuild(); }, {{"prix", price_}}};
+    OldFormState form_{[this] { rebuild(); }, {{"prix", price_}}};
 };
 
 }  // namespace

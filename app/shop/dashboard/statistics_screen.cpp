@@ -67,10 +67,10 @@ class OwnDaysFields::State final : public ViewState<OwnDaysFields> {
         providers().set(statsOwnDaysProvider, typed_);
     }
     View field(const char* label, QDate StatsDateRange::*day) {
-        return PeriodDateField{.label = label, .date = typed_.*day, .onChanged = [this, day](const QDate& date) {
-                                   typed_.*day = date;
-                                   rebuild();
-                               }};
+        return PeriodDateField{label, {typed_.*day, [this, day](const QDate& date) {
+                                           typed_.*day = date;
+                                           rebuild();
+                                       }}};
     }
     View build(Context&) override {
         const AppButton button{.label = "Appliquer",

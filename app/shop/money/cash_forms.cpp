@@ -1,13 +1,11 @@
 #include "app/shop/money/cash_forms.h"
 
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/chips.h"
+#include "app/kit/choice_field.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/input_filters.h"
 #include "app/kit/message_state.h"
 #include "app/kit/payment_sheet.h"
 #include "app/kit/screen_state.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/views/icon.h"
@@ -20,37 +18,34 @@ QString iconOf(const CashBoxModel& box) {
 
 namespace {
 
-constexpr auto amountMissing = "Indiquez le montant.";
-
-qint64 amountIn(const TextControl& control) { return typedNumber(control.text()).value_or(0); }
+QString refusalOf(const FormNumber& amount) { return amount.number() > 0 ? "" : "Indiquez le montant."; }
 
 // What for, with the usual reasons to tap below.
 struct ReasonField {
     QString label, hint;
-    TextControl control;
+    FormText reason;
     QStringList usual;
-    QString error;
     std::function<void()> onChanged;
 
     View build(Context&) const {
-        const View field = TextInput{.field = {.control = control,
+        const View field = TextInput{.field = {.control = reason,
                                                .hint = hint,
                                                .spokenLabel = label,
                                                .formatters = {atMost(120)},
                                                .onChanged = [onChanged = onChanged](const QString&) { onChanged(); }},
-                                     .hasFailed = !error.isEmpty()};
+                                     .hasFailed = !reason.error().isEmpty()};
         Wrap chips{.gap = gap8, .rowGap = gap8};
-        for (const QString& reason : usual)
-            chips.children.push_back(ChoicePill{.label = reason,
-                                                .isSelected = control.text().trimmed() == reason,
-                                                .onTap = [control = control, onChanged = onChanged, reason] {
-                                                    control.setText(reason);
+        for (const QString& each : usual)
+            chips.children.push_back(ChoicePill{.label = each,
+                                                .isSelected = reason.trimmed() == each,
+                                                .onTap = [reason = reason, onChanged = onChanged, each] {
+                                                    reason.setText(each);
                                                     onChanged();
                                                 }});
         const View below = usual.isEmpty() ? View{} : chips;
         return FieldWithError{.label = label,
                               .field = Column{.gap = gap8, .across = Across::Stretch, .children = {field, below}},
-                              .error = error};
+                              .entry = reason};
     }
 };
 
@@ -62,13 +57,11 @@ struct BudgetForm {
 };
 
 class BudgetForm::State : public ViewState<BudgetForm> {
-    void opened() override {
-        if (view().amount) amount_.setText(groupDigitsWithDots(QString::number(*view().amount)));
-    }
+    void opened() override { amount_.setNumber(view().amount); }
 
     Task<void> save() {
-        const std::optional<qint64> amount = typedNumber(amount_.text());
-        if (!form_.accepts({{"montant", amount ? "" : "Indiquez un montant."}})) co_return;
+        const std::optional<qint64> amount = amount_.number();
+        if (!form_.accepts({{amount_, amount ? "" : "Indiquez un montant."}})) co_return;
         if (co_await form_.save([this, amount] { return setBudget(providers(), *amount); }) && isShown())
             closeOverlay(context(), true);
     }
@@ -83,16 +76,13 @@ class BudgetForm::State : public ViewState<BudgetForm> {
                                         .control = amount_,
                                         .hint = "1500000",
                                         .help = "Une vente y ajoute son bénéfice ; un téléphone qui entre ne le change "
-                                                "pas, il est payé avec.",
-                                        .error = form_.errorOf("montant"),
-                                        .onChanged = [this](const QString&) { form_.forget("montant"); }}},
-            .error = form_.error(),
-            .isSaving = form_.isSaving(),
+                                                "pas, il est payé avec."}},
+            .form = &form_,
             .onSave = [this] { start(save()); }};
     }
 
-    TextControl amount_;
-    FormState form_{[this] { rebuild(); }, {{"montant", amount_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormNumber amount_{form_, "montant"};
 };
 
 // --- an expense
@@ -103,10 +93,10 @@ struct ExpenseForm {
 
 class ExpenseForm::State : public ViewState<ExpenseForm> {
     Task<void> save() {
-        const NewExpense expense{amountIn(amount_), reason_.text().trimmed(), method_, form_.begun()};
-        if (!form_.accepts({{"montant", expense.amount > 0 ? "" : amountMissing},
-                            {"motif", expense.reason.isEmpty() ? "Dites à quoi il a servi." : ""}}))
+        if (!form_.accepts({{amount_, refusalOf(amount_)},
+                            {reason_, reason_.trimmed().isEmpty() ? "Dites à quoi il a servi." : ""}}))
             co_return;
+        const NewExpense expense{*amount_.number(), reason_.trimmed(), *method_, form_.begun()};
         if (co_await form_.save([this, expense] { return recordExpense(providers(), expense); }) && isShown())
             closeOverlay(context(), true);
     }
@@ -115,35 +105,21 @@ class ExpenseForm::State : public ViewState<ExpenseForm> {
         const ReasonField reason{
             .label = "Pour quoi ?",
             .hint = "Transport, loyer...",
-            .control = reason_,
+            .reason = reason_,
             .usual = {"Transport", "Repas", "Loyer", "Électricité", "Crédit téléphone", "Réparation"},
-            .error = form_.errorOf("motif"),
-            .onChanged = [this] { form_.forget("motif"), rebuild(); }};
+            .onChanged = [this] { rebuild(); }};
         return FormSheet{.title = "Nouvelle dépense",
                          .subtitle = "L’argent qui sort sans vente ni achat.",
-                         .fields = {AmountInputField{.label = "Montant (FCFA)",
-                                                     .control = amount_,
-                                                     .hint = "5000",
-                                                     .error = form_.errorOf("montant"),
-                                                     .onChanged = [this](const QString&) { form_.forget("montant"); }},
-                                    reason,
-                                    PaymentMethodPicker{.label = "Payé en",
-                                                        .method = method_,
-                                                        .error = form_.errorOf("mode"),
-                                                        .onChanged =
-                                                            [this](ModePaiement method) {
-                                                                method_ = method;
-                                                                form_.forget("mode");
-                                                                rebuild();
-                                                            }}},
-                         .error = form_.error(),
-                         .isSaving = form_.isSaving(),
+                         .fields = {AmountInputField{.label = "Montant (FCFA)", .control = amount_, .hint = "5000"},
+                                    reason, PaymentMethodPicker{.label = "Payé en", .method = method_}},
+                         .form = &form_,
                          .onSave = [this] { start(save()); }};
     }
 
-    TextControl amount_, reason_;
-    ModePaiement method_ = ModePaiement::especes;
-    FormState form_{[this] { rebuild(); }, {{"montant", amount_}, {"motif", reason_}, "mode"}};
+    FormState form_{[this] { rebuild(); }};
+    const FormNumber amount_{form_, "montant"};
+    const FormText reason_{form_, "motif"};
+    const FormChoice<ModePaiement> method_{form_, "mode"};
 };
 
 // --- money in, out, or from one box to another
@@ -155,62 +131,53 @@ struct CashMoveForm {
 };
 
 class CashMoveForm::State : public ViewState<CashMoveForm> {
+    using ChosenBox = FormChoice<std::optional<qint64>>;
+
     bool isTransfer() const { return view().gesture == CashGesture::transferer; }
     bool isAddition() const { return view().gesture == CashGesture::ajouter; }
 
     void opened() override {
-        from_ = view().box;
+        from_.set(view().box);
         const auto* boxes = providers().known(cashBoxesProvider);
-        if (from_ || !isAddition() || !boxes || !boxes->hasData()) return;
+        if (*from_ || !isAddition() || !boxes || !boxes->hasData()) return;
         for (const CashBoxModel& box : (*boxes)->caisses)
-            if (box.isForProfits() && !from_) from_ = box.id;
+            if (box.isForProfits() && !*from_) from_.set(box.id);
     }
 
     QString refusalOfSource() const {
-        if (from_) return {};
+        if (*from_) return {};
         return isTransfer() ? "Choisissez la caisse de départ." : "Choisissez une caisse.";
     }
     QString refusalOfTarget() const {
-        if (!isTransfer() || !from_) return {};
-        if (!to_) return "Choisissez la caisse d’arrivée.";
-        return to_ == from_ ? "Choisissez deux caisses différentes." : "";
+        if (!isTransfer() || !*from_) return {};
+        if (!*to_) return "Choisissez la caisse d’arrivée.";
+        return *to_ == *from_ ? "Choisissez deux caisses différentes." : "";
     }
 
     Task<void> save() {
-        const CashMove move{.gesture = view().gesture,
-                            .box = from_.value_or(0),
-                            .target = to_.value_or(0),
-                            .amount = amountIn(amount_),
-                            .reason = reason_.text().trimmed(),
-                            .begun = form_.begun()};
-        if (!form_.accepts({{"de", refusalOfSource()},
-                            {"vers", refusalOfTarget()},
-                            {"montant", move.amount > 0 ? "" : amountMissing}}))
+        if (!form_.accepts({{from_, refusalOfSource()}, {to_, refusalOfTarget()}, {amount_, refusalOf(amount_)}}))
             co_return;
+        const CashMove move{.gesture = view().gesture,
+                            .box = **from_,
+                            .target = to_->value_or(0),
+                            .amount = *amount_.number(),
+                            .reason = reason_.trimmed(),
+                            .begun = form_.begun()};
         const auto answer = co_await form_.save([this, move] { return moveCash(providers(), move); });
         if (answer && isShown()) closeOverlay(context(), *answer);
     }
 
-    View choice(Context& context, const QString& label, const char* field, std::optional<qint64>& chosen) {
+    static View boxField(Context& context, const QString& label, const ChosenBox& chosen) {
         const auto& boxes = context.watch(cashBoxesProvider);
         if (!boxes.hasData())
             return FieldWithError{
                 .label = label,
                 .field = whileLoading(loadStateOf(boxes, "Les caisses n’ont pas pu être chargées."),
                                       [context] { context.providers().invalidate(cashBoxesProvider); }),
-                .error = form_.errorOf(field)};
-        Wrap chips{.gap = gap8, .rowGap = gap8};
-        for (const CashBoxModel& box : boxes->caisses)
-            chips.children.push_back(ChoicePill{.label = box.nom,
-                                                .isSelected = chosen == box.id,
-                                                .icon = iconOf(box),
-                                                .onTap = [this, &chosen, id = box.id] {
-                                                    chosen = id;
-                                                    form_.forget("de");
-                                                    form_.forget("vers");
-                                                    rebuild();
-                                                }});
-        return FieldWithError{.label = label, .field = chips, .error = form_.errorOf(field)};
+                .entry = chosen};
+        ChoiceField<std::optional<qint64>> field{.label = label, .choice = chosen};
+        for (const CashBoxModel& box : boxes->caisses) field.options.push_back({box.id, box.nom, iconOf(box)});
+        return field;
     }
 
     View build(Context& context) override {
@@ -218,31 +185,28 @@ class CashMoveForm::State : public ViewState<CashMoveForm> {
         const ReasonField reason{
             .label = "Motif (facultatif)",
             .hint = isAddition() ? "Réparation écran, vente de coques..." : "Pour quoi ?",
-            .control = reason_,
+            .reason = reason_,
             .usual = isAddition() ? QStringList{"Réparation", "Accessoires", "Apport"} : QStringList{},
-            .error = form_.errorOf("motif"),
-            .onChanged = [this] { form_.forget("motif"), rebuild(); }};
-        return FormSheet{.title = title,
-                         .fields = {choice(context, isTransfer() ? "Depuis" : "Caisse", "de", from_),
-                                    isTransfer() ? choice(context, "Vers", "vers", to_) : View{},
-                                    AmountInputField{.label = "Montant (FCFA)",
-                                                     .control = amount_,
-                                                     .hint = "10000",
-                                                     .error = form_.errorOf("montant"),
-                                                     .onChanged = [this](const QString&) { form_.forget("montant"); }},
-                                    reason},
-                         .error = form_.error(),
-                         .saveLabel = isTransfer() ? "Transférer" : "Valider",
-                         .isSaving = form_.isSaving(),
-                         .onSave = [this] { start(save()); }};
+            .onChanged = [this] { rebuild(); }};
+        return FormSheet{
+            .title = title,
+            .fields = {boxField(context, isTransfer() ? "Depuis" : "Caisse", from_),
+                       isTransfer() ? boxField(context, "Vers", to_) : View{},
+                       AmountInputField{.label = "Montant (FCFA)", .control = amount_, .hint = "10000"}, reason},
+            .form = &form_,
+            .saveLabel = isTransfer() ? "Transférer" : "Valider",
+            .onSave = [this] { start(save()); }};
     }
 
-    std::optional<qint64> from_, to_;
-    TextControl amount_, reason_;
-    FormState form_{[this] { rebuild(); }, {"de", "vers", {"montant", amount_}, {"motif", reason_}}};
+    FormState form_{[this] { rebuild(); }};
+    const ChosenBox to_{form_, "vers"}, from_{form_, "de", {}, [this](const auto&) { to_.forgetError(); }};
+    const FormNumber amount_{form_, "montant"};
+    const FormText reason_{form_, "motif"};
 };
 
 // --- a box of the owner's own
+
+QString refusalOfName(const FormText& name) { return name.trimmed().isEmpty() ? "Donnez-lui un nom." : ""; }
 
 struct NewCashBoxForm {
     class State;
@@ -250,9 +214,11 @@ struct NewCashBoxForm {
 
 class NewCashBoxForm::State : public ViewState<NewCashBoxForm> {
     Task<void> save() {
-        const QString name = name_.text().trimmed();
-        if (!form_.accepts({{"nom", name.isEmpty() ? "Donnez-lui un nom." : ""}})) co_return;
-        const auto create = [this, name] { return createCashBox(providers(), name, amountIn(amount_), form_.begun()); };
+        if (!form_.accepts({{name_, refusalOfName(name_)}})) co_return;
+        const QString name = name_.trimmed();
+        const auto create = [this, name, amount = amount_.number().value_or(0)] {
+            return createCashBox(providers(), name, amount, form_.begun());
+        };
         if (co_await form_.save(create) && isShown())
             closeOverlay(context(), QString{"Caisse « %1 » créée."}.arg(name));
     }
@@ -263,21 +229,16 @@ class NewCashBoxForm::State : public ViewState<NewCashBoxForm> {
                          .fields = {LabelledTextField{.label = "Nom",
                                                       .control = name_,
                                                       .hint = "Espèces, Épargne, Loyer...",
-                                                      .error = form_.errorOf("nom"),
-                                                      .formatters = {atMost(60)},
-                                                      .onChanged = [this](const QString&) { form_.forget("nom"); }},
-                                    AmountInputField{.label = "Montant de départ (facultatif)",
-                                                     .control = amount_,
-                                                     .error = form_.errorOf("montant"),
-                                                     .onChanged = [this](const QString&) { form_.forget("montant"); }}},
-                         .error = form_.error(),
+                                                      .formatters = {atMost(60)}},
+                                    AmountInputField{.label = "Montant de départ (facultatif)", .control = amount_}},
+                         .form = &form_,
                          .saveLabel = "Créer",
-                         .isSaving = form_.isSaving(),
                          .onSave = [this] { start(save()); }};
     }
 
-    TextControl name_, amount_;
-    FormState form_{[this] { rebuild(); }, {{"nom", name_}, {"montant", amount_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText name_{form_, "nom"};
+    const FormNumber amount_{form_, "montant"};
 };
 
 struct RenameForm {
@@ -289,26 +250,20 @@ class RenameForm::State : public ViewState<RenameForm> {
     void opened() override { name_.setText(view().box.nom); }
 
     Task<void> save() {
-        const QString name = name_.text().trimmed();
-        if (!form_.accepts({{"nom", name.isEmpty() ? "Donnez-lui un nom." : ""}})) co_return;
-        if (co_await form_.save([this, name] { return renameCashBox(providers(), view().box.id, name); }) && isShown())
-            closeOverlay(context(), true);
+        if (!form_.accepts({{name_, refusalOfName(name_)}})) co_return;
+        const auto rename = [this, name = name_.trimmed()] { return renameCashBox(providers(), view().box.id, name); };
+        if (co_await form_.save(rename) && isShown()) closeOverlay(context(), true);
     }
 
     View build(Context&) override {
         return FormSheet{.title = "Renommer",
-                         .fields = {LabelledTextField{.label = "Nom",
-                                                      .control = name_,
-                                                      .error = form_.errorOf("nom"),
-                                                      .formatters = {atMost(60)},
-                                                      .onChanged = [this](const QString&) { form_.forget("nom"); }}},
-                         .error = form_.error(),
-                         .isSaving = form_.isSaving(),
+                         .fields = {LabelledTextField{.label = "Nom", .control = name_, .formatters = {atMost(60)}}},
+                         .form = &form_,
                          .onSave = [this] { start(save()); }};
     }
 
-    TextControl name_;
-    FormState form_{[this] { rebuild(); }, {{"nom", name_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText name_{form_, "nom"};
 };
 
 Task<void> tellSaved(Context from, View form, QString success) {

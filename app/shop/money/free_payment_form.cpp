@@ -1,13 +1,10 @@
 #include "app/shop/money/free_payment_form.h"
 
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
+#include "app/kit/choice_field.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/input_filters.h"
 #include "app/kit/payment_sheet.h"
-#include "app/kit/screen_state.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/shop/parts/party_fields.h"
@@ -21,96 +18,56 @@ struct FreePaymentForm {
 
 class FreePaymentForm::State : public ViewState<FreePaymentForm> {
     Task<void> save() {
-        FreePayment payment = payment_;
-        payment.amount = typedNumber(amount_.text()).value_or(0);
-        payment.reference = reference_.text();
-        payment.notes = notes_.text();
-        payment.begun = form_.begun();
-        if (client_) payment.clientId = client_->id;
-        if (!form_.accepts({{"montant", payment.amount < 1 ? "Indiquez le montant." : ""}})) co_return;
+        const qint64 amount = amount_.number().value_or(0);
+        if (!form_.accepts({{amount_, amount < 1 ? "Indiquez le montant." : ""}})) co_return;
+        const FreePayment payment{.isIncoming = *isIncoming_,
+                                  .amount = amount,
+                                  .method = *method_,
+                                  .clientId = *client_ ? std::optional{(*client_)->id} : std::nullopt,
+                                  .reference = reference_.text(),
+                                  .notes = notes_.text(),
+                                  .begun = form_.begun()};
         const auto recorded = co_await form_.save([this, payment] { return recordFreePayment(providers(), payment); });
         if (recorded && isShown()) closeOverlay(context(), true);
     }
 
     View build(Context&) override {
+        const std::function<void()> save = [this] { start(this->save()); };
         return FormSheet{
             .title = "Nouveau paiement",
             .subtitle = "Un règlement libre. Ceux d’une vente ou d’une dette se saisissent depuis leur fiche.",
-            .fields = {direction(), amount(), method(), client(), details()},
-            .error = form_.error(),
-            .isSaving = form_.isSaving(),
-            .onSave = [this] { start(save()); }};
-    }
-
-    View direction() {
-        const auto choice = [this](const QString& label, bool isIncoming) {
-            return AppButton{
-                .label = label, .isChosen = payment_.isIncoming == isIncoming, .onTap = [this, isIncoming] {
-                    noteEntry(context());
-                    payment_.isIncoming = isIncoming;
-                    rebuild();
-                }};
-        };
-        return buttonRow({choice("J’encaisse", true), choice("Je décaisse", false)});
-    }
-
-    View amount() {
-        return AmountInputField{.label = "Montant (FCFA)",
-                                .control = amount_,
-                                .hint = "25000",
-                                .error = form_.errorOf("montant"),
-                                .takesFocus = true,
-                                .onChanged = [this](const QString&) { form_.forget("montant"); }};
-    }
-
-    View method() {
-        return PaymentMethodPicker{.label = "Mode",
-                                   .method = payment_.method,
-                                   .error = form_.errorOf("mode"),
-                                   .onChanged = [this](ModePaiement method) {
-                                       payment_.method = method;
-                                       form_.forget("mode");
-                                       rebuild();
-                                   }};
-    }
-
-    View client() {
-        const auto choose = [this](std::optional<ClientModel> client) {
-            client_ = std::move(client);
-            form_.forget("client_id");
-            rebuild();
-        };
-        return ClientPickerField{.client = client_,
-                                 .placeholder = "Aucun client",
-                                 .error = form_.errorOf("client_id"),
-                                 .onChanged = choose,
-                                 .onRemoved = [choose] { choose({}); }};
+            .fields = {EitherField{"J’encaisse", "Je décaisse", isIncoming_},
+                       AmountInputField{.label = "Montant (FCFA)",
+                                        .control = amount_,
+                                        .hint = "25000",
+                                        .takesFocus = true,
+                                        .onSubmitted = save},
+                       PaymentMethodPicker{.label = "Mode", .method = method_},
+                       ClientPickerField{.client = client_, .placeholder = "Aucun client", .isOptional = true},
+                       details()},
+            .form = &form_,
+            .onSave = save};
     }
 
     View details() {
         const View reference = LabelledTextField{.label = "Référence",
                                                  .control = reference_,
                                                  .hint = "Numéro de transaction Wave, OM...",
-                                                 .error = form_.errorOf("reference"),
-                                                 .formatters = {atMost(80)},
-                                                 .onChanged = [this](const QString&) { form_.forget("reference"); }};
-        const View notes = LabelledTextField{.label = "Notes",
-                                             .control = notes_,
-                                             .error = form_.errorOf("notes"),
-                                             .formatters = {atMost(500)},
-                                             .lines = 2,
-                                             .onChanged = [this](const QString&) { form_.forget("notes"); }};
+                                                 .formatters = {atMost(80)}};
+        const View notes =
+            LabelledTextField{.label = "Notes", .control = notes_, .formatters = {atMost(500)}, .lines = 2};
         return DetailsSection{.closedLabel = "Plus de détails",
                               .openLabel = "Moins de détails",
-                              .isOpen = !form_.errorOf("reference").isEmpty() || !form_.errorOf("notes").isEmpty(),
+                              .isOpen = !reference_.error().isEmpty() || !notes_.error().isEmpty(),
                               .child = Column{.gap = gap24, .across = Across::Stretch, .children = {reference, notes}}};
     }
 
-    FreePayment payment_;
-    std::optional<ClientModel> client_;
-    TextControl amount_, reference_, notes_;
-    FormState form_{[this] { rebuild(); },
-                    {{"montant", amount_}, "mode", "client_id", {"reference", reference_}, {"notes", notes_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormChoice<bool> isIncoming_{form_, "sens", true};
+    const FormNumber amount_{form_, "montant"};
+    const FormChoice<ModePaiement> method_{form_, "mode"};
+    const FormChoice<std::optional<ClientModel>> client_{form_, "client_id"};
+    const FormText reference_{form_, "reference"}, notes_{form_, "notes"};
 };
 
 }  // namespace

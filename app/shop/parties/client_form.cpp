@@ -4,7 +4,6 @@
 
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/shop/services/clients.h"
 
@@ -25,24 +24,17 @@ class ClientForm::State : public ViewState<ClientForm> {
 
     View build(Context&) override {
         const bool isNew = !view().id;
+        const View address =
+            LabelledTextField{.label = "Adresse", .control = address_, .hint = "Marché Sandaga, allée 3"};
         return FormSheet{.title = isNew ? "Nouveau client" : "Modifier le client",
                          .subtitle = isNew ? "Le nom suffit : le reste se complète plus tard."
                                            : "Privé : aucun autre professionnel n’y a accès.",
-                         .fields = {field("Nom", "nom", name_, "Coumba Diallo"),
-                                    field("Téléphone", "telephone", phone_, "77 123 45 67"),
-                                    isNew ? View{} : field("Adresse", "adresse", address_, "Marché Sandaga, allée 3")},
-                         .error = form_.error(),
+                         .fields = {LabelledTextField{.label = "Nom", .control = name_, .hint = "Coumba Diallo"},
+                                    LabelledTextField{.label = "Téléphone", .control = phone_, .hint = "77 123 45 67"},
+                                    isNew ? View{} : address},
+                         .form = &form_,
                          .saveLabel = isNew ? "Enregistrer le client" : "Enregistrer",
-                         .isSaving = form_.isSaving(),
                          .onSave = [this] { start(save()); }};
-    }
-
-    View field(const QString& label, const QString& key, const TextControl& control, const QString& hint) {
-        return LabelledTextField{.label = label,
-                                 .control = control,
-                                 .hint = hint,
-                                 .error = form_.errorOf(key),
-                                 .onChanged = [this, key](const QString&) { form_.forget(key); }};
     }
 
     Task<void> save() {
@@ -51,13 +43,14 @@ class ClientForm::State : public ViewState<ClientForm> {
         entry.phone = phone_.text();
         entry.address = address_.text();
         entry.begun = form_.begun();
-        if (!form_.accepts(refusalsOf(entry))) co_return;
+        const auto [ofName, ofPhone] = refusalsOf(entry);
+        if (!form_.accepts({{name_, ofName}, {phone_, ofPhone}})) co_return;
         const auto client = co_await form_.save([this, entry] { return saveClient(providers(), entry, view().id); });
         if (client && isShown()) closeOverlay(context(), *client);
     }
 
-    TextControl name_, phone_, address_;
-    FormState form_{[this] { rebuild(); }, {{"nom", name_}, {"telephone", phone_}, {"adresse", address_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText name_{form_, "nom"}, phone_{form_, "telephone"}, address_{form_, "adresse"};
 };
 
 bool looksLikePhoneNumber(const QString& text) {

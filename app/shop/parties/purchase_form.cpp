@@ -80,7 +80,7 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
 
     std::optional<ProduitModel> model_;
     TextControl number_, quantity_{"1"}, price_;
-    FormState form_{[this] { rebuild(); }, {"modele", {"quantite", quantity_}, {"prix", price_}}};
+    OldFormState form_{[this] { rebuild(); }, {"modele", {"quantite", quantity_}, {"prix", price_}}};
 };
 
 // --- the whole
@@ -115,10 +115,7 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
         const QString total = formatMoney(typed().total());
         const std::function<void()> save =
             actionIf(!lines_.empty() && !form_.isSaving(), [this] { start(this->save()); });
-        const View supplier = SupplierNameField{.name = supplier_,
-                                                .error = form_.errorOf("fournisseur"),
-                                                .onChanged = [this] { form_.forget("fournisseur"); },
-                                                .onSubmitted = [this] { start(addLine()); }};
+        const View supplier = SupplierNameField{.name = supplier_, .onSubmitted = [this] { start(addLine()); }};
         return TitledSection{
             .title = "Nouvel achat",
             .subtitle = "En brouillon : le stock entre à la validation.",
@@ -162,9 +159,9 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
                                       Text{formatMoney(line.total()), {.weight = 700, .equalFigures = true}}, remove}}};
     }
 
-    TextControl supplier_;
     std::vector<Line> lines_;
-    FormState form_{[this] { rebuild(); }, {{"fournisseur", supplier_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText supplier_{form_, "fournisseur"};
 };
 
 }  // namespace

@@ -177,7 +177,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         refusals.removeDuplicates();
         own.refusal = refusals.join('\n');
         const LigneAchat* next = lineToFill();
-        (next ? numbers_[next->id].next : paid_).focus();
+        next ? numbers_[next->id].next.focus() : paid_.focus();
         if (!refusals.isEmpty()) own.next.selectAll();  // the next scan takes its place
         rebuild();
     }
@@ -223,12 +223,12 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     Task<void> validate() {
-        ReceivedGoods received{.paid = typedNumber(paid_.text()), .method = method_};
+        ReceivedGoods received{.paid = paid_.number(), .method = *method_};
         for (const LigneAchat& line : purchase_.articles)
             if (isTracked(line)) received.numbers[line.id] = numbers_[line.id].taken;
         const bool isTooMuch = received.paid.value_or(0) > purchase_.total;
         if (form_.isSaving() || !hasAllNumbers() ||
-            !form_.accepts({{"montant_paye", isTooMuch ? "Le montant payé dépasse le total de l'achat." : ""}}))
+            !form_.accepts({{paid_, isTooMuch ? "Le montant payé dépasse le total de l'achat." : ""}}))
             co_return;
         co_await end([=, this] { return validatePurchase(providers(), view().id, received); },
                      "Achat validé : la marchandise est entrée en stock.");
@@ -367,15 +367,8 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         const View amount = AmountInputField{.label = "Montant payé",
                                              .control = paid_,
                                              .help = "Vide : rien de payé, tout devient une dette fournisseur.",
-                                             .error = form_.errorOf("montant_paye"),
-                                             .onChanged = [this](const QString&) { form_.forget("montant_paye"); },
                                              .onSubmitted = [this] { start(validate()); }};
-        const View method = PaymentMethodPicker{
-            .method = method_, .error = form_.errorOf("mode_paiement"), .onChanged = [this](ModePaiement method) {
-                method_ = method;
-                form_.forget("mode_paiement");
-                rebuild();
-            }};
+        const View method = PaymentMethodPicker{.method = method_};
         return PageSection{{.title = "Règlement"},
                            Column{.gap = gap24, .across = Across::Stretch, .children = {amount, method}}};
     }
@@ -396,9 +389,9 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     qint64 lastLine_ = 0;
     Timer pause_;
     QString doubtedIn_;  // the state of the purchase when nobody could tell what became of a change
-    TextControl paid_;
-    ModePaiement method_ = ModePaiement::especes;
-    FormState form_{[this] { rebuild(); }, {{"montant_paye", paid_}, "mode_paiement"}};
+    FormState form_{[this] { rebuild(); }};
+    const FormNumber paid_{form_, "montant_paye"};
+    const FormChoice<ModePaiement> method_{form_, "mode_paiement"};
 };
 
 }  // namespace

@@ -78,7 +78,7 @@ class SupplierForm::State final : public ViewState<SupplierForm> {
     }
 
     TextControl name_, phone_;
-    FormState form_{[this] { rebuild(); }, {{"nom", name_}, {"telephone", phone_}}};
+    OldFormState form_{[this] { rebuild(); }, {{"nom", name_}, {"telephone", phone_}}};
 };
 
 Task<void> openForm(Context page, std::optional<Supplier> supplier) {

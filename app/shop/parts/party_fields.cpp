@@ -52,10 +52,10 @@ View ClientPickerField::build(Context& context) const {
         .picker = clientPicker(context),
         .placeholder = placeholder,
         .emptyText = "Aucun client dans votre carnet.",
-        .error = error,
-        .onChanged = [onChanged = onChanged](const ClientOption& option) { onChanged(option.value); },
-        .onCleared = onRemoved};
-    if (client) field.selected = clientOption(*client);
+        .onChanged = [client = client](const ClientOption& option) { client.set(option.value); },
+        .onCleared = actionIf(isOptional, [client = client] { client.set({}); }),
+        .entry = client};
+    if (*client) field.selected = clientOption(**client);
     if (clients.hasData())
         field.picker.options = optionsOf(clients->page.elements);
     else if (clients.hasFailed())
@@ -70,10 +70,7 @@ View ClientPickerField::build(Context& context) const {
 
 class SupplierNameField::State final : public ViewState<SupplierNameField> {
     void opened() override {
-        typing_ = view().name.listen([this] {
-            callSafely(view().onChanged);
-            rebuild();
-        });
+        typing_ = view().name.listen([this] { rebuild(); });
     }
     void closed() override { typing_ = {}; }
 
@@ -82,7 +79,6 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
                                              .control = view().name,
                                              .hint = "Grossiste Sandaga, confrère...",
                                              .help = "Facultatif. Pour savoir où vous avez acheté ces appareils.",
-                                             .error = view().error,
                                              .onSubmitted = view().onSubmitted};
         return Column{.gap = gap8, .across = Across::Stretch, .children = {field, known(context)}};
     }

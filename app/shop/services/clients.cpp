@@ -93,10 +93,10 @@ Task<ClientModel> changeClient(Providers providers, Json body, qint64 id) {
 
 }  // namespace
 
-std::vector<std::pair<QString, QString>> refusalsOf(const ClientEntry& entry) {
+ClientRefusals refusalsOf(const ClientEntry& entry) {
     const qsizetype digits = dialledPart(entry.phone).size();
-    return {{"nom", entry.name.trimmed().isEmpty() ? "Donnez au moins un nom à ce client." : ""},
-            {"telephone", digits > 0 && digits < 9 ? "Ce numéro de téléphone est trop court." : ""}};
+    return {.name = entry.name.trimmed().isEmpty() ? "Donnez au moins un nom à ce client." : "",
+            .phone = digits > 0 && digits < 9 ? "Ce numéro de téléphone est trop court." : ""};
 }
 
 Task<ClientModel> saveClient(Providers providers, ClientEntry entry, std::optional<qint64> id) {

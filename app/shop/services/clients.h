@@ -19,7 +19,10 @@ struct ClientEntry {
     std::optional<DateTime> begun;  // when the form was opened
     QString notes = {};             // for a new client
 };
-std::vector<std::pair<QString, QString>> refusalsOf(const ClientEntry& entry);  // by field, for FormState::accepts
+struct ClientRefusals {
+    QString name, phone;  // in words for the user, or empty
+};
+ClientRefusals refusalsOf(const ClientEntry& entry);
 
 // Creates a client, or changes the one with the id. Fails with ApiException.
 Task<ClientModel> saveClient(Providers providers, ClientEntry entry, std::optional<qint64> id = {});

@@ -146,8 +146,8 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
     TextControl name_, quantity_, price_, salePrice_;
     PickedPhotos photos_;
     std::optional<ProduitModel> created_;
-    FormState form_{[this] { rebuild(); },
-                    {{"nom", name_}, {"quantite", quantity_}, {"prix_unitaire", price_}, "photos"}};
+    OldFormState form_{[this] { rebuild(); },
+                       {{"nom", name_}, {"quantite", quantity_}, {"prix_unitaire", price_}, "photos"}};
 };
 
 }  // namespace

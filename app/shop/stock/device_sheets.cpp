@@ -51,8 +51,8 @@ class DeviceConditionSheet::State final : public ViewState<DeviceConditionSheet>
     }
 
     // The service names a defect by its place.
-    std::vector<FormField> fields() {
-        std::vector<FormField> all{{"etat"}, {"batterie", typed_->battery}, {"photo"}, {"defauts"}};
+    std::vector<OldFormField> fields() {
+        std::vector<OldFormField> all{{"etat"}, {"batterie", typed_->battery}, {"photo"}, {"defauts"}};
         for (const char* defect : {"defauts.0", "defauts.1", "defauts.2", "defauts.3", "defauts.4", "defauts.5",
                                    "defauts.6", "defauts.7", "defauts.8", "defauts.9"})
             all.emplace_back(defect);
@@ -60,7 +60,7 @@ class DeviceConditionSheet::State final : public ViewState<DeviceConditionSheet>
     }
 
     const std::shared_ptr<TypedCondition> typed_ = std::make_shared<TypedCondition>();
-    FormState form_{[this] { rebuild(); }, fields()};
+    OldFormState form_{[this] { rebuild(); }, fields()};
 };
 
 // --- its number
@@ -118,7 +118,7 @@ class DeviceNumberSheet::State final : public ViewState<DeviceNumberSheet> {
 
     TextControl number_;
     DeviceCode code_ = DeviceCode::Imei;
-    FormState form_{[this] { rebuild(); }, {{"numero_imei", number_}}};
+    OldFormState form_{[this] { rebuild(); }, {{"numero_imei", number_}}};
 };
 
 // --- which one

@@ -279,7 +279,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         StockLine typed = line->typed();
         typed.reason = reason_.text();
         typed.supplier = supplier_.text();
-        if (client_) typed.clientId = client_->id;
+        if (*client_) typed.clientId = (*client_)->id;
         return typed;
     }
 
@@ -427,29 +427,13 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     }
 
     View party() {
-        if (isEntry())
-            return SupplierNameField{.name = supplier_, .error = form_.errorOf("tiers_nom"), .onChanged = [this] {
-                                         form_.forget("tiers_nom");
-                                     }};
+        if (isEntry()) return SupplierNameField{.name = supplier_};
         if (kind() == SensMouvement::ajuster) return {};
-        const auto choose = [this](std::optional<ClientModel> client) {
-            client_ = std::move(client);
-            form_.forget("client_id");
-            rebuild();
-        };
-        return ClientPickerField{.client = client_,
-                                 .placeholder = "Aucun client (facultatif)",
-                                 .error = form_.errorOf("client_id"),
-                                 .onChanged = choose,
-                                 .onRemoved = [choose] { choose(std::nullopt); }};
+        return ClientPickerField{.client = client_, .placeholder = "Aucun client (facultatif)", .isOptional = true};
     }
 
     View reason() {
-        return LabelledTextField{.label = "Motif",
-                                 .control = reason_,
-                                 .hint = textsOf(kind()).reasonHint,
-                                 .error = form_.errorOf("motif"),
-                                 .onChanged = [this](const QString&) { form_.forget("motif"); }};
+        return LabelledTextField{.label = "Motif", .control = reason_, .hint = textsOf(kind()).reasonHint};
     }
 
     std::vector<Line> lines_;
@@ -458,9 +442,9 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     int waiting_ = 0;       // entries, for a connection
     bool isSaveDue_ = false;
     QString problem_;
-    TextControl reason_, supplier_;
-    std::optional<ClientModel> client_;
-    FormState form_{[this] { rebuild(); }, {{"tiers_nom", supplier_}, "client_id", {"motif", reason_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText reason_{form_, "motif"}, supplier_{form_, "tiers_nom"};
+    const FormChoice<std::optional<ClientModel>> client_{form_, "client_id"};
 };
 
 void tellWaiting(const Context& from, int entries) {

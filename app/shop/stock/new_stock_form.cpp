@@ -138,7 +138,7 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
     }
 
     std::vector<Line> lines_{std::make_shared<NewStockLine>()};
-    FormState form_{[this] { rebuild(); }, {}};
+    OldFormState form_{[this] { rebuild(); }, {}};
 };
 
 }  // namespace

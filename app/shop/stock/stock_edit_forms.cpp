@@ -26,7 +26,7 @@ View sideBySide(const View& left, const View& right) {
 
 // A field of a form that tells the service's refusals.
 template <class Field>
-View refusable(Field field, FormState& form, const QString& key) {
+View refusable(Field field, OldFormState& form, const QString& key) {
     field.error = form.errorOf(key);
     field.onChanged = [&form, key](const QString&) { form.forget(key); };
     return field;
@@ -99,7 +99,7 @@ class DeviceEditForm::State : public ViewState<DeviceEditForm> {
 
     TextControl cost_, price_, number_, colour_;
     ProduitModel model_;
-    FormState form_{
+    OldFormState form_{
         [this] { rebuild(); },
         {{"prix_achat", cost_}, {"prix_vente", price_}, {"numero_imei", number_}, {"couleur", colour_}, "produit_id"}};
 };
@@ -156,7 +156,7 @@ class RepairCostForm::State : public ViewState<RepairCostForm> {
     }
 
     TextControl repair_;
-    FormState form_{[this] { rebuild(); }, {{"prix_achat", repair_}}};
+    OldFormState form_{[this] { rebuild(); }, {{"prix_achat", repair_}}};
 };
 
 // --- A reference without numbers
@@ -230,8 +230,9 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
 
     TextControl name_, quantity_, cost_, price_;
     PickedPhotos photos_;
-    FormState form_{[this] { rebuild(); },
-                    {{"nom", name_}, {"quantite", quantity_}, {"prix_achat", cost_}, {"prix_vente", price_}, "photos"}};
+    OldFormState form_{
+        [this] { rebuild(); },
+        {{"nom", name_}, {"quantite", quantity_}, {"prix_achat", cost_}, {"prix_vente", price_}, "photos"}};
 };
 
 // --- When to warn
@@ -267,7 +268,7 @@ class AlertThresholdForm::State : public ViewState<AlertThresholdForm> {
     }
 
     TextControl quantity_;
-    FormState form_{[this] { rebuild(); }, {{"quantite_minimale", quantity_}}};
+    OldFormState form_{[this] { rebuild(); }, {{"quantite_minimale", quantity_}}};
 };
 
 }  // namespace

@@ -61,7 +61,7 @@ class TransferSheet::State : public ViewState<TransferSheet> {
 
     int chosen_ = 0;
     TextControl quantity_{"1"};
-    FormState form_{[this] { rebuild(); }, {{"quantite", quantity_}}};
+    OldFormState form_{[this] { rebuild(); }, {{"quantite", quantity_}}};
 };
 
 }  // namespace

@@ -24,7 +24,7 @@ Answer<Nothing> saved;
 
 class NameDialog::State : public ViewState<NameDialog> {
     Task<void> save() {
-        if (!form_.accepts({{"nom", name_.text().isEmpty() ? "Donnez un nom." : ""}})) co_return;
+        if (!form_.accepts({{name_, name_.text().isEmpty() ? "Donnez un nom." : ""}})) co_return;
         const bool isSaved = co_await form_.save([]() -> Task<void> {
             ++saveCount;
             co_await saved;
@@ -33,14 +33,13 @@ class NameDialog::State : public ViewState<NameDialog> {
     }
     View build(Context&) override {
         return FormSheet{.title = "Nouveau client",
-                         .fields = {LabelledTextField{.label = "Nom", .control = name_, .error = form_.errorOf("nom")},
+                         .fields = {LabelledTextField{.label = "Nom", .control = name_},
                                     LabelledTextField{.label = "Ville", .control = town_}},
-                         .error = form_.error(),
-                         .isSaving = form_.isSaving(),
+                         .form = &form_,
                          .onSave = [this] { start(save()); }};
     }
-    TextControl name_, town_;
-    FormState form_{[this] { rebuild(); }, {"nom"}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText name_{form_, "nom"}, town_{form_, "ville"};
 };
 
 class NameScreen::State : public ViewState<NameScreen> {

@@ -22,7 +22,7 @@ TEST(DateField, IsPickedFromAMonthOrTyped) {
     ManualClock clock{DateTime::local(2026, 3, 2, 9, 30)};
     QDate date{2026, 3, 1};
     const auto field = [&] {
-        return inWindow(PastDateField{"Date", date, {}, [&](const QDate& picked) { date = picked; }});
+        return inWindow(PastDateField{"Date", {date, [&](const QDate& picked) { date = picked; }}});
     };
     TestApp app{field()};
     const auto open = [&](const QString& shown) {
@@ -57,7 +57,7 @@ TEST(DateField, IsPickedFromAMonthOrTyped) {
 TEST(DateField, LetsADueDateGo) {
     ManualClock clock{DateTime::local(2026, 3, 2, 9, 30)};
     QDate date{2026, 2, 20};  // it has passed
-    TestApp app{inWindow(DueDateField{.date = date, .onChanged = [&](const QDate& picked) { date = picked; }})};
+    TestApp app{inWindow(DueDateField{{date, [&](const QDate& picked) { date = picked; }}})};
     app.tap("Choisir une échéance");
     EXPECT_TRUE(app.shows("avril 2026"));
     app.tap("Sans échéance");

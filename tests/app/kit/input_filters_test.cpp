@@ -59,4 +59,5 @@ TEST(InputFilters, ReadNumbersAsTheyWereTyped) {
     EXPECT_EQ(typedNumber("5 000 F"), 5000);
     EXPECT_EQ(typedNumber("F"), std::nullopt);
     EXPECT_EQ(typedNumber("99999999999999999999"), std::nullopt);
+    EXPECT_EQ(typedNumber("359900070000005"), std::nullopt) << "a phone's";
 }

@@ -110,11 +110,7 @@ TEST_F(ShopServicesTest, DebtsAndClientsAreRecordedOnceThoughTheAnswerIsLost) {
 TEST_F(ShopServicesTest, ClientsAreFoundFromTwoLettersOnAndEmptiedFieldsAreEmptied) {
     EXPECT_EQ(effectiveClientSearch(" a "), "");
     EXPECT_EQ(effectiveClientSearch(" Awa "), "Awa");
-    const auto refusal = [](const ClientEntry& entry) {
-        QString all;
-        for (const auto& [field, message] : refusalsOf(entry)) all += message;
-        return all;
-    };
+    const auto refusal = [](const ClientEntry& entry) { return refusalsOf(entry).name + refusalsOf(entry).phone; };
     EXPECT_EQ(refusal({.name = "  "}), "Donnez au moins un nom à ce client.");
     EXPECT_EQ(refusal({.name = "Awa", .phone = "77 12 34"}), "Ce numéro de téléphone est trop court.");
     EXPECT_EQ(refusal({.name = "Awa", .phone = "+221 77 123 45 60"}), "");

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/chips.h"
+#include "app/kit/text_fields.h"
+#include "engine/views/layout.h"
+
+// One of a few in a form, all in sight. Nothing is chosen yet while the choice is none of them.
+template <class T>
+struct ChoiceField {
+    struct Option {
+        T value;
+        QString label, icon = {};
+        View mark = {};  // instead of the icon
+    };
+    QString label;
+    FormChoice<T> choice;
+    std::vector<Option> options;
+    QString help = {};
+
+    View build(Context&) const {
+        Wrap chips{.gap = 8, .rowGap = 8};
+        for (const Option& option : options)
+            chips.children.push_back(
+                ChoicePill{.label = option.label,
+                           .isSelected = *choice == option.value,
+                           .icon = option.icon,
+                           .leading = option.mark,
+                           .onTap = [choice = choice, value = option.value] { choice.set(value); }});
+        return FieldWithError{.label = label, .field = chips, .help = help, .entry = choice};
+    }
+};
+
+// One of two that decides what the whole form is about, as wide as the form.
+struct EitherField {
+    QString first, second;
+    FormChoice<bool> isFirst;
+
+    View build(Context& context) const {
+        const auto button = [&](const QString& label, bool isThisFirst) {
+            return AppButton{
+                .label = label, .isChosen = *isFirst == isThisFirst, .onTap = [context, choice = isFirst, isThisFirst] {
+                    noteEntry(context);
+                    choice.set(isThisFirst);
+                }};
+        };
+        return buttonRow({button(first, true), button(second, false)});
+    }
+};

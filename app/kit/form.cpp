@@ -1,0 +1,164 @@
+#include "app/kit/form.h"
+
+#include <QDebug>
+
+#include "app/kit/input_filters.h"
+#include "app/kit/text_fields.h"
+#include "engine/views/stage.h"
+
+struct FormField::Shared {
+    QString name, error;
+    std::function<void()> onChange;  // of the form
+    std::function<bool()> isReadable = {};
+    Context place;  // where it is shown
+    QString label;
+    Subscription typing;
+};
+
+// --- fields
+
+FormField::FormField(FormState& form, const QString& name)
+    : field_{std::make_shared<Shared>(Shared{.name = name, .onChange = form.onChange_})} {
+    std::erase_if(form.fields_, [](const auto& field) { return field.expired(); });
+    form.fields_.push_back(field_);
+}
+
+QString FormField::error() const { return field_ ? field_->error : QString{}; }
+
+void FormField::refuse(const QString& why) const {
+    if (field_ && std::exchange(field_->error, why) != why) field_->onChange();
+}
+
+void FormField::rename(const QString& name) const { field_->name = name; }
+
+void FormField::isShownIn(const Context& place, const QString& label) const {
+    if (field_) field_->place = place, field_->label = label;
+}
+
+void FormField::changed() const {
+    if (!field_) return;
+    field_->error.clear();
+    field_->onChange();
+}
+
+FormText::FormText(FormState& form, const QString& name) : FormField{form, name} {
+    field_->typing = listen([field = field_.get()] {
+        if (!std::exchange(field->error, {}).isEmpty()) field->onChange();
+    });
+}
+
+FormNumber::FormNumber(FormState& form, const QString& name, std::optional<qint64> number) : FormText{form, name} {
+    setNumber(number);
+    field_->isReadable = [text = TextControl{*this}] { return text.text().isEmpty() || typedNumber(text.text()); };
+}
+
+std::optional<qint64> FormNumber::number() const { return typedNumber(text()); }
+
+void FormNumber::setNumber(std::optional<qint64> number) const {
+    setText(number ? groupDigitsWithDots(QString::number(*number)) : QString{});
+}
+
+// --- the whole
+
+std::vector<std::shared_ptr<FormField::Shared>> FormState::fields() const {
+    std::vector<std::shared_ptr<FormField::Shared>> fields;
+    for (const auto& field : fields_)
+        if (auto known = field.lock()) fields.push_back(std::move(known));
+    return fields;
+}
+
+QString FormState::allErrors() const {
+    QStringList errors{error_};
+    for (const auto& field : fields()) errors += field->error;
+    errors.removeAll({});
+    return errors.join('\n');
+}
+
+bool FormState::accepts(const std::vector<std::pair<FormField, QString>>& refusals) {
+    error_.clear();
+    for (const auto& field : fields())
+        field->error = field->isReadable && !field->isReadable() ? "Ce nombre est trop grand." : "";
+    for (const auto& [field, why] : refusals)
+        if (field.error().isEmpty()) field.field_->error = why;
+    const bool isAccepted = allErrors().isEmpty();
+    showRefusals();
+    return isAccepted;
+}
+
+Task<bool> FormState::save(std::function<Task<void>()> work) {
+    if (isSaving_ || !accepts()) co_return false;
+    isSaving_ = true;
+    onChange_();
+    std::exception_ptr failure;
+    try {
+        co_await work();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    isSaving_ = false;
+    if (failure) tellWhy(failure);
+    showRefusals();
+    co_return !failure;
+}
+
+void FormState::tellWhy(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const ApiException& refusal) {
+        tell(refusal);
+    } catch (const JsonFailure& failure) {
+        error_ = "La réponse du serveur est illisible : vérifiez si c’est enregistré avant de recommencer.";
+        qWarning().noquote() << "Réponse illisible :" << failure.what();
+    } catch (...) {
+        error_ = "L’enregistrement a échoué. Réessayez.";
+        qWarning().noquote() << "Enregistrement interrompu :" << failureText(failure);
+    }
+}
+
+void FormState::tell(const ApiException& refusal) {
+    QStringList others;
+    for (const auto& [name, messages] : refusal.errors) {
+        const auto all = fields();
+        const auto field = std::ranges::find(all, name, &FormField::Shared::name);
+        if (field == all.end())
+            others += messages.value(0);
+        else
+            (*field)->error = messages.value(0);
+    }
+    others.removeAll({});
+    error_ = others.join('\n');
+    if (allErrors().isEmpty()) error_ = refusal.message;
+}
+
+// Sections open for what is refused in them, so it shows after the next frame which fields are in sight.
+void FormState::showRefusals() {
+    onChange_();
+    const auto all = fields();
+    const auto shown = std::ranges::find_if(all, [](const auto& field) { return field->place.isShown(); });
+    if (shown == all.end()) return settleRefusals();
+    (*shown)->place.part()->stage().afterFrame([form = std::weak_ptr{self_}] {
+        if (const auto self = form.lock()) (*self)->settleRefusals();
+    });
+}
+
+void FormState::settleRefusals() {
+    QStringList hidden;
+    std::shared_ptr<FormField::Shared> first;
+    const auto isBefore = [](const Context& one, const Context& other) {
+        const QPointF a = one.bounds().topLeft(), b = other.bounds().topLeft();
+        return std::pair{a.y(), a.x()} < std::pair{b.y(), b.x()};
+    };
+    for (const auto& field : fields()) {
+        if (field->error.isEmpty()) continue;
+        if (!field->place.isShown())
+            hidden += (field->label.isEmpty() ? "" : field->label + " : ") + std::exchange(field->error, {});
+        else if (!first || isBefore(field->place, first->place))
+            first = field;
+    }
+    if (!hidden.isEmpty()) {
+        if (!error_.isEmpty()) hidden.prepend(error_);
+        error_ = hidden.join('\n');
+        onChange_();
+    }
+    if (first) giveKeyboard(first->place);
+}

@@ -1,0 +1,123 @@
+#pragma once
+
+#include "app/core/api_client.h"
+#include "engine/views/field.h"
+
+// A form while it is filled in and saved, held by a state. What it asks for is bound once to the name that the service
+// has for it. Whatever shows a field is given the binding, and finds there what it holds and why it is refused:
+//
+//     FormState form_{[this] { rebuild(); }};
+//     const FormText name_{form_, "nom"};
+//     const FormNumber amount_{form_, "montant"};
+//     const FormChoice<ModePaiement> method_{form_, "mode"};
+
+class FormState;
+
+// What all fields have in common. A copy is the same field; one that belongs to no form is refused by nobody.
+class FormField {
+public:
+    FormField() = default;
+    FormField(FormState& form, const QString& name);
+
+    QString error() const;
+    void refuse(const QString& why) const;  // until it holds something else
+    void forgetError() const { refuse({}); }
+    void rename(const QString& name) const;  // for lists, whose entries are named by their place: "defauts.2"
+    void isShownIn(const Context& place, const QString& label) const;
+
+protected:
+    friend FormState;
+    void changed() const;  // by the user
+    struct Shared;
+    std::shared_ptr<Shared> field_;
+};
+
+class FormText : public TextControl, public FormField {
+public:
+    FormText(FormState& form, const QString& name);
+    FormText(TextControl text) : TextControl{std::move(text)} {}
+    QString trimmed() const { return text().trimmed(); }
+};
+
+// Francs or pieces. What can't be read as a number is refused with the form, and never taken for none.
+class FormNumber : public FormText {
+public:
+    FormNumber(FormState& form, const QString& name, std::optional<qint64> number = {});
+    std::optional<qint64> number() const;  // none while it is empty
+    void setNumber(std::optional<qint64> number) const;
+};
+
+// Whatever is chosen instead of typed. The form is built again with it; what else follows from a choice is told.
+template <class T>
+class FormChoice : public FormField {
+public:
+    using Listener = std::function<void(const T& value)>;
+    FormChoice(FormState& form, const QString& name, T value = {}, Listener onChosen = {})
+        : FormField{form, name}, value_{hold(std::move(value))}, onChosen_{std::move(onChosen)} {}
+    FormChoice(T value, Listener onChosen)  // for who keeps it elsewhere
+        : value_{hold(std::move(value))}, onChosen_{std::move(onChosen)} {}
+
+    const T& operator*() const { return *value_; }
+    const T* operator->() const { return value_.get(); }
+    void set(T value) const {
+        *value_ = std::move(value);
+        changed();
+        if (onChosen_) onChosen_(*value_);
+    }
+
+private:
+    static std::shared_ptr<T> hold(T value) { return std::make_shared<T>(std::move(value)); }
+    std::shared_ptr<T> value_;
+    Listener onChosen_;
+};
+
+class FormState {
+public:
+    explicit FormState(std::function<void()> onChange) : onChange_{std::move(onChange)} {}
+    FormState(const FormState&) = delete;
+
+    const DateTime& begun() const { return begun_; }  // for writes that may be lost, see lost_writes.h
+    bool isSaving() const { return isSaving_; }
+    const QString& error() const { return error_; }  // of no field in sight
+    QString allErrors() const;                       // for who has left the form meanwhile
+
+    // The program's own checks; empty messages are no refusals. True when nothing is refused, else the first field that
+    // is takes the keyboard.
+    bool accepts(const std::vector<std::pair<FormField, QString>>& refusals = {});
+
+    // True once the work is done, false when it was refused: the form then says why. While one save is under way
+    // another does nothing.
+    Task<bool> save(std::function<Task<void>()> work);
+
+    // The same for work that gives something: none when it was refused.
+    template <class Work>
+        requires(!std::same_as<std::invoke_result_t<Work>, Task<void>>)
+    auto save(Work work) {
+        return saveFor<typename std::invoke_result_t<Work>::value_type>(std::move(work));
+    }
+
+private:
+    friend FormField;
+    template <class T>
+    Task<std::optional<T>> saveFor(std::function<Task<T>()> work) {
+        std::optional<T> result;
+        co_await save([&result, work] { return keep(work, result); });
+        co_return result;
+    }
+    template <class T>
+    static Task<void> keep(std::function<Task<T>()> work, std::optional<T>& result) {
+        result = co_await work();
+    }
+    std::vector<std::shared_ptr<FormField::Shared>> fields() const;
+    void tellWhy(const std::exception_ptr& failure);
+    void tell(const ApiException& refusal);
+    void showRefusals();
+    void settleRefusals();
+
+    const DateTime begun_ = now();
+    const std::function<void()> onChange_;
+    std::vector<std::weak_ptr<FormField::Shared>> fields_;
+    const std::shared_ptr<FormState*> self_ = std::make_shared<FormState*>(this);
+    QString error_;
+    bool isSaving_ = false;
+};
