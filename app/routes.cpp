@@ -12,6 +12,7 @@
 #include "app/account/terms_screen.h"
 #include "app/account/welcome_screen.h"
 #include "app/admin/accounts_screen.h"
+#include "app/admin/console_home.h"
 #include "app/admin/tips_screen.h"
 #include "app/admin/usage_screen.h"
 #include "app/core/destinations.h"
@@ -54,6 +55,7 @@ template <class Screen>
 View showRecord(const Visit& visit) {
     return Screen{visit.id};
 }
+View showDashboard(const Visit&) { return DashboardScreen{.console = ConsoleHome{}}; }
 View showDevice(const Visit& visit) { return DeviceVerificationScreen{visit.query.queryItemValue("numero")}; }
 View showNewOrder(const Visit& visit) { return OrderForm{visit.extraAs<PublicationModel>()}; }
 
@@ -68,7 +70,7 @@ const std::vector<MenuSection>& allDestinations() {
           {"/admin/usage", "Utilisation", "chart-column", show<AdminUsageScreen>, Administrators},
           {"/admin/astuces", "Le saviez-vous ?", "circle-question-mark", show<AdminTipsScreen>, Administrators}}},
         {"Au quotidien",
-         {{dashboardPath, "Tableau de bord", "layout-dashboard", show<DashboardScreen>, Everyone, {}, Frame::Home},
+         {{dashboardPath, "Tableau de bord", "layout-dashboard", showDashboard, Everyone, {}, Frame::Home},
           {"/ventes", "Ventes", "shopping-bag", show<SalesListScreen>, Shops, "ventes"},
           {"/stock", "Stock", "boxes", show<StockScreen>, Shops, "stock"},
           {"/clients", "Clients", "users", show<ClientsScreen>, Shops, "clients"},

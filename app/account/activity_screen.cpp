@@ -14,8 +14,8 @@
 #include "app/kit/sectioned_list.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "app/openers/counter.h"
 #include "app/records/value.h"
-#include "app/shop/counter/sale_detail.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 

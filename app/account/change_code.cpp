@@ -4,6 +4,7 @@
 #include "app/account/secret_field.h"
 #include "app/account/services/secret_code.h"
 #include "app/account/services/session_actions.h"
+#include "app/account/sign_out.h"
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"

@@ -2,6 +2,7 @@
 
 #include "app/account/auth_page_frame.h"
 #include "app/account/services/session_actions.h"
+#include "app/account/sign_out.h"
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
@@ -11,7 +12,8 @@
 #include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "app/network/shops/new_shop_dialog.h"
+#include "app/network/services/shops.h"
+#include "app/openers/shops.h"
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"

@@ -9,7 +9,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
-#include "app/shop/documents/template_preview.h"
+#include "app/openers/documents.h"
 #include "engine/views/layout.h"
 
 namespace {

@@ -8,7 +8,6 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/toast.h"
 #include "app/kit/toggles.h"
-#include "app/shop/dashboard/daily_tips.h"
 
 namespace {
 
@@ -111,6 +110,5 @@ class TipForm::State final : public ViewState<TipForm> {
 Task<void> openTipForm(Context from, std::optional<WrittenTip> tip) {
     const auto told = co_await showAdaptiveSheet<QString>(from, TipForm{std::move(tip)}, {.dialogWidth = 440});
     if (!told) co_return;
-    from.providers().invalidate(tipsProvider);
     showToast(from, {*told});
 }

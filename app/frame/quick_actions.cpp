@@ -3,9 +3,10 @@
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
-#include "app/core/screens.h"
 #include "app/core/session.h"
 #include "app/kit/code_scan.h"
+#include "app/openers/counter.h"
+#include "app/openers/stock.h"
 
 namespace {
 

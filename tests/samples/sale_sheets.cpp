@@ -1,6 +1,6 @@
+#include "app/openers/counter.h"
 #include "app/shop/counter/payment_sheet.h"
 #include "app/shop/counter/sale_client_picker.h"
-#include "app/shop/counter/sale_form.h"
 #include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/trade_in.h"
 #include "app/shop/parts/device_selection.h"

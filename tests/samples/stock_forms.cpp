@@ -1,3 +1,4 @@
+#include "app/openers/stock.h"
 #include "app/shop/services/catalogue.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/stock/intake_form.h"

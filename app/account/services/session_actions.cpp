@@ -1,11 +1,8 @@
 #include "app/account/services/session_actions.h"
 
 #include "app/account/services/secret_code.h"
-#include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
-#include "app/kit/buttons.h"
-#include "app/kit/confirm_dialog.h"
 
 namespace {
 
@@ -175,14 +172,6 @@ Task<void> switchSpace(Providers providers, qint64 shop) {
     bumpSessionRevision(providers);
 }
 
-Task<void> confirmLogout(Context from) {
-    const Question question{.title = "Se déconnecter ?",
-                            .message = "Vous devrez ressaisir votre code secret.",
-                            .confirmLabel = "Se déconnecter",
-                            .isDestructive = true};
-    if (co_await showConfirmDialog(from, question)) signOutFromPages(from);
-}
-
 Task<void> deleteAccount(Providers providers, std::optional<QString> secret) {
     if (const auto failure = co_await whyNotDeleted(providers, secret)) {
         if (failure->statusCode == 401) start(refreshSession(providers));  // which ends it
@@ -194,9 +183,4 @@ Task<void> deleteAccount(Providers providers, std::optional<QString> secret) {
     }
     providers.set(sessionMessageProvider, "Votre compte est supprimé.");
     endSession(providers);
-}
-
-View SignOutButton::build(Context& context) const {
-    const auto signOut = [context] { start(confirmLogout(context)); };
-    return AppButton{.label = "Se déconnecter", .look = ButtonLook::Ghost, .isWide = true, .onTap = signOut};
 }

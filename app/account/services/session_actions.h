@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/account/services/auth.h"
-#include "engine/views/view.h"
 
 // What changes who is signed in here, and where they work. The pages follow by themselves: see redirect_guard.h.
 
@@ -20,13 +19,5 @@ Task<void> changeCode(Providers providers, QString current, QString newCode, QSt
 // The shop that everything shown from now on is about.
 Task<void> switchSpace(Providers providers, qint64 shop);
 
-Task<void> confirmLogout(Context from);  // asks first
-
 // For good. The secret proves that it is the user; an account that opens with an identity has none.
 Task<void> deleteAccount(Providers providers, std::optional<QString> secret);
-
-// For pages that nothing else leads away from.
-struct SignOutButton {
-    bool operator==(const SignOutButton&) const = default;
-    View build(Context& context) const;
-};

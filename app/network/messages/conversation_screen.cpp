@@ -15,6 +15,7 @@
 #include "app/network/messages/message_composer.h"
 #include "app/network/messages/message_thread.h"
 #include "app/network/services/conversations.h"
+#include "app/openers/messages.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/spoken.h"
@@ -138,3 +139,8 @@ class ConversationScreen::State final : public ViewState<ConversationScreen> {
     const ScrollControl thread_;
 };
 OpenedPart ConversationScreen::open() { return openState<ConversationScreen>(); }
+
+Task<void> openConversation(Context from, qint64 id, QString title) {
+    co_await pushPage(from, ConversationScreen{.id = id, .title = title});
+    reloadConversations(from);
+}

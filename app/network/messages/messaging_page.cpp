@@ -5,8 +5,8 @@
 #include "app/kit/theme.h"
 #include "app/network/messages/conversation_list.h"
 #include "app/network/messages/conversation_screen.h"
-#include "app/network/messages/conversations.h"
 #include "app/network/messages/fresh_conversations.h"
+#include "app/openers/messages.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 

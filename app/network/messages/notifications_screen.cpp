@@ -12,8 +12,8 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
-#include "app/network/messages/conversations.h"
 #include "app/network/services/notifications.h"
+#include "app/openers/messages.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 

@@ -17,8 +17,8 @@
 #include "app/network/orders/order_review.h"
 #include "app/network/orders/order_steps.h"
 #include "app/network/services/orders.h"
+#include "app/openers/documents.h"
 #include "app/records/value.h"
-#include "app/shop/documents/document_screen.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 

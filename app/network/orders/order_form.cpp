@@ -1,4 +1,5 @@
 #include "app/network/orders/order_form.h"
+#include "app/openers/orders.h"
 
 #include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"

@@ -10,5 +10,3 @@ struct OrderForm {
     class State;
     static OpenedPart open();
 };
-
-Task<bool> openNewOrder(Context from, std::optional<PublicationModel> listing = {});  // whether it was sent

@@ -92,3 +92,7 @@ Task<BoutiqueModel> createShop(Providers providers, NewShop shop) {
     providers.invalidate(myShopsProvider);
     co_return BoutiqueModel{opened};
 }
+
+bool mayOpenShop(const std::optional<SessionModel>& session) {
+    return session && !session->hasAccessList() && !session->utilisateur.isAdministrator();
+}

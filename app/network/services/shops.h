@@ -21,4 +21,5 @@ struct NewShop {
     QString name, address;
     DateTime begun;  // when its form was opened
 };
+bool mayOpenShop(const std::optional<SessionModel>& session);
 Task<BoutiqueModel> createShop(Providers providers, NewShop shop);

@@ -9,9 +9,9 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "app/network/services/shops.h"
-#include "app/network/shops/new_shop_dialog.h"
 #include "app/network/shops/shop_pictures.h"
 #include "app/network/shops/showcase_editor.h"
+#include "app/openers/shops.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 

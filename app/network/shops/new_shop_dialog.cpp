@@ -1,4 +1,4 @@
-#include "app/network/shops/new_shop_dialog.h"
+#include "app/openers/shops.h"
 
 #include "app/account/services/session_actions.h"
 #include "app/core/destinations.h"
@@ -84,8 +84,4 @@ Task<void> openNewShopDialog(Context from) {
                                              : "« Changer de compte » vous y mène.";
     showToast(from, {.title = opened->name + " est ouverte.", .description = whereNow});
     if (opened->isEntered) navigateTo(from, dashboardPath);
-}
-
-bool mayOpenShop(const std::optional<SessionModel>& session) {
-    return session && !session->hasAccessList() && !session->utilisateur.isAdministrator();
 }

@@ -6,11 +6,11 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
+#include "app/openers/counter.h"
 #include "app/shop/counter/basket_panel.h"
 #include "app/shop/counter/product_grid.h"
-#include "app/shop/counter/sale_detail.h"
 #include "app/shop/counter/sale_form.h"
-#include "app/shop/counter/sale_views.h"
+#include "app/shop/counter/sale_sheets.h"
 #include "engine/views/layout.h"
 #include "engine/views/tap.h"
 

@@ -9,8 +9,6 @@ class Context;
 // What is done with sales from the screens that show them. Each action asks what it has to, does it, and tells how it
 // ended.
 
-Task<void> openNewSale(Context from);  // at the counter for who works there, else in the form
-
 Task<void> collectSalePayment(Context from, VenteModel sale);
 Task<void> issueDocument(Context from, VenteModel sale, QString type);  // "recu", "facture" or "proforma"; and opens it
 Task<void> confirmCancelSale(Context from, VenteModel sale);

@@ -1,4 +1,4 @@
-#include "app/shop/counter/sale_detail.h"
+#include "app/openers/counter.h"
 
 #include "app/core/navigation.h"
 #include "app/kit/buttons.h"
@@ -11,7 +11,8 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/shop/counter/sale_actions.h"
-#include "app/shop/counter/sale_views.h"
+#include "app/shop/counter/sale_sheets.h"
+#include "app/shop/parts/sale_row.h"
 #include "app/shop/services/sales.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"

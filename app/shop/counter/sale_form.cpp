@@ -13,7 +13,6 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/counter/basket_panel.h"
-#include "app/shop/counter/sale_detail.h"
 #include "app/shop/counter/sale_line_card.h"
 #include "app/shop/counter/scanned_imei_entry.h"
 #include "app/shop/counter/stock_aids.h"

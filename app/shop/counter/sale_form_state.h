@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/kit/screen_state.h"
-#include "app/shop/counter/sale_form.h"
+#include "app/openers/counter.h"
 #include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/sale_request.h"
 #include "app/shop/services/basket_lines.h"

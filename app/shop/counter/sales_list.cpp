@@ -11,9 +11,9 @@
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "app/openers/counter.h"
 #include "app/shop/counter/sale_actions.h"
-#include "app/shop/counter/sale_detail.h"
-#include "app/shop/counter/sale_views.h"
+#include "app/shop/parts/sale_row.h"
 #include "app/shop/services/sales.h"
 #include "engine/views/icon.h"
 

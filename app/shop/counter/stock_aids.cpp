@@ -9,11 +9,10 @@
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
 #include "app/network/services/market.h"
+#include "app/openers/stock.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/services/basket_lines.h"
 #include "app/shop/services/stock.h"
-#include "app/shop/stock/device_card.h"
-#include "app/shop/stock/device_sheets.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
@@ -168,15 +167,6 @@ std::vector<AppareilModel> devicesOnLine(const DetailArticleModel& stock, const 
     return devices;
 }
 
-Task<void> tellCondition(Context from, std::vector<AppareilModel> devices) {
-    const std::optional<StockModel> stock = co_await from.providers().load(selectedStockProvider);
-    if (!stock || !from.isShown()) co_return;
-    const std::optional<AppareilModel> device = co_await chooseDeviceForCondition(from, std::move(devices));
-    if (!device || !from.isShown()) co_return;
-    const auto told = co_await openDeviceConditionSheet(from, stock->id, *device);
-    if (told && from.isShown()) showToast(from, {"État enregistré."});
-}
-
 }  // namespace
 
 View DeviceConditionSummary::build(Context& context) const {
@@ -196,6 +186,6 @@ View DeviceConditionSummary::build(Context& context) const {
                                 .look = ButtonLook::Ghost,
                                 .size = ButtonSize::Small,
                                 .spokenLabel = known.isEmpty() ? "Préciser l'état" : "Modifier l'état",
-                                .onTap = [context, devices] { start(tellCondition(context, devices)); }};
+                                .onTap = [context, devices] { start(openDeviceConditions(context, devices)); }};
     return Row{.gap = gap8, .children = {Expanded{text}, tell}};
 }

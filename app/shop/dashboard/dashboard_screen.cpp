@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "app/admin/console_home.h"
 #include "app/admin/services/figures.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
@@ -20,10 +19,10 @@
 #include "app/kit/summary_tiles.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "app/shop/dashboard/budget_tiles.h"
 #include "app/shop/dashboard/daily_tips.h"
 #include "app/shop/dashboard/low_stock_card.h"
 #include "app/shop/dashboard/quick_action_tiles.h"
-#include "app/shop/money/budget_cards.h"
 #include "app/shop/services/cash.h"
 #include "app/shop/services/statistics.h"
 #include "app/shop/services/stock.h"
@@ -267,8 +266,8 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
         if (settling_.isRunning()) takeHabits();
         const auto& session = context.watch(sessionProvider).session;
         const bool isAdministrator = session && session->utilisateur.isAdministrator();
-        const auto cards = [session, isAdministrator, habits = habits_](bool isCompact) {
-            return isAdministrator ? std::vector<View>{ConsoleHome{}} : cardsFor(session, habits, isCompact);
+        const auto cards = [session, isAdministrator, habits = habits_, console = view().console](bool isCompact) {
+            return isAdministrator ? std::vector{console} : cardsFor(session, habits, isCompact);
         };
         if (isWideLayout(context)) return ScrollPage{.header = headerFor(session), .sections = cards(false)};
         return narrowPage(Measured{[header = headerFor(session), cards](Context&, QSizeF room) -> View {

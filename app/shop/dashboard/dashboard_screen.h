@@ -4,6 +4,7 @@
 
 // "/tableau-de-bord": how the shop is doing today, and the ways to what is done all day.
 struct DashboardScreen {
+    View console;  // what administrators see instead
     class State;
     static OpenedPart open();
 };

@@ -8,7 +8,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "app/shop/documents/invoice_pdf.h"
+#include "app/shop/parts/pdf_document.h"
 #include "app/shop/services/statistics.h"
 
 namespace {

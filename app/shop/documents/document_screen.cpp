@@ -15,6 +15,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
+#include "app/openers/documents.h"
 #include "app/shop/documents/invoice_pdf.h"
 #include "app/shop/services/documents.h"
 #include "engine/views/icon.h"

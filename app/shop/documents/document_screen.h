@@ -8,5 +8,3 @@ struct InvoiceDetailScreen {
     class State;
     static OpenedPart open();
 };
-
-void openInvoice(const Context& from, qint64 id);

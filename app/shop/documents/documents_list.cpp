@@ -10,8 +10,7 @@
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "app/shop/documents/document_screen.h"
-#include "app/shop/documents/template_preview.h"
+#include "app/openers/documents.h"
 #include "app/shop/services/documents.h"
 
 namespace {

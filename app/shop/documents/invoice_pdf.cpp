@@ -107,8 +107,6 @@ QString articleText(const ArticleFacture& article) {
     return color.isEmpty() ? articleName(article) : articleName(article) + " (" + color + ")";
 }
 
-QString pdfAmountText(qint64 amount) { return formatCount(double(amount)).replace(QChar{0x202F}, ' ') + " F"; }
-
 QString sumInWords(const FactureModel& invoice) { return amountInWordsCapitalised(invoice.total) + " francs CFA"; }
 
 QString templateText(const Json& value) { return jsonText(value).trimmed(); }

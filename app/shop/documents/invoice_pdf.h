@@ -23,7 +23,6 @@ std::optional<QColor> invoiceBrandColor(const FactureModel& invoice);
 const std::optional<ClientFacture>& invoiceCustomer(const FactureModel& invoice);
 QString articleName(const ArticleFacture& article);
 QString articleText(const ArticleFacture& article);  // iPhone 13 (Noir)
-QString pdfAmountText(qint64 amount);                // 1 250 000 F, with plain blanks: they are searched for
 QString sumInWords(const FactureModel& invoice);     // Deux cent mille francs CFA
 
 // What a shop has written in its template.

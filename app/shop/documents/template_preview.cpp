@@ -1,4 +1,4 @@
-#include "app/shop/documents/template_preview.h"
+#include "app/openers/documents.h"
 
 #include <QPageSize>
 #include <QPainter>

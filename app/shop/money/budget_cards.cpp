@@ -14,6 +14,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
+#include "app/openers/money.h"
 #include "app/shop/money/cash_box_screen.h"
 #include "app/shop/money/cash_forms.h"
 #include "app/shop/money/money_feed.h"
@@ -35,65 +36,6 @@ std::function<void()> declaringBudget(const Context& context) {
 }
 
 }  // namespace
-
-// --- for the dashboard
-
-namespace {
-
-// The budget counts phones only; the shop's figures count everything there is in stock.
-std::optional<qint64> phonesInStock(Context& context, const Loaded<TableauDeBord>& figures) {
-    const auto& budget = context.watch(budgetProvider);
-    if (budget.hasData() && budget->telephonesEnStock) return budget->telephonesEnStock;
-    return figures.hasData() ? std::optional{figures->unitesEnStock} : std::nullopt;
-}
-
-// All there is, as soon as the service tells it; otherwise the money that is left of the budget.
-FigureTile budgetTile(Context& context) {
-    const auto& boxes = context.watch(cashBoxesProvider);
-    const auto& budget = context.watch(budgetProvider);
-    const bool isHidden = context.watch(hideAmountsProvider);
-    FigureTile tile{.label = "Mon budget", .value = "À saisir", .icon = "wallet"};
-    const auto tell = [&tile](qint64 amount, const QString& text, const QString& caption) {
-        tile.value = text;
-        tile.caption = caption;
-        tile.tone = amount < 0 ? FigureTone::Negatif : FigureTone::Neutre;
-    };
-    tile.onTap = wayTo(context, "/budget");
-    if (boxes.hasData() && boxes->coffre) {
-        if (!boxes->budgetDefini && *boxes->coffre == 0)
-            tile.caption = "Ajouter un budget ?";
-        else
-            tell(*boxes->coffre, maskedMoney(*boxes->coffre, isHidden), "Argent et stock réunis");
-    } else if (budget.hasData() && budget->defini) {
-        tell(budget->disponible, maskedMoney(budget->disponible, isHidden), "Argent disponible");
-    } else if (budget.hasData()) {
-        tile.caption = "Combien avez-vous ?";
-        tile.onTap = declaringBudget(context);
-    } else if (budget.hasFailed() && !budget.isLoading) {
-        tell(0, "—", "Toucher pour réessayer");
-        tile.onTap = [context] { context.providers().invalidate(budgetProvider); };
-    } else {
-        tell(0, "…", "Chargement");
-        tile.onTap = nullptr;
-    }
-    return tile;
-}
-
-FigureTile stockTile(Context& context) {
-    const auto& figures = context.watch(shopFiguresProvider, rangeOf(context.watch(statsPeriodProvider)));
-    const std::optional<qint64> count = phonesInStock(context, figures);
-    return {.label = "En stock",
-            .value = formatCount(count),
-            .caption = count == 1 ? "téléphone" : "téléphones",
-            .icon = "smartphone",
-            .onTap = wayTo(context, "/stock")};
-}
-
-}  // namespace
-
-View BudgetStockTiles::build(Context& context) const {
-    return FigureTilesRow{.tiles = {budgetTile(context), stockTile(context)}};
-}
 
 // --- all there is
 
@@ -374,15 +316,16 @@ View ShopFiguresCard::build(Context& context) const {
     const QString sales =
         labelOf(period) + " · " + formatCount(now.nombreVentes) + " vente(s) · bénéfice " + money(now.benefice);
     return PageSection{
-        heading,
-        TileGroup{
-            .tiles = {FigureRow{"Valeur du stock", money(now.valeurStock), "Au prix d’achat", "/stock"},
-                      FigureRow{"Téléphones en stock", formatCount(phonesInStock(context, figures)), {}, "/stock"},
-                      FigureRow{"Ventes", money(now.chiffreAffaires), sales, "/ventes"},
-                      FigureRow{"On vous doit", money(now.creances), {}, "/dettes"},
-                      FigureRow{"Vous devez", money(now.dettes), {}, "/dettes"},
-                      FigureRow{"Valeur totale",
-                                money(now.valeurStock + now.creances - now.dettes),
-                                "Stock + on vous doit − vous devez",
-                                {}}}}};
+        heading, TileGroup{.tiles = {FigureRow{"Valeur du stock", money(now.valeurStock), "Au prix d’achat", "/stock"},
+                                     FigureRow{"Téléphones en stock",
+                                               formatCount(phonesInStock(context.watch(budgetProvider), figures)),
+                                               {},
+                                               "/stock"},
+                                     FigureRow{"Ventes", money(now.chiffreAffaires), sales, "/ventes"},
+                                     FigureRow{"On vous doit", money(now.creances), {}, "/dettes"},
+                                     FigureRow{"Vous devez", money(now.dettes), {}, "/dettes"},
+                                     FigureRow{"Valeur totale",
+                                               money(now.valeurStock + now.creances - now.dettes),
+                                               "Stock + on vous doit − vous devez",
+                                               {}}}}};
 }

@@ -7,10 +7,6 @@ struct CashBoxModel;
 
 // The shop's money at a glance. Each card loads for itself what it shows.
 
-struct BudgetStockTiles {  // "Mon budget" and "En stock", for the dashboard
-    View build(Context& context) const;
-};
-
 struct BudgetTotalCard {  // all there is, and the three gestures that move it
     bool operator==(const BudgetTotalCard&) const = default;
     View build(Context& context) const;

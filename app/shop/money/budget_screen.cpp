@@ -5,6 +5,7 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/round_button.h"
 #include "app/kit/theme.h"
+#include "app/openers/money.h"
 #include "app/shop/money/budget_cards.h"
 #include "app/shop/money/cash_forms.h"
 #include "app/shop/money/money_feed.h"

@@ -11,6 +11,7 @@
 #include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
+#include "app/openers/money.h"
 #include "app/shop/money/budget_cards.h"
 #include "app/shop/money/cash_forms.h"
 #include "app/shop/money/money_feed.h"

@@ -6,7 +6,6 @@ class Context;
 
 // The forms that move money. Each tells by itself how it ended.
 
-Task<void> showBudgetForm(Context from, std::optional<qint64> amount = {});
 Task<void> showExpenseForm(Context from);
 Task<void> showCashMoveForm(Context from, CashGesture gesture, std::optional<qint64> box = {});
 Task<void> showNewCashBoxForm(Context from);

@@ -1,4 +1,4 @@
-#include "app/shop/parties/client_form.h"
+#include "app/openers/parties.h"
 
 #include <QRegularExpression>
 

@@ -12,8 +12,8 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
+#include "app/openers/parties.h"
 #include "app/shop/parties/client_detail.h"
-#include "app/shop/parties/client_form.h"
 #include "app/shop/services/clients.h"
 
 namespace {

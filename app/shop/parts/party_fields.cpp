@@ -6,7 +6,7 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "app/shop/parties/client_form.h"
+#include "app/openers/parties.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/suppliers.h"
 #include "engine/views/layout.h"

@@ -6,6 +6,7 @@
 #include <QTextLayout>
 #include <span>
 
+#include "app/kit/text_format.h"
 #include "engine/assets.h"
 #include "engine/channels/channel_names.h"
 
@@ -133,6 +134,8 @@ double pdfTextWidth(const QString& text, const PdfStyle& style) {
     breakLines(*layout, 1e6, Qt::AlignLeft);
     return layout->lineAt(0).naturalTextWidth() / textScale + rounding;
 }
+
+QString pdfAmountText(qint64 amount) { return formatCount(double(amount)).replace(QChar{0x202F}, ' ') + " F"; }
 
 PdfPart pdfGap(double height) {
     return [height](double) { return together({}, height); };

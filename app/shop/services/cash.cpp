@@ -116,6 +116,11 @@ const Loader<CashBoxesModel> cashBoxesProvider{
 const Loader<CashBoxFile, qint64> cashBoxProvider{
     [](Ref ref, qint64 id) { return load<CashBoxFile>(watchShopData(ref), pathOf(id)); }};
 
+std::optional<qint64> phonesInStock(const Loaded<BudgetModel>& budget, const Loaded<TableauDeBord>& figures) {
+    if (budget.hasData() && budget->telephonesEnStock) return budget->telephonesEnStock;
+    return figures.hasData() ? std::optional{figures->unitesEnStock} : std::nullopt;
+}
+
 const PagedList<PageModel<MoneyLineModel>, Nothing> moneyHistoryProvider =
     pagedList<fetchHistoryPage>("La suite n’a pas pu être chargée.");
 

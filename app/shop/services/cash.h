@@ -2,6 +2,7 @@
 
 #include "app/core/paged_list.h"
 #include "app/records/payment_methods.h"
+#include "app/records/statistics.h"
 
 // The shop's money: the budget that its owner has declared, the boxes it lies in, and whatever moves it.
 
@@ -76,6 +77,9 @@ struct MoneyLineModel {
 };
 
 extern const Loader<BudgetModel> budgetProvider;
+// The budget counts phones only; the shop's figures count everything there is in stock.
+std::optional<qint64> phonesInStock(const Loaded<BudgetModel>& budget, const Loaded<TableauDeBord>& figures);
+
 extern const Loader<CashBoxesModel> cashBoxesProvider;
 extern const Loader<CashBoxFile, qint64> cashBoxProvider;
 extern const PagedList<PageModel<MoneyLineModel>, Nothing> moneyHistoryProvider;

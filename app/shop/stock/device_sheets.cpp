@@ -7,7 +7,10 @@
 #include "app/kit/screen_state.h"
 #include "app/kit/text_format.h"
 #include "app/kit/tiles.h"
+#include "app/kit/toast.h"
+#include "app/openers/stock.h"
 #include "app/shop/parts/device_labels.h"
+#include "app/shop/services/stock.h"
 #include "app/shop/services/stock_edits.h"
 #include "app/shop/stock/condition_editor.h"
 #include "app/shop/stock/device_card.h"
@@ -154,8 +157,14 @@ Task<std::optional<AppareilModel>> openDeviceNumberSheet(Context from, qint64 st
                                             {.heightFraction = 0.6});
 }
 
-Task<std::optional<AppareilModel>> chooseDeviceForCondition(Context from, std::vector<AppareilModel> devices) {
-    if (devices.size() == 1) co_return devices.front();
-    co_return co_await showAdaptiveSheet<AppareilModel>(from, DeviceConditionChooser{std::move(devices)},
-                                                        {.guardsInput = false});
+Task<void> openDeviceConditions(Context from, std::vector<AppareilModel> devices) {
+    const std::optional<StockModel> stock = co_await from.providers().load(selectedStockProvider);
+    if (!stock || !from.isShown()) co_return;
+    std::optional<AppareilModel> device = devices.front();
+    if (devices.size() > 1)
+        device = co_await showAdaptiveSheet<AppareilModel>(from, DeviceConditionChooser{std::move(devices)},
+                                                           {.guardsInput = false});
+    if (!device || !from.isShown()) co_return;
+    const auto told = co_await openDeviceConditionSheet(from, stock->id, *device);
+    if (told && from.isShown()) showToast(from, {"État enregistré."});
 }

@@ -8,6 +8,3 @@ class Context;
 // The number of a device that came in without one. Gives the device as it is now.
 Task<std::optional<AppareilModel>> openDeviceNumberSheet(Context from, qint64 stockId, ProduitModel product,
                                                          AppareilModel device);
-
-// Which of several devices is meant, to tell its state.
-Task<std::optional<AppareilModel>> chooseDeviceForCondition(Context from, std::vector<AppareilModel> devices);

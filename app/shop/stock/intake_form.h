@@ -18,6 +18,3 @@ Task<bool> openStockIntakeForm(Context from, IntakeStart start);
 
 // Articles without numbers, of one kind.
 Task<bool> openArticleEntryForm(Context from, qint64 stockId, Rayon kind);
-
-// A model and how many of it, for whoever sells at the counter: the numbers are typed at the sale.
-Task<bool> openNewStockForm(Context from);

@@ -5,11 +5,11 @@
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
+#include "app/openers/stock.h"
 #include "app/shop/parts/model_fields.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_line_check.h"
 #include "app/shop/services/stock_movements.h"
-#include "app/shop/stock/intake_form.h"
 #include "engine/views/layout.h"
 
 namespace {

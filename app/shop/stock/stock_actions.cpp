@@ -1,9 +1,9 @@
 #include "app/shop/stock/stock_actions.h"
 
 #include "app/core/navigation.h"
-#include "app/core/screens.h"
 #include "app/kit/toast.h"
-#include "app/shop/counter/sale_form.h"
+#include "app/openers/counter.h"
+#include "app/openers/stock.h"
 #include "app/shop/services/basket_lines.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/stock/intake_form.h"

@@ -2,6 +2,7 @@
 #include <QTest>
 
 #include "app/account/services/session_actions.h"
+#include "app/account/sign_out.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "engine/views/spoken.h"

@@ -1,5 +1,5 @@
 #include "app/kit/text_format.h"
-#include "app/shop/money/budget_cards.h"
+#include "app/shop/dashboard/budget_tiles.h"
 #include "app/shop/services/cash.h"
 #include "tests/app/core/core_fixture.h"
 #include "tests/app/kit/kit_app.h"

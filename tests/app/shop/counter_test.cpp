@@ -1,7 +1,7 @@
 #include <QApplication>
 
 #include "app/core/navigation.h"
-#include "app/shop/counter/sale_form.h"
+#include "app/openers/counter.h"
 #include "app/shop/services/sales.h"
 #include "engine/views/box.h"
 #include "tests/app/kit/kit_app.h"

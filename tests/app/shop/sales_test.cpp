@@ -1,6 +1,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/text_format.h"
-#include "app/shop/counter/sale_views.h"
+#include "app/shop/counter/sale_sheets.h"
+#include "app/shop/parts/sale_row.h"
 #include "tests/app/kit/kit_app.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"

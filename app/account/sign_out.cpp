@@ -1,0 +1,18 @@
+#include "app/account/sign_out.h"
+
+#include "app/core/navigation.h"
+#include "app/kit/buttons.h"
+#include "app/kit/confirm_dialog.h"
+
+Task<void> confirmLogout(Context from) {
+    const Question question{.title = "Se déconnecter ?",
+                            .message = "Vous devrez ressaisir votre code secret.",
+                            .confirmLabel = "Se déconnecter",
+                            .isDestructive = true};
+    if (co_await showConfirmDialog(from, question)) signOutFromPages(from);
+}
+
+View SignOutButton::build(Context& context) const {
+    const auto signOut = [context] { start(confirmLogout(context)); };
+    return AppButton{.label = "Se déconnecter", .look = ButtonLook::Ghost, .isWide = true, .onTap = signOut};
+}

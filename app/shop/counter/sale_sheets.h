@@ -1,0 +1,12 @@
+#pragma once
+
+#include "app/records/sales.h"
+#include "engine/views/view.h"
+
+// What was sold and what is left to pay, right after the sale.
+enum class SaleResultChoice { voir, nouvelle };
+Task<std::optional<SaleResultChoice>> openSaleResult(
+    Context from, VenteModel sale, std::function<void(const QString& code)> onScan);  // for the next sale
+
+// The type code of the document to make: "recu", "facture" or "proforma".
+Task<std::optional<QString>> openDocumentChoice(Context from, VenteModel sale);

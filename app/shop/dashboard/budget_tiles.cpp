@@ -1,0 +1,59 @@
+#include "app/shop/dashboard/budget_tiles.h"
+
+#include "app/core/navigation.h"
+#include "app/kit/figures.h"
+#include "app/kit/hidden_amounts.h"
+#include "app/kit/text_format.h"
+#include "app/openers/money.h"
+#include "app/shop/services/cash.h"
+#include "app/shop/services/statistics.h"
+
+namespace {
+
+// All there is, as soon as the service tells it; otherwise the money that is left of the budget.
+FigureTile budgetTile(Context& context) {
+    const auto& boxes = context.watch(cashBoxesProvider);
+    const auto& budget = context.watch(budgetProvider);
+    const bool isHidden = context.watch(hideAmountsProvider);
+    FigureTile tile{.label = "Mon budget", .value = "À saisir", .icon = "wallet"};
+    const auto tell = [&tile](qint64 amount, const QString& text, const QString& caption) {
+        tile.value = text;
+        tile.caption = caption;
+        tile.tone = amount < 0 ? FigureTone::Negatif : FigureTone::Neutre;
+    };
+    tile.onTap = wayTo(context, "/budget");
+    if (boxes.hasData() && boxes->coffre) {
+        if (!boxes->budgetDefini && *boxes->coffre == 0)
+            tile.caption = "Ajouter un budget ?";
+        else
+            tell(*boxes->coffre, maskedMoney(*boxes->coffre, isHidden), "Argent et stock réunis");
+    } else if (budget.hasData() && budget->defini) {
+        tell(budget->disponible, maskedMoney(budget->disponible, isHidden), "Argent disponible");
+    } else if (budget.hasData()) {
+        tile.caption = "Combien avez-vous ?";
+        tile.onTap = [context] { start(showBudgetForm(context)); };
+    } else if (budget.hasFailed() && !budget.isLoading) {
+        tell(0, "—", "Toucher pour réessayer");
+        tile.onTap = [context] { context.providers().invalidate(budgetProvider); };
+    } else {
+        tell(0, "…", "Chargement");
+        tile.onTap = nullptr;
+    }
+    return tile;
+}
+
+FigureTile stockTile(Context& context) {
+    const auto& figures = context.watch(shopFiguresProvider, rangeOf(context.watch(statsPeriodProvider)));
+    const std::optional<qint64> count = phonesInStock(context.watch(budgetProvider), figures);
+    return {.label = "En stock",
+            .value = formatCount(count),
+            .caption = count == 1 ? "téléphone" : "téléphones",
+            .icon = "smartphone",
+            .onTap = wayTo(context, "/stock")};
+}
+
+}  // namespace
+
+View BudgetStockTiles::build(Context& context) const {
+    return FigureTilesRow{.tiles = {budgetTile(context), stockTile(context)}};
+}
