@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int dotsPerInch = 300;  // sharp on paper, and a page takes 35 MB while it is drawn
+constexpr double mostDotsPerInch = 300;  // sharp on paper, and a page takes 35 MB while it is drawn
 
 QImage onPaper(const Document& document, int page, QSize pixels) {
     const QImage drawn = document.draw(page, pixels);
@@ -45,14 +45,17 @@ void printPages(QPrinter& printer, const QByteArray& bytes) {
     const bool isWhole = printer.printRange() == QPrinter::AllPages;
     const int first = isWhole ? 0 : printer.fromPage() - 1;
     const int end = isWhole ? document.pages() : std::min(printer.toPage(), document.pages());
+    printer.setFullPage(true);
+    printer.setPageMargins({});  // Windows would still begin there
     const QSizeF paper = printer.paperRect(QPrinter::DevicePixel).size();
     QPainter painter;
     if (!painter.begin(&printer)) throw std::runtime_error{"the printer takes no document"};
     for (int page = first; page < end; ++page) {
         if (page != first) printer.newPage();
-        QSizeF size = document.size(page) * dotsPerInch / 72;
+        QSizeF size = document.size(page) * printer.resolution() / 72;
         if (size.width() > paper.width() || size.height() > paper.height()) size.scale(paper, Qt::KeepAspectRatio);
-        painter.drawImage(0, 0, onPaper(document, page, size.toSize()));
+        const double share = std::min(1.0, mostDotsPerInch / printer.resolution());
+        painter.drawImage(QRectF{{}, size}, onPaper(document, page, (size * share).toSize()));
     }
     if (!painter.end() || printer.printerState() == QPrinter::Error) throw std::runtime_error{"printing failed"};
 }
@@ -60,10 +63,8 @@ void printPages(QPrinter& printer, const QByteArray& bytes) {
 // The system's print dialog, which also prints to a PDF file; without any printer that is all it offers.
 void openDialog(QWidget& window, const QString& name, const QByteArray& bytes, const Json& shape, const Reply& reply) {
     const QSizeF size{shape["width"].get<double>(), shape["height"].get<double>()};
-    const auto printer = std::make_shared<QPrinter>();
+    const auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
     printer->setDocName(name);
-    printer->setResolution(dotsPerInch);
-    printer->setFullPage(true);
     printer->setPageSize(QPageSize{size, QPageSize::Point, {}, QPageSize::FuzzyOrientationMatch});
     printer->setPageOrientation(size.width() > size.height() ? QPageLayout::Landscape : QPageLayout::Portrait);
 
@@ -93,7 +94,7 @@ void openElsewhere(const QByteArray& bytes, const Reply& reply) {
     const bool isWritten = file.open() && file.write(bytes) == bytes.size();
     file.close();
     if (isWritten && QDesktopServices::openUrl(QUrl::fromLocalFile(file.fileName()))) return reply.success(true);
-    reply.failure(notPossible, "no program opens the document " + file.errorString());
+    reply.failure(notPossible, isWritten ? "no program opens the document" : file.errorString());
 }
 
 void print(QWidget& window, const Json& arguments, const Reply& reply) {
