@@ -15,6 +15,9 @@ struct SessionState {
 // A sign-in sets `{.isLoading = true}`, then `{.failure = ...}` or calls `openSession`.
 extern const Provider<SessionState> sessionProvider;
 
+// What a sale has cost and brought in is the owner's to know. Members with limited access see neither.
+inline bool seesMargins(const SessionState& now) { return !now.session || !now.session->hasAccessList(); }
+
 // The session as the service tells it now, which is stored; none when it has ended.
 Task<std::optional<SessionModel>> reloadSession(Providers providers);
 Task<void> refreshSession(Providers providers);  // the same; a failure only reaches the debug log

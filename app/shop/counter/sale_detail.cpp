@@ -1,6 +1,7 @@
 #include "app/openers/counter.h"
 
 #include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/figures.h"
@@ -39,15 +40,14 @@ FigureTile margin(const VenteModel& sale) {
 }
 
 // In one row where there is room.
-View figures(const VenteModel& sale, bool isWide) {
+View figures(const VenteModel& sale, bool isWide, bool hasMargin) {
     FigureTilesRow first = amounts(sale);
-    if (isWide) first.tiles.push_back(margin(sale));
+    if (isWide && hasMargin) first.tiles.push_back(margin(sale));
     if (sale.remise > 0) first.note = "Remise " + formatMoney(sale.remise);
     if (sale.remise > 0 && sale.montantTva > 0) first.note += " · ";
     if (sale.montantTva > 0) first.note += "TVA " + formatMoney(sale.montantTva) + " incluse";
-    return Column{.gap = gap8,
-                  .across = Across::Stretch,
-                  .children = {first, isWide ? View{} : FigureTilesRow{.tiles = {margin(sale)}}}};
+    const View below = !isWide && hasMargin ? View{FigureTilesRow{.tiles = {margin(sale)}}} : View{};
+    return Column{.gap = gap8, .across = Across::Stretch, .children = {first, below}};
 }
 
 QString originOf(const ArticleVente& line) {
@@ -67,7 +67,7 @@ View lines(const VenteModel& sale, const Theme& theme) {
     return group;
 }
 
-std::vector<View> sectionsOf(const VenteModel& sale, const Context& context) {
+std::vector<View> sectionsOf(const VenteModel& sale, Context& context) {
     const Theme& theme = themeOf(context);
     const QString notes = sale.notes.value_or(QString{}).trimmed();
     const SubjectCard buyer{.leading = Icon{"user-round", 20, theme.mutedText},
@@ -75,7 +75,8 @@ std::vector<View> sectionsOf(const VenteModel& sale, const Context& context) {
                             .facts = {sale.client ? sale.client->telephone.value_or(QString{}) : QString{},
                                       formatDateDayMonthYear(sale.saleDate())},
                             .trailing = SaleStatusBadge{sale}};
-    return {buyer, figures(sale, isWideLayout(context)), PageSection{{.title = "Appareils vendus"}, lines(sale, theme)},
+    return {buyer, figures(sale, isWideLayout(context), seesMargins(context.watch(sessionProvider))),
+            PageSection{{.title = "Appareils vendus"}, lines(sale, theme)},
             notes.isEmpty() ? View{} : PageSection{{.title = "Notes"}, Text{notes}}};
 }
 

@@ -1,5 +1,6 @@
 #include "app/shop/counter/sales_list.h"
 
+#include "app/core/session.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"
@@ -56,21 +57,17 @@ ChipRow periodChips(const Context& page, const SalesFilters& now, bool isWide) {
 
 // --- totals; what isn't known yet reads "—"
 
-View totalsStrip(const std::optional<SalesPageTotals>& totals) {
+View totalsStrip(const std::optional<SalesPageTotals>& totals, bool hasMargin) {
     const auto [sold, count, toCollect, margin] = totals.value_or(SalesPageTotals{});
     const auto known = [&](qint64 amount) { return totals ? std::optional{double(amount)} : std::nullopt; };
-    return FigureStrip{{{"Vendu", formatMoney(known(sold)), formatCount(known(count)) + " vente(s)"},
-                        {"Marge",
-                         formatMoney(known(margin)),
-                         {},
-                         !totals      ? FigureTone::Neutre
-                         : margin < 0 ? FigureTone::Negatif
-                                      : FigureTone::Positif},
-                        {"Reste à encaisser",
-                         formatMoney(known(toCollect)),
-                         {},
-                         toCollect < 1 ? FigureTone::Neutre : FigureTone::Alerte}},
-                       "Totaux calculés sur cette page, ventes annulées exclues."};
+    std::vector<StripFigure> figures{{"Vendu", formatMoney(known(sold)), formatCount(known(count)) + " vente(s)"}};
+    const FigureTone gain = margin < 0 ? FigureTone::Negatif : FigureTone::Positif;
+    if (hasMargin) figures.push_back({"Marge", formatMoney(known(margin)), {}, totals ? gain : FigureTone::Neutre});
+    figures.push_back({"Reste à encaisser",
+                       formatMoney(known(toCollect)),
+                       {},
+                       toCollect < 1 ? FigureTone::Neutre : FigureTone::Alerte});
+    return FigureStrip{figures, "Totaux calculés sur cette page, ventes annulées exclues."};
 }
 
 View totalsTiles(const std::optional<SalesPageTotals>& totals, PeriodeVentes period) {
@@ -145,7 +142,7 @@ View salesTable(const Context& page, const Sales& sales) {
         return sale.resteAPayer < 1 ? paid : owed;
     });
     const auto lineCount = [](const VenteModel& sale) { return formatCount(sale.articles.size()); };
-    return DataTableView<VenteModel>{
+    DataTableView<VenteModel> table{
         .columns = {{.title = "Numéro", .cell = number, .width = 112},
                     {.title = "Client", .text = buyerOf, .share = 3},
                     {.title = "Articles", .text = lineCount, .width = 56, .isAmount = true, .minTableWidth = 860},
@@ -164,6 +161,9 @@ View salesTable(const Context& page, const Sales& sales) {
                      .width = 28}},
         .rows = sales,
         .onRowTap = [page](const VenteModel& sale) { showing(page, sale)(); }};
+    if (!seesMargins(page.read(sessionProvider)))
+        std::erase_if(table.columns, [](const auto& column) { return column.title == u"Marge"; });
+    return table;
 }
 
 View saleRow(const Context& page, const VenteModel& sale) {
@@ -191,7 +191,8 @@ View SalesListScreen::build(Context& context) const {
         .search = search,
         .addButton = AppButton{.label = "Nouvelle vente", .icon = "plus", .onTap = newSale(context)},
         .filters = periodChips(context, filters, isWide),
-        .summary = isWide ? totalsStrip(totals) : totalsTiles(totals, filters.period),
+        .summary = isWide ? totalsStrip(totals, seesMargins(context.watch(sessionProvider)))
+                          : totalsTiles(totals, filters.period),
         .source = sourceOf(context, salesListProvider, filters, "Les ventes n'ont pas pu être chargées."),
         .rows = rowsOf(context, sales, salesTable, saleRow),
         .empty = {.icon = "shopping-bag",

@@ -1,5 +1,6 @@
 #include "app/shop/counter/stock_aids.h"
 
+#include "app/core/session.h"
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/search_field.h"
@@ -136,6 +137,7 @@ qint64 averageCost(const Loaded<StockToSell>& stock, qint64 productId) {
 }  // namespace
 
 View LineMarginNote::build(Context& context) const {
+    if (!seesMargins(context.watch(sessionProvider))) return {};
     const qint64 cost = averageCost(context.watch(stockToSellProvider), productId);
     if (cost < 1 || salePrice < 1) return {};
     const bool isLoss = salePrice < cost;

@@ -1,5 +1,6 @@
 #include "app/shop/parts/sale_row.h"
 
+#include "app/core/session.h"
 #include "app/kit/badges.h"
 #include "app/kit/cards.h"
 #include "app/kit/text_format.h"
@@ -29,7 +30,7 @@ View SaleRow::build(Context& context) const {
     if (isInClientFile) row.title = sale.numero, row.subtitle = formatDateDayMonthYear(sale.saleDate());
     if (row.isCancelled)
         row.badge = "Annulée", row.badgeColor = QColor{};
-    else if (showsMargin)
+    else if (showsMargin && seesMargins(context.watch(sessionProvider)))
         row.trailing =
             Text{"marge " + formatMoney(sale.marge),
                  {.size = theme.text.small, .weight = 600, .color = sale.marge < 0 ? theme.destructive : theme.accent}};

@@ -271,3 +271,12 @@ TEST(SaleViews, TheResultTellsWhatIsLeftToPayAndEnterGoesOn) {
     app.tap("Facture et détail");
     EXPECT_TRUE(app.waitUntil([&] { return *choice == SaleResultChoice::voir; }));
 }
+
+TEST(Sales, TellTheirMarginsToTheOwnerOnly) {
+    for (const auto& [user, seesMargins] : {std::pair{logins::owner, true}, {logins::employee, false}}) {
+        SalesApp app{user};
+        app.openFile(app.unpaidSale());
+        EXPECT_TRUE(app.shows("Reste"));
+        EXPECT_EQ(app.shows("Marge"), seesMargins);
+    }
+}
