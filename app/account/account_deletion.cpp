@@ -8,7 +8,6 @@
 #include "app/kit/buttons.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
 #include "engine/views/layout.h"
 
@@ -16,7 +15,6 @@ namespace {
 
 constexpr auto whatIsLost =
     "Votre compte et toutes ses données sont effacés : stock, ventes, factures, dettes, clients.";
-constexpr auto secretKey = "mot_de_passe", copyKey = "confirmation";
 
 struct AccountDeletion {
     std::optional<QString> identityProvider;  // of an account without a secret code
@@ -34,10 +32,10 @@ class AccountDeletion::State final : public ViewState<AccountDeletion> {
     }
 
     Task<void> confirm() {
-        if (form_.isSaving() || !form_.accepts({{hasSecret() ? secretKey : copyKey, refusal()}})) co_return;
+        if (form_.isSaving() || !form_.accepts({{proof_, refusal()}})) co_return;
         const auto secret = hasSecret() ? std::optional{proof_.text()} : std::nullopt;
         const bool isDeleted = co_await form_.save([=, this] { return deleteAccount(providers(), secret); });
-        if (!isDeleted && !form_.errorOf(secretKey).isEmpty()) proof_.selectAll();  // the next digit begins anew
+        if (!isDeleted && !proof_.error().isEmpty()) proof_.selectAll();  // the next digit begins anew
     }
 
     View secretProof() {
@@ -45,9 +43,7 @@ class AccountDeletion::State final : public ViewState<AccountDeletion> {
                            .passwordLabel = "Votre ancien mot de passe",
                            .control = proof_,
                            .help = "Pour confirmer que c’est bien vous.",
-                           .error = form_.errorOf(secretKey),
                            .takesFocus = true,
-                           .onChanged = [this] { form_.forget(secretKey); },
                            .onKindChanged = [this](bool isPassword) { isPassword_ = isPassword; },
                            .onFinished = [this] { start(confirm()); }};
     }
@@ -56,9 +52,7 @@ class AccountDeletion::State final : public ViewState<AccountDeletion> {
         const QString origin = view().identityProvider == u"apple" ? "Apple" : "Google";
         const View entry = CodeEntry{.label = "Tapez ce code pour confirmer",
                                      .control = proof_,
-                                     .error = form_.errorOf(copyKey),
                                      .takesFocus = true,
-                                     .onChanged = [this](const QString&) { form_.forget(copyKey); },
                                      .onCompleted = [this](const QString&) { start(confirm()); }};
         return Column{.gap = gap16,
                       .across = Across::Stretch,
@@ -87,16 +81,15 @@ class AccountDeletion::State final : public ViewState<AccountDeletion> {
         return FormSheet{.title = isWide ? "Supprimer votre compte ?" : "Supprimer mon compte",
                          .subtitle = whatIsLost,
                          .fields = {whatStays, hasSecret() ? secretProof() : copyProof()},
-                         .error = form_.error(),
-                         .isSaving = isSaving,
+                         .form = &form_,
                          .onSave = submit,
                          .actions = isWide ? both : confirmation};
     }
 
     const QString code_ = makeConfirmationCode();
-    TextControl proof_;
     bool isPassword_ = false;
-    OldFormState form_{[this] { rebuild(); }, {{secretKey, proof_}, {copyKey, proof_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText proof_{form_, "mot_de_passe"};
 };
 
 }  // namespace

@@ -13,7 +13,6 @@
 #include "app/kit/code_entry.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
@@ -21,29 +20,24 @@
 
 namespace {
 
-constexpr auto currentKey = "ancien_mot_de_passe", newKey = "mot_de_passe", confirmationKey = "confirmation";
-
 // The three secrets and their way to the service.
 class CodeChange {
 public:
     explicit CodeChange(std::function<void()> onChange, bool mayKeepCode = false)
-        : mayKeepCode_{mayKeepCode},
-          form_{std::move(onChange), {{currentKey, current_}, {newKey, new_}, {confirmationKey, confirmation_}}} {}
+        : mayKeepCode_{mayKeepCode}, form_{std::move(onChange)} {}
 
     bool isSaving() const { return form_.isSaving(); }
     const QString& error() const { return form_.error(); }
 
     std::vector<View> fields(const std::function<void()>& save) {
-        const View current = SecretField{.codeLabel = "Code secret actuel",
-                                         .control = current_,
-                                         .error = form_.errorOf(currentKey),
-                                         .takesFocus = true,
-                                         .onChanged = [this] { form_.forget(currentKey); },
-                                         .onFinished = [this] { typeAnew(new_); }};
+        const View current = SecretField{
+            .codeLabel = "Code secret actuel", .control = current_, .takesFocus = true, .onFinished = [this] {
+                typeAnew(new_);
+            }};
         return {current,
-                codeField("Nouveau code (4 chiffres)", new_, newKey, "Évitez 0000, 1234 ou votre année de naissance.",
+                codeField("Nouveau code (4 chiffres)", new_, "Évitez 0000, 1234 ou votre année de naissance.",
                           [this] { typeAnew(confirmation_); }),
-                codeField("Confirmez le code", confirmation_, confirmationKey, {}, save)};
+                codeField("Confirmez le code", confirmation_, {}, save)};
     }
 
     // True once the new code holds. What was refused is typed anew.
@@ -51,20 +45,21 @@ public:
         if (isSaving()) co_return false;
         const QString current = current_.text(), code = new_.text(), confirmation = confirmation_.text();
         const auto change = [=] { return changeCode(providers, current, code, confirmation); };
-        const bool isDone = form_.accepts(refusals()) && co_await form_.save(change);
-        if (!isDone) selectRefused();
+        const bool isDone = isAccepted() && co_await form_.save(change);
+        for (const FormText& code : {current_, new_, confirmation_})
+            if (!code.error().isEmpty()) code.selectAll();
         co_return isDone;
     }
 
 private:
-    std::vector<std::pair<QString, QString>> refusals() const {
+    bool isAccepted() {
         const QString &current = current_.text(), &code = new_.text();
         const QString rule = codeRuleMessage(code);
         const bool isSame = !mayKeepCode_ && rule.isEmpty() && code == current,
                    differs = rule.isEmpty() && code != confirmation_.text();
-        return {{currentKey, current.isEmpty() ? "Saisissez votre code actuel." : ""},
-                {newKey, isSame ? "Le nouveau code est identique à l’ancien." : rule},
-                {confirmationKey, differs ? "Les deux codes ne sont pas identiques." : ""}};
+        return form_.accepts({{current_, current.isEmpty() ? "Saisissez votre code actuel." : ""},
+                              {new_, isSame ? "Le nouveau code est identique à l’ancien." : rule},
+                              {confirmation_, differs ? "Les deux codes ne sont pas identiques." : ""}});
     }
 
     static void typeAnew(const TextControl& code) {
@@ -72,26 +67,18 @@ private:
         code.focus();
     }
 
-    void selectRefused() const {
-        const std::pair<const char*, const TextControl&> fields[] = {
-            {currentKey, current_}, {newKey, new_}, {confirmationKey, confirmation_}};
-        for (const auto& [key, control] : fields)
-            if (!form_.errorOf(key).isEmpty()) control.selectAll();
-    }
-
-    View codeField(const QString& label, const TextControl& control, const QString& key, const QString& help,
-                   std::function<void()> onCompleted) {
+    static View codeField(const QString& label, const FormText& code, const QString& help,
+                          std::function<void()> onCompleted) {
         return CodeEntry{.label = label,
-                         .control = control,
+                         .control = code,
                          .help = help,
-                         .error = form_.errorOf(key),
-                         .onChanged = [this, key](const QString&) { form_.forget(key); },
                          .onCompleted = [onCompleted = std::move(onCompleted)](const QString&) { onCompleted(); }};
     }
 
     const bool mayKeepCode_;
-    TextControl current_, new_, confirmation_;
-    OldFormState form_;
+    FormState form_;
+    const FormText current_{form_, "ancien_mot_de_passe"}, new_{form_, "mot_de_passe"},
+        confirmation_{form_, "confirmation"};
 };
 
 }  // namespace

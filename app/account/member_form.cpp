@@ -3,11 +3,9 @@
 #include "app/account/services/team.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
-#include "app/kit/chips.h"
+#include "app/kit/choice_field.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/screen_state.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
@@ -45,56 +43,36 @@ class MemberForm::State : public ViewState<MemberForm> {
         if (!view().member) return;
         const TeamMember& member = *view().member;
         name_.setText(member.nom);
-        entry_.role = member.role == u"gerant" ? "gerant" : "employe";
-        entry_.access = member.acces;
+        role_.set(member.role == u"gerant" ? "gerant" : "employe");
+        access_.set(member.acces);
     }
 
     View build(Context& context) override {
         const auto& member = view().member;
+        const QString account = member ? member->nomCompte.value_or("") : "";
+        const View name =
+            LabelledTextField{.label = "Nom",
+                              .control = name_,
+                              .hint = member ? "" : "Moussa Diop",
+                              .help = account.isEmpty() ? "" : "Vide : le nom de son compte (" + account + ")."};
+        const View phone = LabelledTextField{
+            .label = "Téléphone",
+            .control = phone_,
+            .hint = "77 123 45 67",
+            .help =
+                "S'il a déjà un compte Tolvi, il est rattaché. Sinon, un compte est créé avec un code secret que "
+                "vous lui donnerez."};
+        const View rank = ChoiceField<QString>{"Son rang", role_, {{"employe", "Employé"}, {"gerant", "Gérant"}}};
         return FormSheet{.title = member ? "Modifier " + member->nom : "Ajouter quelqu'un",
-                         .fields = {name(), member ? View{} : phone(), rank(), access(context)},
-                         .error = form_.error(),
+                         .fields = {name, member ? View{} : phone, rank, access(context)},
+                         .form = &form_,
                          .saveLabel = member ? "Enregistrer" : "Ajouter",
-                         .isSaving = form_.isSaving(),
                          .onSave = [this] { start(save()); }};
-    }
-
-    View name() {
-        const QString account = view().member ? view().member->nomCompte.value_or("") : "";
-        return LabelledTextField{.label = "Nom",
-                                 .control = name_,
-                                 .hint = view().member ? "" : "Moussa Diop",
-                                 .help = account.isEmpty() ? "" : "Vide : le nom de son compte (" + account + ").",
-                                 .error = form_.errorOf("nom"),
-                                 .onChanged = [this](const QString&) { form_.forget("nom"); }};
-    }
-
-    View phone() {
-        return LabelledTextField{.label = "Téléphone",
-                                 .control = phone_,
-                                 .hint = "77 123 45 67",
-                                 .help =
-                                     "S'il a déjà un compte Tolvi, il est rattaché. Sinon, un compte est créé avec "
-                                     "un code secret que vous lui donnerez.",
-                                 .error = form_.errorOf("telephone"),
-                                 .onChanged = [this](const QString&) { form_.forget("telephone"); }};
-    }
-
-    View rank() {
-        const auto choice = [this](const char* label, const QString& role) {
-            return ChoicePill{.label = label, .isSelected = entry_.role == role, .onTap = [this, role] {
-                                  entry_.role = role;
-                                  rebuild();
-                              }};
-        };
-        return FieldWithError{
-            .label = "Son rang",
-            .field = Row{.gap = gap8, .children = {choice("Employé", "employe"), choice("Gérant", "gerant")}}};
     }
 
     // A manager's areas keep their place, so that nothing moves when the rank changes.
     View access(const Context& context) {
-        const bool isManager = entry_.role == u"gerant";
+        const bool isManager = *role_ == u"gerant";
         const char* what = isManager ? "Tous les accès de la boutique. Il la tient en votre absence ; vos marges "
                                        "restent à vous seul."
                                      : "Cochez ce dont il a besoin pour travailler, rien de plus.";
@@ -102,29 +80,29 @@ class MemberForm::State : public ViewState<MemberForm> {
         for (const auto& [key, label] : view().team.accessLabels)
             areas.tiles.push_back(ActionTile{.title = label,
                                              .subtitle = descriptionOf(key),
-                                             .isChecked = isManager || entry_.access.contains(key),
+                                             .isChecked = isManager || access_->contains(key),
                                              .onTap = actionIf(!isManager, [this, context, key = key] {
                                                  noteEntry(context);
-                                                 if (!entry_.access.removeOne(key)) entry_.access.push_back(key);
-                                                 rebuild();
+                                                 QStringList chosen = *access_;
+                                                 if (!chosen.removeOne(key)) chosen.push_back(key);
+                                                 access_.choose(chosen);
                                              })});
         const Theme& theme = themeOf(context);
         const View list = Column{.gap = gap8,
                                  .across = Across::Stretch,
                                  .children = {Text{what, {.size = theme.text.small, .color = theme.mutedText}},
                                               areas.tiles.empty() ? View{} : areas}};
-        return FieldWithError{.label = "Ce qu'il peut ouvrir", .field = list};
+        return FieldWithError{.label = "Ce qu'il peut ouvrir", .field = list, .entry = access_};
     }
 
     Task<void> save() {
-        entry_.name = name_.text().trimmed();
-        entry_.phone = phone_.text().trimmed();
+        const MemberEntry entry{name_.trimmed(), phone_.trimmed(), *role_, *access_};
         const bool isNew = !view().member;
-        if (isNew && !form_.accepts({{"nom", entry_.name.isEmpty() ? "Entrez son nom." : ""},
-                                     {"telephone", entry_.phone.isEmpty() ? "Entrez son numéro de téléphone." : ""}}))
+        if (!form_.accepts({{name_, isNew && entry.name.isEmpty() ? "Entrez son nom." : ""},
+                            {phone_, isNew && entry.phone.isEmpty() ? "Entrez son numéro de téléphone." : ""}}))
             co_return;
-        const auto added = co_await form_.save([this, entry = entry_] { return write(providers(), view(), entry); });
-        if (added && isShown()) closeOverlay(context(), SavedMember{entry_, *added});
+        const auto added = co_await form_.save([this, entry] { return write(providers(), view(), entry); });
+        if (added && isShown()) closeOverlay(context(), SavedMember{entry, *added});
     }
 
     static Task<AddedMember> write(Providers providers, MemberForm form, MemberEntry entry) {
@@ -133,9 +111,10 @@ class MemberForm::State : public ViewState<MemberForm> {
         co_return AddedMember{};
     }
 
-    TextControl name_, phone_;
-    MemberEntry entry_;
-    OldFormState form_{[this] { rebuild(); }, {{"nom", name_}, {"telephone", phone_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText name_{form_, "nom"}, phone_{form_, "telephone"};
+    const FormChoice<QString> role_{form_, "role", "employe"};
+    const FormChoice<QStringList> access_{form_, "acces"};
 };
 
 // --- the code of a new account

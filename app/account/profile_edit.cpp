@@ -7,10 +7,10 @@
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/photo_picker.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
@@ -55,17 +55,7 @@ Task<void> saveProfile(Providers providers, UtilisateurModel known, std::vector<
 // What is typed, and its way to the service.
 class ProfileForm {
 public:
-    explicit ProfileForm(std::function<void()> onChange)
-        : onChange_{onChange},
-          form_{onChange,
-                {{"nom", name_},
-                 {"telephone", phone_},
-                 {"email", email_},
-                 {"ville", town_},
-                 {"quartier", district_},
-                 {"description", about_},
-                 "photo"}} {}
-
+    explicit ProfileForm(std::function<void()> onChange) : onChange_{onChange}, form_{std::move(onChange)} {}
     // Another device may have changed the card since the program started.
     Task<void> beginFromNewest(Context page) {
         if (const auto& session = page.read(sessionProvider).session) fill(session->utilisateur);
@@ -78,20 +68,19 @@ public:
     }
 
     bool hasChanges() const {
-        return photo_ ||
-               std::ranges::any_of(texts(), [](const auto& each) { return each.control.text() != each.known; });
+        return *photo_ || std::ranges::any_of(texts(), [](const auto& each) { return each.text.text() != each.known; });
     }
-    bool isSaving() const { return form_.isSaving(); }
+    const FormState& state() const { return form_; }
 
     Task<bool> save(Context page) {
         std::vector<FormPart> changes;
-        for (const auto& [key, control, known] : texts())
-            if (control.text() != known) changes.push_back({.key = key, .text = control.text().trimmed()});
-        if (photo_) changes.push_back(*photo_);
+        for (const auto& [key, text, known] : texts())
+            if (text.text() != known) changes.push_back({.key = key, .text = text.trimmed()});
+        if (*photo_) changes.push_back(**photo_);
         const Providers providers = page;
         if (!co_await form_.save([=, user = user_] { return saveProfile(providers, user, changes); })) co_return false;
         isSavedSince_ = true;
-        photo_.reset();
+        photo_.set({});
         if (const auto& session = providers.read(sessionProvider).session) fill(session->utilisateur);
         showToast(page, {"Profil mis à jour."});
         co_return true;
@@ -99,28 +88,25 @@ public:
 
     Task<void> choosePicture(Context page) {
         const auto photo = co_await choosePhoto(page, greatestPhotoWidth);
-        if (!photo) co_return;
-        photo_ = photo;
-        form_.forget("photo");
-        onChange_();
+        if (photo) photo_.choose(photo);
     }
 
     View picture(double size, const Corners& radius) const {
-        if (photo_) return PickedPhoto{photo_->bytes, size, size, radius};
+        if (*photo_) return PickedPhoto{(*photo_)->bytes, size, size, radius};
         return InitialsAvatar{
             .name = user_.nom, .photo = user_.photo.value_or(QString{}), .size = size, .radius = radius.topLeft};
     }
 
     View alert() const { return form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()}; }
-    QString photoError() const { return form_.errorOf("photo"); }
+    QString photoError() const { return photo_.error(); }
 
-    View name() { return field("Nom", name_, "nom"); }
-    View phone(const QString& help = {}) { return field("Téléphone", phone_, "telephone", help); }
-    View email(const QString& label) { return field(label, email_, "email"); }
-    View town() { return field("Ville", town_, "ville"); }
-    View district() { return field("Quartier", district_, "quartier"); }
+    View name() { return field("Nom", name_); }
+    View phone(const QString& help = {}) { return field("Téléphone", phone_, help); }
+    View email(const QString& label) { return field(label, email_); }
+    View town() { return field("Ville", town_); }
+    View district() { return field("Quartier", district_); }
     View about(const QString& hint, const QString& help = {}) {
-        LabelledTextField about = field("Présentation", about_, "description", help);
+        LabelledTextField about = field("Présentation", about_, help);
         about.hint = hint;
         about.lines = 4;
         return about;
@@ -129,39 +115,33 @@ public:
 private:
     struct KnownText {
         QString key;
-        TextControl control;
+        FormText text;
         QString known;
     };
     std::vector<KnownText> texts() const {
+        const FormText fields[] = {name_, phone_, email_, town_, district_, about_};  // as in textsOf
         std::vector<KnownText> all;
-        const TextControl* control = controls_.data();
-        for (const auto& [key, known] : textsOf(user_)) all.push_back({key, *control++, known});
+        for (const auto& [key, known] : textsOf(user_)) all.push_back({key, fields[all.size()], known});
         return all;
     }
 
     void fill(const UtilisateurModel& user) {
         user_ = user;
-        for (const auto& [key, control, known] : texts())
-            if (control.text() != known) control.setText(known);
+        for (const auto& [key, text, known] : texts()) text.setText(known);
         onChange_();
     }
 
-    LabelledTextField field(const QString& label, const TextControl& control, const QString& key,
-                            const QString& help = {}) {
-        return {.label = label,
-                .control = control,
-                .help = help,
-                .error = form_.errorOf(key),
-                .onChanged = [this, key](const QString&) { form_.forget(key), onChange_(); }};
+    LabelledTextField field(const QString& label, const FormText& text, const QString& help = {}) {
+        return {.label = label, .control = text, .help = help, .onChanged = [this](const QString&) { onChange_(); }};
     }
 
     const std::function<void()> onChange_;
     UtilisateurModel user_;  // as the service knows it
-    TextControl name_, phone_, email_, town_, district_, about_;
-    const std::array<TextControl, 6> controls_{name_, phone_, email_, town_, district_, about_};  // as in textsOf
-    std::optional<FormPart> photo_;
     bool isSavedSince_ = false;
-    OldFormState form_;
+    FormState form_;
+    const FormText name_{form_, "nom"}, phone_{form_, "telephone"}, email_{form_, "email"}, town_{form_, "ville"},
+        district_{form_, "quartier"}, about_{form_, "description"};
+    const FormChoice<std::optional<FormPart>> photo_{form_, "photo"};
 };
 
 }  // namespace
@@ -189,30 +169,13 @@ class ProfileEditScreen::State final : public ViewState<ProfileEditScreen> {
     }
 
     View build(Context& context) override {
-        const Theme& theme = themeOf(context);
-        const std::function<void()> submit = [this] { start(save()); };
-        const View fields = Column{
-            .gap = gap24,
-            .across = Across::Stretch,
-            .children = {picture(theme), form_.alert(), form_.name(), form_.phone(), form_.email("Email"), form_.town(),
-                         form_.district(), form_.about({}, "Ce que vous vendez, vos horaires, où vous trouver.")}};
-        const View button = BottomActionButton{
-            .label = "Enregistrer", .busyLabel = "Enregistrement...", .isBusy = form_.isSaving(), .onTap = submit};
-        const View body = PageBody{lockedWhile(form_.isSaving(), fields)};
-        constexpr auto title = "Modifier mon profil";
-        const std::function<void()> leave = [context] { popOrGoDashboard(context); };
-        const View page = isWideLayout(context)
-                              ? View{HeaderPage{.header = PageHeader{.title = title, .onBack = leave},
-                                                .body = body,
-                                                .footer = button,
-                                                .maxWidth = 560}}
-                              : TitledSection{.title = title,
-                                              .onBack = leave,
-                                              .body = body,
-                                              .bottom = Box{.padding = {gap16, gap12},
-                                                            .border = {theme.hairline, 1, Qt::TopEdge},
-                                                            .child = button}};
-        return UnsavedInputGuard{.child = page, .holds = form_.hasChanges()};
+        return FormPage{
+            .title = "Modifier mon profil",
+            .fields = {picture(themeOf(context)), form_.name(), form_.phone(), form_.email("Email"), form_.town(),
+                       form_.district(), form_.about({}, "Ce que vous vendez, vos horaires, où vous trouver.")},
+            .form = form_.state(),
+            .onSave = [this] { start(save()); },
+            .holdsEntry = form_.hasChanges()};
     }
 
     ProfileForm form_{[this] { rebuild(); }};
@@ -243,9 +206,9 @@ class ProfileCard::State final : public ViewState<ProfileCard> {
             return Row{.gap = gap16, .across = Across::Start, .children = {Expanded{one}, Expanded{other}}};
         };
         const std::function<void()> submit =
-            actionIf(form_.hasChanges() && !form_.isSaving(), [this] { start(save()); });
-        const View button = AppButton{.label = form_.isSaving() ? "Enregistrement..." : "Enregistrer",
-                                      .isBusy = form_.isSaving(),
+            actionIf(form_.hasChanges() && !form_.state().isSaving(), [this] { start(save()); });
+        const View button = AppButton{.label = form_.state().isSaving() ? "Enregistrement..." : "Enregistrer",
+                                      .isBusy = form_.state().isSaving(),
                                       .onTap = submit};
         const View fields =
             Column{.gap = gap24,
@@ -259,7 +222,7 @@ class ProfileCard::State final : public ViewState<ProfileCard> {
         return UnsavedInputGuard{
             .child = BorderedCard{.title = "Mon profil",
                                   .subtitle = "Votre nom et vos coordonnées sur Tolvi.",
-                                  .child = doneByEnter(submit, lockedWhile(form_.isSaving(), fields))},
+                                  .child = doneByEnter(submit, lockedWhile(form_.state().isSaving(), fields))},
             .holds = form_.hasChanges()};
     }
 

@@ -11,7 +11,6 @@
 #include "app/kit/code_entry.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/message_state.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
@@ -39,75 +38,67 @@ Task<void> giveImages(Context from, ShopImages images) {
                          .time = 15s});
 }
 
-std::vector<std::pair<QString, QString>> refusalsOf(const Registration& typed) {
-    const QString rule = codeRuleMessage(typed.code);
-    const bool differs = rule.isEmpty() && typed.code != typed.confirmation;
-    return {{"nom", typed.name.isEmpty() ? "Entrez votre nom." : ""},
-            {"telephone", typed.phone.isEmpty() ? "Entrez votre numéro de téléphone." : ""},
-            {"nom_boutique", typed.shopName.isEmpty() ? "Entrez le nom de votre boutique." : ""},
-            {"mot_de_passe", rule},
-            {"mot_de_passe_confirmation", differs ? "Les deux codes ne sont pas identiques." : ""}};
-}
-
 }  // namespace
 
 class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
     Registration typed() const {
-        return {.name = name_.text().trimmed(),
-                .phone = phone_.text().trimmed(),
-                .shopName = shopName_.text().trimmed(),
-                .address = address_.text().trimmed(),
+        return {.name = name_.trimmed(),
+                .phone = phone_.trimmed(),
+                .shopName = shopName_.trimmed(),
+                .address = address_.trimmed(),
                 .code = code_.text(),
                 .confirmation = confirmation_.text(),
-                .referralCode = referral_.text().trimmed()};
+                .referralCode = referral_.trimmed()};
+    }
+
+    bool isAccepted() {
+        const auto missing = [](const FormText& text, const char* why) { return text.trimmed().isEmpty() ? why : ""; };
+        const QString rule = codeRuleMessage(code_.text());
+        const bool differs = rule.isEmpty() && code_.text() != confirmation_.text();
+        return form_.accepts({{name_, missing(name_, "Entrez votre nom.")},
+                              {phone_, missing(phone_, "Entrez votre numéro de téléphone.")},
+                              {shopName_, missing(shopName_, "Entrez le nom de votre boutique.")},
+                              {code_, rule},
+                              {confirmation_, differs ? "Les deux codes ne sont pas identiques." : ""}});
     }
 
     Task<void> submit() {
-        const Registration registration = typed();
-        if (!isAccepted_ || form_.isSaving() || !form_.accepts(refusalsOf(registration))) co_return;
+        if (!hasAgreed_ || form_.isSaving() || !isAccepted()) co_return;
         const Context around = placeAroundPages(context());
-        const bool isOpen = co_await form_.save([=, this] { return registerShop(providers(), registration); });
+        const bool isOpen = co_await form_.save([this, typed = typed()] { return registerShop(providers(), typed); });
         if (isOpen) co_await giveImages(around, images_);
     }
 
-    LabelledTextField field(const QString& label, const TextControl& control, const QString& key,
-                            const QString& hint = {}, const QString& help = {}) {
-        return {.label = label,
-                .control = control,
-                .hint = hint,
-                .help = help,
-                .error = form_.errorOf(key),
-                .onChanged = [this, key](const QString&) { form_.forget(key), rebuild(); }};
+    LabelledTextField field(const QString& label, const FormText& text, const QString& hint = {},
+                            const QString& help = {}) {
+        return {.label = label, .control = text, .hint = hint, .help = help, .onChanged = [this](const QString&) {
+                    rebuild();
+                }};
     }
 
-    View codeField(const QString& label, const TextControl& control, const QString& key, const QString& help,
-                   const TextControl& next) {
-        return CodeEntry{.label = label,
-                         .control = control,
-                         .help = help,
-                         .error = form_.errorOf(key),
-                         .onChanged = [this, key](const QString&) { form_.forget(key); },
-                         .onCompleted = [next](const QString&) { next.focus(); }};
+    static View codeField(const QString& label, const FormText& code, const QString& help, const FormText& next) {
+        return CodeEntry{
+            .label = label, .control = code, .help = help, .onCompleted = [next](const QString&) { next.focus(); }};
     }
 
     View form(bool isWide) {
         const auto inWide = [isWide](const char* help) { return isWide ? QString{help} : QString{}; };
-        LabelledTextField referral = field("Code de parrainage (facultatif)", referral_, "code_parrainage");
+        LabelledTextField referral = field("Code de parrainage (facultatif)", referral_);
         referral.formatters = {upperCaseFormatter};
         const std::vector<View> fields{
-            field("Votre nom", name_, "nom", "Moussa Diop"),
-            field("Téléphone", phone_, "telephone", "77 123 45 67", inWide("C’est votre identifiant de connexion.")),
-            field("Nom de votre boutique", shopName_, "nom_boutique", "Sandaga Phones",
+            field("Votre nom", name_, "Moussa Diop"),
+            field("Téléphone", phone_, "77 123 45 67", inWide("C’est votre identifiant de connexion.")),
+            field("Nom de votre boutique", shopName_, "Sandaga Phones",
                   inWide("Votre boutique est créée avec le compte : son nom figure sur vos factures.")),
-            field("Adresse", address_, "adresse", "Sandaga, immeuble B, Dakar"),
-            codeField("Code secret (4 chiffres)", code_, "mot_de_passe",
-                      "Évitez 0000, 1234 ou votre année de naissance.", confirmation_),
-            codeField("Confirmez le code", confirmation_, "mot_de_passe_confirmation", {}, referral_),
+            field("Adresse", address_, "Sandaga, immeuble B, Dakar"),
+            codeField("Code secret (4 chiffres)", code_, "Évitez 0000, 1234 ou votre année de naissance.",
+                      confirmation_),
+            codeField("Confirmez le code", confirmation_, {}, referral_),
             referral,
             ShopImagesCard{images_, [this](ShopImages images) { images_ = std::move(images), rebuild(); }},
-            TermsAcceptanceCard{isAccepted_, [this](bool isAccepted) { isAccepted_ = isAccepted, rebuild(); }}};
+            TermsAcceptanceCard{hasAgreed_, [this](bool hasAgreed) { hasAgreed_ = hasAgreed, rebuild(); }}};
         const bool isSaving = form_.isSaving();
-        const auto submitNow = actionIf(isAccepted_ && !isSaving, [this] { start(submit()); });
+        const auto submitNow = actionIf(hasAgreed_ && !isSaving, [this] { start(submit()); });
         const View button = AppButton{.label = isSaving ? "" : "Créer mon compte",
                                       .isBusy = isSaving,
                                       .isWide = true,
@@ -140,7 +131,7 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
     // Of no use to a number that has an account already.
     bool holdsEntry() const {
         const auto isTyped = [](const TextControl& control) { return !control.text().trimmed().isEmpty(); };
-        return form_.errorOf("telephone").isEmpty() && (isTyped(name_) || isTyped(shopName_) || !images_.isEmpty());
+        return phone_.error().isEmpty() && (isTyped(name_) || isTyped(shopName_) || !images_.isEmpty());
     }
 
     View build(Context& context) override {
@@ -156,17 +147,12 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
                              .form = form(true)};
     }
 
-    TextControl name_, phone_, shopName_, address_, code_, confirmation_, referral_;
     ShopImages images_;
-    bool isAccepted_ = false;
-    OldFormState form_{[this] { rebuild(); },
-                       {{"nom", name_},
-                        {"telephone", phone_},
-                        {"nom_boutique", shopName_},
-                        {"adresse", address_},
-                        {"mot_de_passe", code_},
-                        {"mot_de_passe_confirmation", confirmation_},
-                        {"code_parrainage", referral_}}};
+    bool hasAgreed_ = false;
+    FormState form_{[this] { rebuild(); }};
+    const FormText name_{form_, "nom"}, phone_{form_, "telephone"}, shopName_{form_, "nom_boutique"},
+        address_{form_, "adresse"}, code_{form_, "mot_de_passe"}, confirmation_{form_, "mot_de_passe_confirmation"},
+        referral_{form_, "code_parrainage"};
     const Subscription numberWatch_ = phone_.listen([this] { providers().set(typedNumberProvider, phone_.text()); });
 };
 OpenedPart RegistrationScreen::open() { return openState<RegistrationScreen>(); }

@@ -24,7 +24,6 @@ class SecretField::State final : public ViewState<SecretField> {
         isPassword_ = !isPassword_;
         hasChanged_ = true;
         view().control.setText({});
-        view().onChanged();
         if (view().onKindChanged) view().onKindChanged(isPassword_);
         rebuild();
     }
@@ -32,21 +31,16 @@ class SecretField::State final : public ViewState<SecretField> {
     View field() {
         const SecretField& now = view();
         const bool takesFocus = now.takesFocus || hasChanged_;
-        const auto edited = [onChanged = now.onChanged](const QString&) { onChanged(); };
         if (isPassword_)
             return LabelledTextField{.label = now.passwordLabel,
                                      .control = now.control,
-                                     .error = now.error,
                                      .isSecret = true,
                                      .takesFocus = takesFocus,
-                                     .onChanged = edited,
                                      .onSubmitted = now.onFinished};
         return CodeEntry{.label = now.codeLabel,
                          .control = now.control,
                          .help = now.help,
-                         .error = now.error,
                          .takesFocus = takesFocus,
-                         .onChanged = edited,
                          .onCompleted = [onFinished = now.onFinished](const QString&) { onFinished(); }};
     }
 

@@ -36,10 +36,9 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
     Task<void> submit() {
         const SessionState& now = providers().read(sessionProvider);
         if (now.isLoading || now.session) co_return;  // Enter may come right after the last digit has done it
-        error_.clear();
-        identifierError_.clear();
-        secretError_.clear();
-        rebuild();
+        if (!form_.accepts({{identifier_, identifier_.trimmed().isEmpty() ? "Entrez votre numéro de téléphone." : ""},
+                            {secret_, secret_.text().isEmpty() ? "Entrez votre code secret." : ""}}))
+            co_return;
         const bool isOldPassword = !isFourDigitCode(secret_.text());
         co_await signIn(providers(), identifier_.text(), secret_.text());
         if (!isShown()) co_return;
@@ -49,27 +48,14 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
         if (isOldPassword) goOrPush(providers(), "/compte/mot-de-passe");
     }
 
+    // Whatever it is, under a field, where there is room for it: nothing moves.
     void tellWhy(const std::exception_ptr& failure) {
-        try {
-            std::rethrow_exception(failure);
-        } catch (const ApiException& refusal) {
-            identifierError_ = refusal.fieldError("identifiant");
-            secretError_ = refusal.fieldError("mot_de_passe");
-            if (identifierError_.isEmpty() && secretError_.isEmpty()) error_ = refusal.message;
-        } catch (...) {
-            error_ = "Connexion impossible. Réessayez.";
-        }
-        const bool asksForIdentifier = !identifierError_.isEmpty() || identifier_.text().trimmed().isEmpty();
-        const TextControl& wrong = asksForIdentifier ? identifier_ : secret_;
-        if (!secretError_.isEmpty()) secret_.selectAll();  // the next digit begins anew
-        wrong.focus();
-        rebuild();
-    }
-
-    void forget(QString& error) {
-        if (error.isEmpty()) return;
-        error.clear();
-        rebuild();
+        form_.refuse(failure);
+        if (!secret_.error().isEmpty()) secret_.selectAll();  // the next digit begins anew
+        if (form_.error().isEmpty()) return;
+        form_.forgetErrors();
+        secret_.refuse(failureMessage(failure, "Connexion impossible. Réessayez."));
+        secret_.focus();
     }
 
     View form(bool isWide) {
@@ -78,14 +64,9 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
         const View identifier = LabelledTextField{.label = isWide ? "Téléphone ou email" : "Téléphone ou e-mail",
                                                   .control = identifier_,
                                                   .hint = "77 123 45 67",
-                                                  .error = identifierError_,
-                                                  .takesFocus = true,
-                                                  .onChanged = [this](const QString&) { forget(identifierError_); }};
-        const View secret = SecretField{.codeLabel = "Code secret (4 chiffres)",
-                                        .control = secret_,
-                                        .error = secretError_,
-                                        .onChanged = [this] { forget(secretError_); },
-                                        .onFinished = submitNow};
+                                                  .takesFocus = true};
+        const View secret =
+            SecretField{.codeLabel = "Code secret (4 chiffres)", .control = secret_, .onFinished = submitNow};
         const View button = AppButton{.label = isWaiting ? "" : "Se connecter",
                                       .isBusy = isWaiting,
                                       .isWide = true,
@@ -97,7 +78,7 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
                                   .children = {lockedWhile(isWaiting, Column{.gap = gap24,
                                                                              .across = Across::Stretch,
                                                                              .children = {identifier, secret}}),
-                                               button, error_.isEmpty() ? View{} : DestructiveAlert{error_}}});
+                                               button}});
     }
 
     View wide() {
@@ -140,9 +121,9 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
 
     View build(Context& context) override { return isWideLayout(context) ? wide() : narrow(themeOf(context)); }
 
-    TextControl identifier_, secret_;
+    FormState form_{[this] { rebuild(); }};
+    const FormText identifier_{form_, "identifiant"}, secret_{form_, "mot_de_passe"};
     bool showsQrCode_ = true;
-    QString identifierError_, secretError_, error_;
     QString notice_;  // why the user is here again
 };
 OpenedPart SignInScreen::open() { return openState<SignInScreen>(); }

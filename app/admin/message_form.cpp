@@ -5,7 +5,6 @@
 #include "app/kit/buttons.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/toast.h"
 
@@ -42,8 +41,8 @@ struct MessageForm {
 
 class MessageForm::State final : public ViewState<MessageForm> {
     Task<void> send() {
-        const SellerMessage message{view().account, text_.text().trimmed()};
-        if (!form_.accepts({{"contenu", message.text.isEmpty() ? "Écrivez le message avant de l’envoyer." : ""}}))
+        const SellerMessage message{view().account, text_.trimmed()};
+        if (!form_.accepts({{text_, message.text.isEmpty() ? "Écrivez le message avant de l’envoyer." : ""}}))
             co_return;
         const auto question = questionBefore(providers(), message);
         if (question && (!co_await showConfirmDialog(context(), *question) || !isShown())) co_return;
@@ -53,26 +52,20 @@ class MessageForm::State final : public ViewState<MessageForm> {
 
     View build(Context&) override {
         const std::function<void()> onSend = [this] { start(send()); };
-        const View text = LabelledTextField{.label = "Message",
-                                            .control = text_,
-                                            .hint = "Salam, …",
-                                            .error = form_.errorOf("contenu"),
-                                            .takesFocus = true,
-                                            .lines = 5,
-                                            .onChanged = [this](const QString&) { form_.forget("contenu"); }};
+        const View text =
+            LabelledTextField{.label = "Message", .control = text_, .hint = "Salam, …", .takesFocus = true, .lines = 5};
         return FormSheet{
             .title = view().account ? "Écrire à " + view().name : QString{"Message aux vendeurs"},
             .subtitle = "Il arrive dans « Support Tolvi », avec une notification.",
             .fields = {view().account ? View{} : FieldWithError{.label = "À qui", .field = Text{allSellers}}, text},
-            .error = form_.error(),
-            .isSaving = form_.isSaving(),
+            .form = &form_,
             .onSave = onSend,
             .actions = AppButton{
                 .label = "Envoyer", .icon = "send", .isBusy = form_.isSaving(), .isWide = true, .onTap = onSend}};
     }
 
-    TextControl text_;
-    OldFormState form_{[this] { rebuild(); }, {{"contenu", text_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText text_{form_, "contenu"};
 };
 
 Task<void> write(Context from, MessageForm form) {

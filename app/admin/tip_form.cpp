@@ -4,7 +4,6 @@
 #include "app/kit/buttons.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/toast.h"
 #include "app/kit/toggles.h"
@@ -22,13 +21,13 @@ class TipForm::State final : public ViewState<TipForm> {
         read_ = *view().tip;
         title_.setText(read_.titre);
         text_.setText(read_.texte);
-        isShown_ = read_.active.value_or(true);
+        isShown_.set(read_.active.value_or(true));
     }
 
     Task<void> save() {
-        const WrittenTip tip{read_.id, title_.text().trimmed(), text_.text().trimmed(), isShown_};
-        if (!form_.accepts({{"titre", tip.titre.isEmpty() ? "Donnez un titre." : ""},
-                            {"texte", tip.texte.isEmpty() ? "Écrivez le texte de la fiche." : ""}}))
+        const WrittenTip tip{read_.id, title_.trimmed(), text_.trimmed(), *isShown_};
+        if (!form_.accepts({{title_, tip.titre.isEmpty() ? "Donnez un titre." : ""},
+                            {text_, tip.texte.isEmpty() ? "Écrivez le texte de la fiche." : ""}}))
             co_return;
         bool isSaved = false;
         std::optional<WrittenTip> others;
@@ -65,31 +64,27 @@ class TipForm::State final : public ViewState<TipForm> {
         if (isDeleted && isShown()) closeOverlay(context(), QString{"Fiche supprimée."});
     }
 
-    View field(const QString& label, const QString& key, const TextControl& control, const QString& hint, int lines,
-               int longest) {
-        return LabelledTextField{.label = label,
-                                 .control = control,
-                                 .hint = hint,
-                                 .error = form_.errorOf(key),
-                                 .formatters = {atMost(longest)},
-                                 .lines = lines,
-                                 .onChanged = [this, key](const QString&) { form_.forget(key); }};
-    }
-
     View build(Context&) override {
         const std::function<void()> onSave = [this] { start(save()); };
         const View visible =
             FieldWithError{.field = LabeledSwitchRow{.label = "Visible",
-                                                     .isOn = isShown_,
-                                                     .onChanged = [this](bool isOn) { isShown_ = isOn, rebuild(); }},
-                           .help = "Décochée, la fiche ne s’affiche plus."};
-        FormSheet sheet{
-            .title = view().tip ? "Modifier la fiche" : "Nouvelle fiche",
-            .fields = {field("Titre", "titre", title_, "Scannez, Tolvi reconnaît", 1, 60),
-                       field("Texte", "texte", text_, "Une ou deux phrases, un seul geste.", 4, 200), visible},
-            .error = form_.error(),
-            .isSaving = form_.isSaving(),
-            .onSave = onSave};
+                                                     .isOn = *isShown_,
+                                                     .onChanged = [this](bool isOn) { isShown_.choose(isOn); }},
+                           .help = "Décochée, la fiche ne s’affiche plus.",
+                           .entry = isShown_};
+        FormSheet sheet{.title = view().tip ? "Modifier la fiche" : "Nouvelle fiche",
+                        .fields = {LabelledTextField{.label = "Titre",
+                                                     .control = title_,
+                                                     .hint = "Scannez, Tolvi reconnaît",
+                                                     .formatters = {atMost(60)}},
+                                   LabelledTextField{.label = "Texte",
+                                                     .control = text_,
+                                                     .hint = "Une ou deux phrases, un seul geste.",
+                                                     .formatters = {atMost(200)},
+                                                     .lines = 4},
+                                   visible},
+                        .form = &form_,
+                        .onSave = onSave};
         if (view().tip)
             sheet.actions = buttonRow({{.label = "Supprimer",
                                         .look = ButtonLook::Destructive,
@@ -100,9 +95,9 @@ class TipForm::State final : public ViewState<TipForm> {
     }
 
     WrittenTip read_;  // as the service had it
-    TextControl title_, text_;
-    bool isShown_ = true;
-    OldFormState form_{[this] { rebuild(); }, {{"titre", title_}, {"texte", text_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText title_{form_, "titre"}, text_{form_, "texte"};
+    const FormChoice<bool> isShown_{form_, "active", true};
 };
 
 }  // namespace

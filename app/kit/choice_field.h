@@ -27,7 +27,7 @@ struct ChoiceField {
                            .isSelected = *choice == option.value,
                            .icon = option.icon,
                            .leading = option.mark,
-                           .onTap = [choice = choice, value = option.value] { choice.set(value); }});
+                           .onTap = [choice = choice, value = option.value] { choice.choose(value); }});
         return FieldWithError{.label = label, .field = chips, .help = help, .entry = choice};
     }
 };
@@ -42,7 +42,7 @@ struct EitherField {
             return AppButton{
                 .label = label, .isChosen = *isFirst == isThisFirst, .onTap = [context, choice = isFirst, isThisFirst] {
                     noteEntry(context);
-                    choice.set(isThisFirst);
+                    choice.choose(isThisFirst);
                 }};
         };
         return buttonRow({button(first, true), button(second, false)});

@@ -63,7 +63,8 @@ class CodeEntry::State : public ViewState<CodeEntry> {
         Row cells{.gap = gap8, .across = Across::Stretch};
         for (int i = 0; i < codeLength; ++i) {
             const bool isNext = hasFocus_ && i == std::min<int>(int(code.size()), codeLength - 1);
-            cells.children.push_back(Expanded{CodeCell{code.mid(i, 1), isOpen_, isNext, !entry.error.isEmpty()}});
+            cells.children.push_back(
+                Expanded{CodeCell{code.mid(i, 1), isOpen_, isNext, !entry.control.error().isEmpty()}});
         }
         const View field = Field{.control = entry.control,
                                  .spokenLabel = entry.label,
@@ -80,8 +81,10 @@ class CodeEntry::State : public ViewState<CodeEntry> {
         const View eye = IconOnlyButton{.icon = isOpen_ ? "eye-off" : "eye",
                                         .label = isOpen_ ? "Masquer le code" : "Afficher le code",
                                         .onTap = [this] { isOpen_ = !isOpen_, rebuild(); }};
-        return FieldWithError{entry.label, Row{.gap = gap4, .children = {Expanded{input}, eye}}, entry.help,
-                              entry.error};
+        return FieldWithError{.label = entry.label,
+                              .field = Row{.gap = gap4, .children = {Expanded{input}, eye}},
+                              .help = entry.help,
+                              .entry = entry.control};
     }
 
     Subscription watch_;

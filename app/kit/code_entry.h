@@ -1,13 +1,12 @@
 #pragma once
 
-#include "engine/tasks.h"
-#include "engine/views/field.h"
+#include "app/kit/form.h"
 
 // Four digits: the secret code that opens an account.
 struct CodeEntry {
     QString label;
-    TextControl control;
-    QString help = {}, error = {};
+    FormText control;
+    QString help = {};
     bool takesFocus = false;
     std::function<void(const QString& code)> onChanged = {};
     std::function<void(const QString& code)> onCompleted = {};  // the fourth digit was typed

@@ -30,7 +30,7 @@ Task<void> change(Context from, DateQuestion question, FormChoice<QDate> date) {
     const std::optional<QDate> chosen = co_await pickDate(from, std::move(question));
     if (!chosen || !from.isShown()) co_return;
     noteEntry(from);
-    date.set(*chosen);
+    date.choose(*chosen);
 }
 
 View DateBox::build(Context& context) const {

@@ -75,14 +75,20 @@ QString FormState::allErrors() const {
 }
 
 bool FormState::accepts(const std::vector<std::pair<FormField, QString>>& refusals) {
-    error_.clear();
+    forgetErrors();
     for (const auto& field : fields())
-        field->error = field->isReadable && !field->isReadable() ? "Ce nombre est trop grand." : "";
+        if (field->isReadable && !field->isReadable()) field->error = "Ce nombre est trop grand.";
     for (const auto& [field, why] : refusals)
         if (field.error().isEmpty()) field.field_->error = why;
     const bool isAccepted = allErrors().isEmpty();
     showRefusals();
     return isAccepted;
+}
+
+void FormState::forgetErrors() {
+    error_.clear();
+    for (const auto& field : fields()) field->error.clear();
+    onChange_();
 }
 
 Task<bool> FormState::save(std::function<Task<void>()> work) {
@@ -96,12 +102,12 @@ Task<bool> FormState::save(std::function<Task<void>()> work) {
         failure = std::current_exception();
     }
     isSaving_ = false;
-    if (failure) tellWhy(failure);
-    showRefusals();
+    onChange_();
+    if (failure) refuse(failure);
     co_return !failure;
 }
 
-void FormState::tellWhy(const std::exception_ptr& failure) {
+void FormState::refuse(const std::exception_ptr& failure) {
     try {
         std::rethrow_exception(failure);
     } catch (const ApiException& refusal) {
@@ -113,6 +119,7 @@ void FormState::tellWhy(const std::exception_ptr& failure) {
         error_ = "L’enregistrement a échoué. Réessayez.";
         qWarning().noquote() << "Enregistrement interrompu :" << failureText(failure);
     }
+    showRefusals();
 }
 
 void FormState::tell(const ApiException& refusal) {

@@ -27,7 +27,7 @@ public:
 
 protected:
     friend FormState;
-    void changed() const;  // by the user
+    void changed() const;
     struct Shared;
     std::shared_ptr<Shared> field_;
 };
@@ -47,7 +47,7 @@ public:
     void setNumber(std::optional<qint64> number) const;
 };
 
-// Whatever is chosen instead of typed. The form is built again with it; what else follows from a choice is told.
+// Whatever is chosen instead of typed. What else follows from a choice, besides building the form again, is told.
 template <class T>
 class FormChoice : public FormField {
 public:
@@ -59,9 +59,12 @@ public:
 
     const T& operator*() const { return *value_; }
     const T* operator->() const { return value_.get(); }
-    void set(T value) const {
+    void set(T value) const {  // by the program
         *value_ = std::move(value);
         changed();
+    }
+    void choose(T value) const {
+        set(std::move(value));
         if (onChosen_) onChosen_(*value_);
     }
 
@@ -84,6 +87,8 @@ public:
     // The program's own checks; empty messages are no refusals. True when nothing is refused, else the first field that
     // is takes the keyboard.
     bool accepts(const std::vector<std::pair<FormField, QString>>& refusals = {});
+    void refuse(const std::exception_ptr& failure);
+    void forgetErrors();
 
     // True once the work is done, false when it was refused: the form then says why. While one save is under way
     // another does nothing.
@@ -109,7 +114,6 @@ private:
         result = co_await work();
     }
     std::vector<std::shared_ptr<FormField::Shared>> fields() const;
-    void tellWhy(const std::exception_ptr& failure);
     void tell(const ApiException& refusal);
     void showRefusals();
     void settleRefusals();

@@ -70,7 +70,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
         const bool isAnswer = asksBudget() && (letter == keyOfYes || letter == keyOfNo);
         if (form_.isSaving() || (letter != keyOfAll && !isAnswer)) return false;
         noteEntry(context());
-        isAnswer ? isInBudget_.set(letter == keyOfNo) : payAll();
+        isAnswer ? isInBudget_.choose(letter == keyOfNo) : payAll();
         return true;
     }
 

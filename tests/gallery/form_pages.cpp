@@ -50,7 +50,11 @@ Picker<int> clients() {
 }
 
 class FieldsPage::State : public ViewState<FieldsPage> {
-    void opened() override { dueDate_.refuse("L'échéance est passée."); }
+    void opened() override {
+        dueDate_.refuse("L'échéance est passée.");
+        copy_.setText("48");
+        copy_.refuse("Les deux codes ne sont pas les mêmes.");
+    }
     View select(OptionSelectField<int> field) {
         field.label = "Client";
         field.picker = clients();
@@ -78,22 +82,20 @@ class FieldsPage::State : public ViewState<FieldsPage> {
                                 .text = "Awa",
                                 .onChanged = [](auto&) {},
                                 .action = AppButton{.label = "Nouveau client", .icon = "plus", .onTap = [] {}}}});
-        const View others = column(
-            {AmountInputField{.label = "Montant", .control = amount_, .help = "Reste : 45 000 F"},
-             AmountInputField{.label = "Montant",
-                              .control = amount_,
-                              .help = "Reste : 45 000 F",
-                              .error = "Le reste à payer est de 45 000 F."},
-             LabelledTextField{.label = "Mot de passe", .control = secret_, .isSecret = true},
-             LabelledTextField{.label = "Boutique", .control = filled_, .isEnabled = false},
-             PastDateField{"Date de la dette", date_}, DueDateField{dueDate_},
-             Row{.gap = 8,
-                 .children = {PeriodDateField{"Du", {QDate{2026, 3, 1}, {}}},
-                              PeriodDateField{"Au", {QDate{2026, 3, 31}, {}}}}},
-             CodeEntry{.label = "Code secret", .control = code_},
-             CodeEntry{
-                 .label = "Confirmez le code", .control = code_, .error = "Les deux codes ne sont pas les mêmes."},
-             CodeBoxes{"4821"}});
+        const View others =
+            column({AmountInputField{.label = "Montant", .control = amount_, .help = "Reste : 45 000 F"},
+                    AmountInputField{.label = "Montant",
+                                     .control = amount_,
+                                     .help = "Reste : 45 000 F",
+                                     .error = "Le reste à payer est de 45 000 F."},
+                    LabelledTextField{.label = "Mot de passe", .control = secret_, .isSecret = true},
+                    LabelledTextField{.label = "Boutique", .control = filled_, .isEnabled = false},
+                    PastDateField{"Date de la dette", date_}, DueDateField{dueDate_},
+                    Row{.gap = 8,
+                        .children = {PeriodDateField{"Du", {QDate{2026, 3, 1}, {}}},
+                                     PeriodDateField{"Au", {QDate{2026, 3, 31}, {}}}}},
+                    CodeEntry{.label = "Code secret", .control = code_},
+                    CodeEntry{.label = "Confirmez le code", .control = copy_}, CodeBoxes{"4821"}});
         return ScrollPage{.header = PageHeader{"Champs", "Textes, montants, recherche, dates et choix"},
                           .sections = {ResponsiveColumns{.children = {texts, others}}}};
     }
@@ -101,6 +103,7 @@ class FieldsPage::State : public ViewState<FieldsPage> {
     std::optional<PickerOption<int>> client_;
     FormState form_{[this] { rebuild(); }};
     const FormChoice<QDate> date_{form_, "date", now().date()}, dueDate_{form_, "echeance"};
+    const FormText copy_{form_, "confirmation"};
     TextControl name_, filled_{longName}, phone_{"77 12"},
         notes_{"Deux Kalyo K15 pris le 3 mars, le reste à la fin du mois."};
     TextControl amount_{"45.000"}, secret_{"secret"}, code_{"48"};

@@ -9,7 +9,6 @@
 #include "app/kit/option_picker.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/photos.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -189,15 +188,13 @@ class OrderForm::State : public ViewState<OrderForm> {
         return LabelledTextField{.label = "Message au vendeur",
                                  .control = message_,
                                  .hint = "Delai souhaite, mode de livraison, remarques",
-                                 .error = form_.errorOf("notes"),
-                                 .lines = 3,
-                                 .onChanged = [this](const QString&) { form_.forget("notes"); }};
+                                 .lines = 3};
     }
 
     std::vector<Line> lines_;
     QString refusal_;  // of the program's own
-    TextControl message_;
-    OldFormState form_{[this] { rebuild(); }, {{"notes", message_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText message_{form_, "notes"};
 };
 
 OpenedPart OrderForm::open() { return openState<OrderForm>(); }

@@ -128,7 +128,7 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
     AvisCommande typed() const {
         AvisCommande review = review_;
         (isBad(review.note) ? review.pointsForts : review.problemes).clear();
-        review.commentaire = comment_.text().trimmed();
+        review.commentaire = comment_.trimmed();
         return review;
     }
 
@@ -164,8 +164,7 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
                                 : "Votre nouvelle note remplace la précédente.",
             .fields = {Column{
                 .gap = gap16, .across = Across::Stretch, .children = {place(theme), keyed(step_ + 1, content(theme))}}},
-            .error = form_.error(),
-            .isSaving = form_.isSaving(),
+            .form = &form_,
             .onSave = next,
             .actions = step_ == Rating ? buttonRow({forth}) : buttonRow({back, forth})};
     }
@@ -256,16 +255,15 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
         const View field = LabelledTextField{.label = "Commentaire (facultatif)",
                                              .control = comment_,
                                              .hint = "Livraison rapide, appareil conforme",
-                                             .error = form_.errorOf("commentaire"),
                                              .takesFocus = true,
                                              .lines = 3};
         return Column{.gap = gap16, .across = Across::Stretch, .children = {heading("Un mot ?"), summary, field}};
     }
 
     AvisCommande review_;
-    TextControl comment_;
     Step step_ = Rating;
-    OldFormState form_{[this] { rebuild(); }, {{"commentaire", comment_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText comment_{form_, "commentaire"};
 };
 
 Task<void> openReview(Context from, CommandeModel order) {

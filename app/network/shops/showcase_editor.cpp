@@ -6,10 +6,10 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/photo_picker.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
@@ -43,7 +43,7 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
 
     void fill(const BoutiqueModel& shop) {
         known_ = shop;
-        isStockVisible_ = shop.stockVisible;
+        isStockVisible_.set(shop.stockVisible);
         for (const auto& [control, text] : texts()) control.setText(text);
     }
 
@@ -57,19 +57,19 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
     }
 
     bool hasChanges() const {
-        return !images_.isEmpty() || isStockVisible_ != known_.stockVisible ||
+        return !images_.isEmpty() || *isStockVisible_ != known_.stockVisible ||
                std::ranges::any_of(texts(), [](const auto& each) { return each.first.text() != each.second; });
     }
 
     Task<void> save() {
         BoutiqueModel shop = known_;
-        shop.nom = name_.text().trimmed();
-        shop.telephone = phone_.text().trimmed();
-        shop.adresse = address_.text().trimmed();
-        shop.ville = town_.text().trimmed();
-        shop.quartier = district_.text().trimmed();
-        shop.stockVisible = isStockVisible_;
-        if (!form_.accepts({{"nom", shop.nom.isEmpty() ? "Donnez un nom à la boutique." : ""}})) co_return;
+        shop.nom = name_.trimmed();
+        shop.telephone = phone_.trimmed();
+        shop.adresse = address_.trimmed();
+        shop.ville = town_.trimmed();
+        shop.quartier = district_.trimmed();
+        shop.stockVisible = *isStockVisible_;
+        if (!form_.accepts({{name_, shop.nom.isEmpty() ? "Donnez un nom à la boutique." : ""}})) co_return;
         if (!co_await form_.save([this, shop] { return saveShop(providers(), shop, images_); })) co_return;
         ::start(refreshSession(providers()));  // which has the shop's name and logo, too
         if (!isShown()) co_return;
@@ -92,18 +92,15 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
                          .onTap = [=, this] { start(choose(which, greatestWidth)); }};
     }
 
-    View field(const QString& label, const char* key, const TextControl& control, const QString& hint) {
-        return LabelledTextField{.label = label,
-                                 .control = control,
-                                 .hint = hint,
-                                 .error = form_.errorOf(key),
-                                 .onChanged = [this, key](const QString&) { form_.forget(key), rebuild(); }};
+    View field(const QString& label, const FormText& text, const QString& hint) {
+        return LabelledTextField{
+            .label = label, .control = text, .hint = hint, .onChanged = [this](const QString&) { rebuild(); }};
     }
 
     View stockVisibility(const Theme& theme) {
         const LabeledSwitchRow toggle{.label = "Stock visible du réseau",
-                                      .isOn = isStockVisible_,
-                                      .onChanged = [this](bool isOn) { isStockVisible_ = isOn, rebuild(); },
+                                      .isOn = *isStockVisible_,
+                                      .onChanged = [this](bool isOn) { isStockVisible_.choose(isOn); },
                                       .spokenLabel = "Dire au réseau ce que j'ai en stock"};
         const Text meaning{
             "Quand un confrère cherche un modèle que personne n'a publié, Tolvi peut lui dire que vous l'avez. Il voit "
@@ -114,61 +111,38 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
     }
 
     View build(Context& context) override {
-        const Theme& theme = themeOf(context);
-        const std::function<void()> submit = [this] { start(save()); };
         const View pictures =
             ShopPictures{.shop = known_,
                          .picked = images_,
                          .onCover = pictureButton("Changer la photo de fond", &ShopImages::cover, 1600),
                          .besideLogo = pictureButton("Changer le logo", &ShopImages::logo, 800)};
-        const View alert = form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()};
         const auto pair = [isWide = isWideLayout(context)](View one, View other) -> View {
             if (!isWide) return Column{.gap = gap24, .across = Across::Stretch, .children = {one, other}};
             return Row{.gap = gap16, .across = Across::Start, .children = {Expanded{one}, Expanded{other}}};
         };
-        const View fields = Column{
-            .gap = gap24,
-            .across = Across::Stretch,
-            .children = {
-                pictures,
-                pair(field("Nom de la boutique", "nom", name_, "Sandaga Phones"),
-                     field("Téléphone", "telephone", phone_, "77 123 45 67")),
-                field("Adresse", "adresse", address_, "Immeuble B, 1er étage"),
-                pair(field("Ville", "ville", town_, "Dakar"), field("Quartier", "quartier", district_, "Sandaga")),
-                stockVisibility(theme),
-                InfoNote{.text = "Ces informations sont ce qu'un confrère lit avant de se déplacer : une "
-                                 "adresse fausse coûte une visite."}}};
-        const View button = BottomActionButton{
-            .label = "Enregistrer", .busyLabel = "Enregistrement...", .isBusy = form_.isSaving(), .onTap = submit};
-        const View foot = Column{.gap = gap12, .across = Across::Stretch, .children = {alert, button}};
-        const View body = PageBody{lockedWhile(form_.isSaving(), fields)};
-        return UnsavedInputGuard{.child = page(context, body, foot), .holds = hasChanges()};
-    }
-
-    static View page(const Context& context, const View& body, const View& foot) {
-        constexpr auto title = "Modifier ma boutique";
-        const std::function<void()> leave = [context] { popOrGoDashboard(context); };
-        if (isWideLayout(context))
-            return HeaderPage{
-                .header = PageHeader{title, "Ce que voient les confrères avant de vous contacter.", leave},
-                .body = body,
-                .footer = foot,
-                .maxWidth = 720};
-        return TitledSection{
-            .title = title,
-            .onBack = leave,
-            .body = body,
-            .bottom =
-                Box{.padding = {gap16, gap12}, .border = {themeOf(context).hairline, 1, Qt::TopEdge}, .child = foot}};
+        return FormPage{
+            .title = "Modifier ma boutique",
+            .subtitle = "Ce que voient les confrères avant de vous contacter.",
+            .fields = {pictures,
+                       pair(field("Nom de la boutique", name_, "Sandaga Phones"),
+                            field("Téléphone", phone_, "77 123 45 67")),
+                       field("Adresse", address_, "Immeuble B, 1er étage"),
+                       pair(field("Ville", town_, "Dakar"), field("Quartier", district_, "Sandaga")),
+                       stockVisibility(themeOf(context)),
+                       InfoNote{.text = "Ces informations sont ce qu'un confrère lit avant de se déplacer : une "
+                                        "adresse fausse coûte une visite."}},
+            .form = form_,
+            .onSave = [this] { start(save()); },
+            .holdsEntry = hasChanges(),
+            .maxWidth = 720};
     }
 
     BoutiqueModel known_;
-    TextControl name_, phone_, address_, town_, district_;
-    bool isStockVisible_ = true;
     ShopImages images_;
-    OldFormState form_{
-        [this] { rebuild(); },
-        {{"nom", name_}, {"telephone", phone_}, {"adresse", address_}, {"ville", town_}, {"quartier", district_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText name_{form_, "nom"}, phone_{form_, "telephone"}, address_{form_, "adresse"}, town_{form_, "ville"},
+        district_{form_, "quartier"};
+    const FormChoice<bool> isStockVisible_{form_, "stock_visible", true};
 };
 
 }  // namespace

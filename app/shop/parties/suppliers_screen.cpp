@@ -51,7 +51,7 @@ class SupplierForm::State final : public ViewState<SupplierForm> {
 
     Task<void> save() {
         const SupplierEntry entry{name_.text(), phone_.text(), form_.begun()};
-        if (!form_.accepts({{"nom", entry.name.trimmed().isEmpty() ? "Indiquez le nom." : ""}})) co_return;
+        if (!form_.accepts({{name_, name_.trimmed().isEmpty() ? "Indiquez le nom." : ""}})) co_return;
         const auto id = view().supplier ? std::optional{view().supplier->id} : std::nullopt;
         const bool isSaved = co_await form_.save([this, entry, id] { return saveSupplier(providers(), entry, id); });
         if (isSaved && isShown()) closeOverlay(context(), entry.name.trimmed());
@@ -61,24 +61,20 @@ class SupplierForm::State final : public ViewState<SupplierForm> {
         const bool isNew = !view().supplier;
         return FormSheet{.title = isNew ? "Nouveau fournisseur" : "Modifier le fournisseur",
                          .subtitle = isNew ? "Le nom suffit : le numéro se complète plus tard." : "",
-                         .fields = {field("Nom", "nom", name_, "Grossiste Sandaga, confrère...", 150),
-                                    field("Téléphone", "telephone", phone_, "77 123 45 67", 30)},
-                         .error = form_.error(),
-                         .isSaving = form_.isSaving(),
+                         .fields = {LabelledTextField{.label = "Nom",
+                                                      .control = name_,
+                                                      .hint = "Grossiste Sandaga, confrère...",
+                                                      .formatters = {atMost(150)}},
+                                    LabelledTextField{.label = "Téléphone",
+                                                      .control = phone_,
+                                                      .hint = "77 123 45 67",
+                                                      .formatters = {atMost(30)}}},
+                         .form = &form_,
                          .onSave = [this] { start(save()); }};
     }
 
-    View field(const QString& label, const QString& key, const TextControl& control, const QString& hint, int longest) {
-        return LabelledTextField{.label = label,
-                                 .control = control,
-                                 .hint = hint,
-                                 .error = form_.errorOf(key),
-                                 .formatters = {atMost(longest)},
-                                 .onChanged = [this, key](const QString&) { form_.forget(key); }};
-    }
-
-    TextControl name_, phone_;
-    OldFormState form_{[this] { rebuild(); }, {{"nom", name_}, {"telephone", phone_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText name_{form_, "nom"}, phone_{form_, "telephone"};
 };
 
 Task<void> openForm(Context page, std::optional<Supplier> supplier) {

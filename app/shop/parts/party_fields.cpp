@@ -52,8 +52,8 @@ View ClientPickerField::build(Context& context) const {
         .picker = clientPicker(context),
         .placeholder = placeholder,
         .emptyText = "Aucun client dans votre carnet.",
-        .onChanged = [client = client](const ClientOption& option) { client.set(option.value); },
-        .onCleared = actionIf(isOptional, [client = client] { client.set({}); }),
+        .onChanged = [client = client](const ClientOption& option) { client.choose(option.value); },
+        .onCleared = actionIf(isOptional, [client = client] { client.choose({}); }),
         .entry = client};
     if (*client) field.selected = clientOption(**client);
     if (clients.hasData())
