@@ -15,8 +15,6 @@
 #include "host/plugins/sound/sound_files.h"
 #include "tests/host/tones.h"
 
-using testing::ElementsAre;
-
 namespace {
 
 QByteArray readFile(const QString& path) {
@@ -92,9 +90,12 @@ TEST_F(PluginsTest, SavesSharedFilesAmongTheDownloadsUnderASafeName) {
     EXPECT_EQ(share("../FAC/12.pdf", "first"), true);
     EXPECT_EQ(share("../FAC/12.pdf", "first"), true);
     EXPECT_EQ(share("../FAC/12.pdf", "second"), true);
-    const QDir downloads{QDir::home().filePath("Downloads")};
-    EXPECT_THAT(downloads.entryList(QDir::Files), ElementsAre("-.-FAC-12 (2).pdf", "-.-FAC-12.pdf"));
-    EXPECT_EQ(readFile(downloads.filePath("-.-FAC-12.pdf")), "first");
+    QDir downloads{QDir::home().filePath("Downloads")};
+    for (const auto& [name, content] :
+         std::map<QString, QByteArray>{{"-.-FAC-12.pdf", "first"}, {"-.-FAC-12 (2).pdf", "second"}}) {
+        EXPECT_EQ(readFile(downloads.filePath(name)), content);
+        downloads.remove(name);
+    }
     QDesktopServices::unsetUrlHandler("file");
 }
 

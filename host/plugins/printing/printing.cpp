@@ -60,10 +60,26 @@ void printPages(QPrinter& printer, const QByteArray& bytes) {
     if (!painter.end() || printer.printerState() == QPrinter::Error) throw std::runtime_error{"printing failed"};
 }
 
-// The system's print dialog, which also prints to a PDF file; without any printer that is all it offers.
+// What can't be printed here is opened in the system's program for such documents, which prints it, too.
+void openElsewhere(const QByteArray& bytes, const Reply& reply) {
+    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+    for (const QFileInfo& earlier : QDir::temp().entryInfoList({"Tolvi-??????.pdf"}, QDir::Files))
+        if (earlier.lastModified() < yesterday) QFile::remove(earlier.filePath());
+    QTemporaryFile file{QDir::temp().filePath("Tolvi-XXXXXX.pdf")};
+    file.setAutoRemove(false);
+    const bool isWritten = file.open() && file.write(bytes) == bytes.size();
+    file.close();
+    if (isWritten && QDesktopServices::openUrl(QUrl::fromLocalFile(file.fileName()))) return reply.success(true);
+    reply.failure(notPossible, isWritten ? "no program opens the document" : file.errorString());
+}
+
+// The system's print dialog, which also prints to a PDF file. Without any printer that is all it offers, and Windows
+// has no dialog.
 void openDialog(QWidget& window, const QString& name, const QByteArray& bytes, const Json& shape, const Reply& reply) {
     const QSizeF size{shape["width"].get<double>(), shape["height"].get<double>()};
     const auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
+    const bool hasPrinter = printer->outputFormat() == QPrinter::NativeFormat;
+    if (!hasPrinter && QSysInfo::kernelType() == "winnt") return openElsewhere(bytes, reply);
     printer->setDocName(name);
     printer->setPageSize(QPageSize{size, QPageSize::Point, {}, QPageSize::FuzzyOrientationMatch});
     printer->setPageOrientation(size.width() > size.height() ? QPageLayout::Landscape : QPageLayout::Portrait);
@@ -82,19 +98,6 @@ void openDialog(QWidget& window, const QString& name, const QByteArray& bytes, c
         });
     });
     dialog->open();
-}
-
-// What can't be drawn here is opened in the system's program for such documents, which prints it, too.
-void openElsewhere(const QByteArray& bytes, const Reply& reply) {
-    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
-    for (const QFileInfo& earlier : QDir::temp().entryInfoList({"Tolvi-??????.pdf"}, QDir::Files))
-        if (earlier.lastModified() < yesterday) QFile::remove(earlier.filePath());
-    QTemporaryFile file{QDir::temp().filePath("Tolvi-XXXXXX.pdf")};
-    file.setAutoRemove(false);
-    const bool isWritten = file.open() && file.write(bytes) == bytes.size();
-    file.close();
-    if (isWritten && QDesktopServices::openUrl(QUrl::fromLocalFile(file.fileName()))) return reply.success(true);
-    reply.failure(notPossible, isWritten ? "no program opens the document" : file.errorString());
 }
 
 void print(QWidget& window, const Json& arguments, const Reply& reply) {
