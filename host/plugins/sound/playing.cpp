@@ -39,7 +39,7 @@ public:
         const QAudioFormat format = formatOf(loudspeaker);
         resampler_.emplace(stretched, kindOf(format));
         sink_ = std::make_unique<QAudioSink>(loudspeaker, format);
-        sink_->setBufferSize(sink_->format().bytesForDuration(100'000));
+        sink_->setBufferSize(sink_->format().bytesForDuration(300'000));
         connect(
             sink_.get(), &QAudioSink::stateChanged, this,
             [this](QAudio::State state) {
