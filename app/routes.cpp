@@ -20,11 +20,14 @@
 #include "app/frame/start_screen.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
+#include "app/network/messages/fresh_conversations.h"
 #include "app/network/messages/messaging_page.h"
 #include "app/network/messages/notifications_screen.h"
 #include "app/network/orders/order_detail_screen.h"
 #include "app/network/orders/order_form.h"
 #include "app/network/orders/orders_screen.h"
+#include "app/network/services/conversations.h"
+#include "app/network/services/orders.h"
 #include "app/network/shops/my_shop_screen.h"
 #include "app/shop/counter/counter_screen.h"
 #include "app/shop/counter/sales_list.h"
@@ -44,6 +47,7 @@
 #include "app/shop/stock/pending_entries.h"
 #include "app/shop/stock/reference_detail.h"
 #include "app/shop/stock/stock_screen.h"
+#include "engine/views/layout.h"
 
 namespace {
 
@@ -58,6 +62,15 @@ View showRecord(const Visit& visit) {
 View showDashboard(const Visit&) { return DashboardScreen{.console = ConsoleHome{}}; }
 View showDevice(const Visit& visit) { return DeviceVerificationScreen{visit.query.queryItemValue("numero")}; }
 View showNewOrder(const Visit& visit) { return OrderForm{visit.extraAs<PublicationModel>()}; }
+
+qint64 unreadMessages(Context& context) {
+    const auto& known = context.watch(conversationsProvider, false);
+    return known.hasData() ? known->unread : 0;
+}
+qint64 waitingOrders(Context& context) {
+    const auto& count = context.watch(waitingOrdersProvider);
+    return count.hasData() ? *count : 0;
+}
 
 using enum Audience;
 
@@ -80,7 +93,8 @@ const std::vector<MenuSection>& allDestinations() {
          {{"/factures", "Factures", "receipt-text", show<InvoiceListScreen>, Shops, "ventes"},
           {"/paiements", "Paiements", "banknote", show<CashJournalScreen>, Shops, "caisse"},
           {"/achats", "Achats", "package-plus", show<PurchasesScreen>, Shops, "stock"},
-          {"/commandes", "Commandes", "shopping-cart", show<OrdersScreen>, Shops, "commandes"},
+          {"/commandes", "Commandes", "shopping-cart", show<OrdersScreen>, Shops, "commandes", Frame::Menu,
+           waitingOrders},
           {"/fournisseurs", "Fournisseurs", "truck", show<SupplierListScreen>, Shops, "stock"},
           {"/imei", "Vérifier un IMEI", "scan-barcode", showDevice, Shops, "stock"}}},
         {"Pilotage",
@@ -88,7 +102,14 @@ const std::vector<MenuSection>& allDestinations() {
           {"/bilan-modeles", "Bilan par modèle", "trophy", show<ModelReportScreen>, ShopOwners},
           {"/equipe", "Mon équipe", "users", show<TeamScreen>, ShopOwners}}},
         {"Messages",
-         {{"/messagerie", "Messagerie", "messages-square", show<MessagingPage>, Everyone, {}, Frame::Desk},
+         {{"/messagerie",
+           "Messagerie",
+           "messages-square",
+           show<MessagingPage>,
+           Everyone,
+           {},
+           Frame::Desk,
+           unreadMessages},
           {"/notifications", "Notifications", "bell", show<NotificationsScreen>, Everyone}}},
         {"Compte",
          {{"/compte", "Mon compte", "circle-user-round", show<AccountScreen>, Everyone},
@@ -141,4 +162,4 @@ View screenAt(const QString& location, const std::any& extra) {
     return destination->screen({path.section('/', -1).toLongLong(), QUrlQuery{location.section('?', 1)}, extra});
 }
 
-View workBesideScreens() { return PendingEntriesSending{}; }
+View workBesideScreens() { return Column{.children = {PendingEntriesSending{}, NetworkNews{}}}; }

@@ -46,6 +46,7 @@ struct Destination {
     Audience audience = Audience::Shops;
     QString module = {};  // that an employee must have been given
     Frame frame = Frame::Menu;
+    qint64 (*count)(Context&) = nullptr;  // of what waits there
 
     bool isPlace() const { return !icon.isEmpty(); }
 };

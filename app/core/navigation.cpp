@@ -234,6 +234,15 @@ bool isUppermost(const Context& within) {
     return page && *page == within.providers().read(openPagesProvider).shown();
 }
 
+Subscription onReturnTo(const Context& within, std::function<void()> call) {
+    const auto wasUp = std::make_shared<bool>(true);
+    return within.providers().listen(
+        [=] {
+            if (const bool isUp = isUppermost(within); std::exchange(*wasUp, isUp) != isUp && isUp) call();
+        },
+        openPagesProvider);
+}
+
 std::function<void()> wayTo(const Providers& providers, const QString& location) {
     return [providers, location] { goOrPush(providers, location); };
 }

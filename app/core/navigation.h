@@ -36,7 +36,8 @@ void popPage(const Context& within, T value);
 void popPage(const Context& within);
 bool canPop(const Context& within);
 bool isUppermost(const Context& within);
-void popOrGoDashboard(const Context& within);  // what a back button does
+[[nodiscard]] Subscription onReturnTo(const Context& within, std::function<void()> call);  // each time it comes back up
+void popOrGoDashboard(const Context& within);                                              // what a back button does
 
 QString currentLocation(const Providers& providers);  // of the uppermost page that has one
 QString pathOf(const QString& location);              // without the query

@@ -6,6 +6,7 @@
 #include "app/core/session.h"
 #include "app/frame/menu_drawer.h"
 #include "app/frame/quick_actions.h"
+#include "app/frame/waiting_count.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/popovers.h"
 #include "app/kit/theme.h"
@@ -121,24 +122,28 @@ struct MenuButton {
 struct NetworkSheet {
     bool operator==(const NetworkSheet&) const = default;
 
-    static std::vector<ActionTile> tiles() {
-        return {{.icon = "plus", .title = "Publier une annonce", .subtitle = "Un appareil à montrer au réseau"},
-                {.icon = "messages-square", .title = "Messagerie", .subtitle = "Vos negociations en cours"},
-                {.icon = "scan-barcode", .title = "Vérifier un IMEI", .subtitle = "D'où vient cet appareil ?"},
-                {.icon = "store", .title = "Ma boutique", .subtitle = "Ma vitrine, telle que le réseau la voit"}};
-    }
     View build(Context& context) const {
-        const char* paths[]{"/publier", "/messagerie", "/imei", "/ma-boutique"};
+        const auto unreadMessages = destinationAt("/messagerie")->count;
+        const qint64 unread = unreadMessages(context);
         TileGroup group{.dividers = Dividers::Indented};
-        for (int i = 0; i < int(std::size(paths)); ++i) {
-            if (settledLocation(context, paths[i]) != paths[i]) continue;
-            ActionTile tile = tiles()[i];
-            tile.onTap = [context, path = paths[i]] {
+        const auto offer = [&](const QString& path, ActionTile tile) {
+            if (settledLocation(context, path) != path) return;
+            tile.onTap = [context, path] {
                 closeOverlay(context);
                 goOrPush(context, path);
             };
-            group.tiles.push_back(tile);
-        }
+            group.tiles.push_back(std::move(tile));
+        };
+        offer("/publier",
+              {.icon = "plus", .title = "Publier une annonce", .subtitle = "Un appareil à montrer au réseau"});
+        offer("/messagerie",
+              {.icon = "messages-square",
+               .title = "Messagerie",
+               .subtitle = unread < 1 ? "Vos négociations en cours" : QString{"%1 message(s) non lus"}.arg(unread),
+               .trailing = WaitingCount{unreadMessages}});
+        offer("/imei", {.icon = "scan-barcode", .title = "Vérifier un IMEI", .subtitle = "D'où vient cet appareil ?"});
+        offer("/ma-boutique",
+              {.icon = "store", .title = "Ma boutique", .subtitle = "Ma vitrine, telle que le réseau la voit"});
         return Scroll{.child = Box{.padding = {gap16, gap12, gap16, 20}, .child = group}};
     }
 };

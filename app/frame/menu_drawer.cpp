@@ -4,6 +4,7 @@
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/frame/account_menus.h"
+#include "app/frame/waiting_count.h"
 #include "app/kit/avatars.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/theme.h"
@@ -38,10 +39,11 @@ View arriving(double step, View child) {
                  .child = std::move(child)};
 }
 
-View row(const QString& label, View leading, double gap, int weight, std::function<void()> onTap) {
+View row(const QString& label, View leading, double gap, int weight, std::function<void()> onTap, View trailing = {}) {
     const View line =
         Row{.gap = gap,
-            .children = {std::move(leading), Expanded{Text{label, {.weight = weight, .color = white, .maxLines = 1}}}}};
+            .children = {std::move(leading), Expanded{Text{label, {.weight = weight, .color = white, .maxLines = 1}}},
+                         std::move(trailing)}};
     return Tap{.onTap = std::move(onTap), .radius = 8, .child = Box{.height = 48, .child = line}};
 }
 
@@ -67,7 +69,7 @@ struct MenuDrawerPanel {
             add(title(section.title, list.children.empty()));
             for (const Destination& entry : section.entries)
                 add(row(entry.label, Box{.width = 24, .child = Placed{.child = Icon{entry.icon, 20, white}}}, 16, 500,
-                        goTo(entry.path)));
+                        goTo(entry.path), WaitingCount{entry.count}));
         }
         const View account = session ? accountHeader(session->utilisateur, goTo("/compte")) : View{};
         const View closeButton =

@@ -7,6 +7,7 @@
 #include "app/frame/notifications_button.h"
 #include "app/frame/theme_reveal.h"
 #include "app/frame/title_bar.h"
+#include "app/frame/waiting_count.h"
 #include "app/kit/stock_kinds.h"
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
@@ -43,6 +44,7 @@ struct SidebarEntry {
     bool isSelected = false;
     std::optional<bool> isUnfolded = {};  // has entries of its own below it
     bool isSubEntry = false;
+    View count = {};
     std::function<void()> onTap;
 
     View build(Context& context) const {
@@ -61,7 +63,7 @@ struct SidebarEntry {
                                           .padding = {10, 0},
                                           .child = Row{.gap = 10,
                                                        .children = {icon.isEmpty() ? View{} : Icon{icon, 18, mark},
-                                                                    Expanded{Text{label, style}}, fold}}}}};
+                                                                    Expanded{Text{label, style}}, count, fold}}}}};
         return InSightOnceChosen{isSelected, row};
     }
 };
@@ -131,6 +133,7 @@ View shownEntry(const Context& context, const Destination& entry, const QString&
     return SidebarEntry{.label = labelInSidebar(entry),
                         .icon = entry.icon,
                         .isSelected = isSelected,
+                        .count = WaitingCount{entry.count},
                         .onTap = wayTo(context, entry.path)};
 }
 

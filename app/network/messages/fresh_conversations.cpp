@@ -1,39 +1,46 @@
 #include "app/network/messages/fresh_conversations.h"
 
 #include "app/core/navigation.h"
+#include "app/core/unread_notifications.h"
 #include "app/network/services/conversations.h"
+#include "app/network/services/orders.h"
 
 namespace {
 
-constexpr Millis period = 30s;
+// One look at a time: on a poor line the last one may still be under way.
+void lookForMessages(const Providers& providers) {
+    const auto* known = providers.known(conversationsProvider, false);
+    if (known && !known->isLoading) providers.invalidate(conversationsProvider, false);
+}
 
 }  // namespace
 
 class FreshConversations::State final : public ViewState<FreshConversations> {
     void opened() override {
-        if (providers().known(conversationsProvider, false)) look();
-        lookedAt_ = uptime();
-        next_ = every(period, [this] { lookIfShown(); });
-        pages_ = providers().listen([this] { lookIfShown(); }, openPagesProvider);
+        lookForMessages(providers());
+        coming_ = onReturnTo(context(), [this] { lookForMessages(providers()); });
     }
-    void closed() override { next_.stop(); }
-
-    void lookIfShown() {
-        const bool isDue = uptime() - lookedAt_ > 0.5 * double(period.count());
-        if (isDue && isUppermost(context())) look();
-    }
-    // One look at a time: on a poor line the last one may still be under way.
-    void look() {
-        const auto* known = providers().known(conversationsProvider, false);
-        if (known && known->isLoading) return;
-        lookedAt_ = uptime();
-        providers().invalidate(conversationsProvider, false);
-    }
-
     View build(Context&) override { return view().child; }
 
-    double lookedAt_ = 0;
-    Timer next_;
-    Subscription pages_;
+    Subscription coming_;
 };
 OpenedPart FreshConversations::open() { return openState<FreshConversations>(); }
+
+class NetworkNews::State final : public ViewState<NetworkNews> {
+    void opened() override {
+        next_ = every(30s, [this] { lookForMessages(providers()); });
+        notifications_ = providers().listen([this] { lookForOrders(); }, unreadNotificationsProvider);
+    }
+    // Each is notified.
+    void lookForOrders() {
+        const auto& unread = providers().read(unreadNotificationsProvider);
+        const qint64 count = unread.hasData() ? *unread : 0;
+        if (count > std::exchange(notified_, count)) providers().invalidate(waitingOrdersProvider);
+    }
+    View build(Context&) override { return nullptr; }
+
+    qint64 notified_ = 0;
+    Timer next_;
+    Subscription notifications_;
+};
+OpenedPart NetworkNews::open() { return openState<NetworkNews>(); }

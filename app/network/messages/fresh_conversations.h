@@ -2,9 +2,16 @@
 
 #include "engine/views/view.h"
 
-// Around a page that shows messages: looks every half minute for new ones, while that page is the one in sight.
+// Around a page that shows messages: looks for new ones when it opens and whenever it comes back up.
 struct FreshConversations {
     View child;
+    class State;
+    static OpenedPart open();
+};
+
+// Beside all pages: what others send is soon counted in the menus, and shown where it is looked at. It shows nothing.
+struct NetworkNews {
+    bool operator==(const NetworkNews&) const = default;
     class State;
     static OpenedPart open();
 };

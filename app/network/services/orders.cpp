@@ -22,10 +22,13 @@ PageModel<CommandeModel> pageIn(Json answer) {
     return parsePaginatedPage<CommandeModel>(pageEnvelope(std::move(answer)));
 }
 
-Task<PageModel<CommandeModel>> fetchOrdersPage(Providers providers, OrderFilters filters, qint64 page) {
+Task<PageModel<CommandeModel>> fetchOrders(ApiClient client, OrderFilters filters, qint64 page, int most) {
     const Json status = filters.status ? Json(codeOf(*filters.status)) : Json();
-    co_return pageIn(co_await client(providers).getJson(pathOf(filters.direction),
-                                                        {{"page", page}, {"par_page", 30}, {"statut", status}}));
+    co_return pageIn(
+        co_await client.getJson(pathOf(filters.direction), {{"page", page}, {"par_page", most}, {"statut", status}}));
+}
+Task<PageModel<CommandeModel>> fetchOrdersPage(Providers providers, OrderFilters filters, qint64 page) {
+    return fetchOrders(client(providers), filters, page, 30);
 }
 
 qint64 userOf(const Providers& providers) {
@@ -45,6 +48,12 @@ const PagedList<PageModel<CommandeModel>, OrderFilters> ordersListProvider = pag
 const Loader<CommandeModel, qint64> orderProvider{[](Ref ref, qint64 id) -> Task<CommandeModel> {
     const ApiClient client = watchShopData(ref);
     co_return orderIn(co_await client.getJson(pathOf(id)));
+}};
+
+const Loader<qint64> waitingOrdersProvider{[](Ref ref) -> Task<qint64> {
+    const ApiClient client = ref.watch(apiClientProvider);
+    const auto page = co_await fetchOrders(client, {SensCommande::recues, StatutCommande::enAttente}, 1, 1);
+    co_return qint64{page.total};
 }};
 
 std::vector<CommandeModel> ordersMatching(const QString& search, const std::vector<CommandeModel>& orders) {
@@ -109,6 +118,7 @@ Task<std::optional<CommandeModel>> orderOnceAt(Providers providers, qint64 id, S
 // Wherever the order is on the screen.
 void show(const Providers& providers, const CommandeModel& order) {
     showChange(providers, orderProvider, order.id, [&order](CommandeModel& known) { known = order; });
+    providers.invalidate(waitingOrdersProvider);
     for (const SensCommande direction : membersOf<SensCommande>()) {
         showChanged(providers, ordersListProvider, {direction}, order);
         for (const StatutCommande status : membersOf<StatutCommande>())

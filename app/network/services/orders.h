@@ -14,6 +14,7 @@ struct OrderFilters {
 };
 extern const PagedList<PageModel<CommandeModel>, OrderFilters> ordersListProvider;
 extern const Loader<CommandeModel, qint64> orderProvider;  // one, by its id
+extern const Loader<qint64> waitingOrdersProvider;         // how many were received and not answered yet
 
 // Those whose number, people, shop or goods hold the text.
 std::vector<CommandeModel> ordersMatching(const QString& search, const std::vector<CommandeModel>& orders);

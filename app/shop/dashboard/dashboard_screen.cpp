@@ -234,17 +234,11 @@ void reload(const Providers& providers) {
 
 class DashboardScreen::State final : public ViewState<DashboardScreen> {
     void opened() override {
-        coming_ = providers().listen([this] { followPages(); }, openPagesProvider);
+        coming_ = onReturnTo(context(), [this] { comeBack(); });
         nextDay_ = every(1min, [this] {
             if (now().date() != day_) comeBack();
         });
         settling_ = after(500ms, [] {});
-    }
-
-    void followPages() {
-        const bool isInSight = isUppermost(context());
-        if (isInSight && !wasInSight_) comeBack();
-        wasInSight_ = isInSight;
     }
 
     // Others may have sold meanwhile.
@@ -296,7 +290,6 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
 
     QStringList habits_;
     QDate day_ = now().date();
-    bool wasInSight_ = true;
     Subscription coming_;
     Timer nextDay_, settling_;
 };

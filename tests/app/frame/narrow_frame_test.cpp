@@ -2,6 +2,7 @@
 #include <QWindow>
 
 #include "app/core/navigation.h"
+#include "app/frame/bottom_bar.h"
 #include "app/kit/round_button.h"
 #include "engine/views/motion.h"
 #include "tests/support/shop_app.h"
@@ -64,6 +65,14 @@ TEST(NarrowFrame, TheMenuButtonOffersWhatIsDoneAllDay) {
     app.tap("Nouvelle vente");
     EXPECT_TRUE(app.shows("Enregistrer la vente"));
     EXPECT_EQ(app.location(), "/tableau-de-bord");
+}
+
+TEST(NarrowFrame, TheSheetOfTheNetworkCountsMessages) {
+    ShopApp app{logins::owner, narrow};
+    openNetworkSheet(app.stage().root().children().front()->context());
+    EXPECT_TRUE(app.shows("4 message(s) non lus"));
+    app.tap("Messagerie…");
+    EXPECT_EQ(app.location(), "/messagerie");
 }
 
 TEST(NarrowFrame, TheRoundButtonRunsItsOnlyActionOrAsksWhich) {

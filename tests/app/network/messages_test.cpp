@@ -110,9 +110,9 @@ TEST(Messages, ArriveWhileTheirConversationIsOpen) {
     EXPECT_TRUE(app.shows("…Ousmane Diémé, Thiès Connect, Je suis devant la boutique., 09:30"));
 
     app.open("/ventes");
-    app.service.forgetRequests();
-    clock.advance(10min);
-    EXPECT_EQ(app.service.countRequests("GET /messagerie"), 0) << "nobody looks at them";
+    app.service.world().conversations[2].messages.push_back({902, false, "Rappelle-moi.", now()});
+    clock.advance(30s);
+    EXPECT_TRUE(app.shows("Messagerie, 3")) << "the menu counts them";
 }
 
 TEST(Messages, AreLookedThroughFromWhereOneWrites) {

@@ -62,6 +62,19 @@ TEST(Orders, AReceivedOneGoesStepByStepToItsDeliveryAndItsInvoice) {
     EXPECT_TRUE(app.shows("Ousmane Diémé"));
 }
 
+TEST(Orders, AreCountedInTheMenuUntilTheyAreAnswered) {
+    ManualClock clock;
+    OrdersApp app;
+    app.add("en_attente");
+    app.service.world().notifications.push_back(
+        {.id = 900, .account = 1, .title = "Nouvelle commande", .created = now()});
+    clock.advance(1min);
+    app.tap("Commandes, 1");
+    app.tap("Accepter");
+    EXPECT_TRUE(app.hides("Commandes, 1"));
+    EXPECT_TRUE(app.shows("Commandes"));
+}
+
 TEST(Orders, TheKeyboardAloneRefusesWithAReason) {
     OrdersApp app;
     app.add("en_attente", false, 1);
