@@ -35,7 +35,8 @@ void waitForRest(TestApp& app) {
     } watch;
     app.stage().installEventFilter(&watch);
     const Timer tick = every(50ms, [] {});
-    app.waitUntil([&] { return uptime() - watch.paintedAt > 250; });
+    const double begun = uptime();
+    app.waitUntil([&] { return uptime() - watch.paintedAt > 250 || uptime() - begun > 5000; });
 }
 
 std::shared_ptr<TestApp> openSample(const QString& name, QSize size, bool isDark) {
@@ -53,9 +54,19 @@ const std::map<QString, std::optional<Login>> users{{"gerant", logins::owner},
                                                     {"administrateur", logins::administrator},
                                                     {"personne", ShopApp::nobody}};
 
-std::shared_ptr<TestApp> openRoute(const QString& location, QSize size, bool isDark, const QString& user) {
+// What the service tells once the user is signed in.
+const std::map<QString, void (*)(LocalService&)> answers{
+    {"toutes", [](LocalService&) {}},
+    {"aucune", [](LocalService& service) { service.neverAnswer("GET"); }},
+    {"vides", [](LocalService& service) { service.answerInstead(R"({"data": []})", "GET"); }},
+    {"erreurs", [](LocalService& service) { service.failWith(500, "GET"); }}};
+
+std::shared_ptr<TestApp> openRoute(const QString& location, QSize size, bool isDark, const QString& user,
+                                   const QString& answer) {
     auto app = std::make_shared<ShopApp>(users.at(user), size);
     setThemeMode(app->providers(), isDark ? ModeTheme::sombre : ModeTheme::clair);
+    app->waitForAnswers();
+    answers.at(answer)(app->service);
     app->open(location);
     return app;
 }
@@ -69,6 +80,7 @@ int main(int count, char** arguments) {
     options.addOption({"size", "", "size", "1280x800"});
     options.addOption({"theme", "", "theme", "clair"});
     options.addOption({"user", "", "user", "gerant"});
+    options.addOption({"answers", "", "answers", "toutes"});
     options.addOption({"tap", "", "tap"});
     options.addOption({"hover", "", "hover"});
     options.process(application);
@@ -77,10 +89,13 @@ int main(int count, char** arguments) {
 
     if (!users.contains(options.value("user"))) return fail("“" + options.value("user") + "” is no user. See ./look.");
 
+    if (!answers.contains(options.value("answers"))) return fail("The service has no such answers. See ./look.");
+
     const QSize window{size[0].toInt(), size[1].toInt()};
     const bool isDark = options.value("theme") == "sombre";
-    const auto app = wanted[0].startsWith('/') ? openRoute(wanted[0], window, isDark, options.value("user"))
-                                               : openSample(wanted[0], window, isDark);
+    const auto app = wanted[0].startsWith('/')
+                         ? openRoute(wanted[0], window, isDark, options.value("user"), options.value("answers"))
+                         : openSample(wanted[0], window, isDark);
     if (!app) return fail("“" + wanted[0] + "” isn't one of " + names());
     try {
         waitForRest(*app);

@@ -1,6 +1,8 @@
 #include "app/kit/message_state.h"
 
+#include "app/core/navigation.h"
 #include "app/kit/buttons.h"
+#include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
@@ -32,6 +34,21 @@ View tintedNote(const QString& icon, const QColor& color, std::vector<View> text
                      .across = Across::Start,
                      .children = {Icon{icon, 18, color}, Expanded{Column{.gap = 2, .children = std::move(texts)}}}}};
 }
+
+struct WayBack {
+    View build(Context& context) const {
+        const bool isInDialog = context.find<PagePlace>().isInDialog;
+        return outlineButton(
+            "Revenir",
+            [context, isInDialog] {
+                if (isInDialog)
+                    closeOverlay(context);
+                else
+                    popOrGoDashboard(context);
+            },
+            "arrow-left");
+    }
+};
 
 }  // namespace
 
@@ -105,6 +122,7 @@ View LoadingView::build(Context& context) const {
 
 View whileLoading(const LoadState& state, std::function<void()> onRetry) {
     if (state.error.isEmpty()) return LoadingView{};
+    if (state.isGone) return MessageState{.icon = "search", .message = state.error, .actions = {WayBack{}}};
     return loadFailure(state.error, std::move(onRetry));
 }
 

@@ -76,3 +76,13 @@ QString failureMessage(const std::exception_ptr& failure, const QString& otherwi
         return otherwise;
     }
 }
+
+bool isMissing(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const ApiException& refusal) {
+        return refusal.statusCode == 404;
+    } catch (...) {
+        return false;
+    }
+}

@@ -120,6 +120,7 @@ TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
     for (const auto& [date, text] : cases) EXPECT_EQ(offlineBannerText({true, now(), date}), text);
 
     ShopApp app;
+    app.waitForAnswers();
     app.service.dropConnection();
     app.open("/clients");
     EXPECT_TRUE(app.shows("Pas de connexion internet"));
