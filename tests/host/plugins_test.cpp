@@ -178,6 +178,7 @@ TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {
     const Json recorder{{"recorder", "composer"}, {"sampleRate", 16'000}, {"channels", 1}}, player{{"player", "7"}};
     ask(playingChannel, "open", {{"player", "7"}, {"path", voice}});
     EXPECT_EQ(ask(recordingChannel, "start", recorder), nullptr);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !heard.isEmpty(); }, 10'000));
     EXPECT_EQ(ask(playingChannel, "play", player), nullptr);
     EXPECT_TRUE(QTest::qWaitFor([&] { return isFinished; }, 10'000));
     ask(recordingChannel, "stop", recorder);
