@@ -187,16 +187,15 @@ class ActivityScreen::State : public ViewState<ActivityScreen> {
         const ActivityFilters chosen = context.watch(activityFiltersProvider);
         const auto& next = context.watch(activityLogProvider, chosen);
         follow(chosen, !next.hasData() && next.isLoading);
-        const auto list = context.watch(activityLogProvider, shown_);
-        const ListSource source = sourceOf(context, activityLogProvider, shown_, "Le journal n'a pas pu être chargé.");
-        const ListPaging& paging = source.paging;
+        const auto log = listed(context, activityLogProvider, shown_, "Le journal n'a pas pu être chargé.");
+        const ListPaging& paging = log.source.paging;
         const bool canGrow = !paging.isLoading && paging.error.isEmpty();
-        const bool isAtEnd = list.hasData() && !list->hasMore();
+        const bool isAtEnd = log.records && !paging.hasMore;
         const SectionedList journal{
             .header = filterBar(context, paging.total),
-            .state = source.state,
-            .onRetry = source.onRetry,
-            .sections = list.hasData() ? sectionsOf(context, list->page.elements) : std::vector<ListSection>{},
+            .state = log.source.state,
+            .onRetry = log.source.onRetry,
+            .sections = log.records ? sectionsOf(context, *log.records) : std::vector<ListSection>{},
             .empty = nothingIn(context, shown_ != ActivityFilters{}),
             .onNearEnd = actionIf(canGrow, paging.onMore),
             .footer =

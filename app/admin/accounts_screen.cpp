@@ -6,7 +6,6 @@
 #include "app/kit/badges.h"
 #include "app/kit/cards.h"
 #include "app/kit/list_page.h"
-#include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/theme.h"
 
@@ -48,21 +47,12 @@ const Provider<QString> accountSearchProvider{nothingChosen<QString>};
 }  // namespace
 
 View AdminAccountsScreen::build(Context& context) const {
-    const QString typed = context.watch(accountSearchProvider), search = typed.trimmed();
-    const auto list = context.watch(accountsProvider, search);
-    const auto searchFor = [context](const QString& text) { context.providers().set(accountSearchProvider, text); };
-    return ListPage{
-        .title = "Comptes",
-        .subtitle = "Tous les revendeurs inscrits.",
-        .search = SearchField{.hint = "Nom ou téléphone...",
-                              .text = typed,
-                              .takesFocus = isWideLayout(context),
-                              .delay = 300ms,
-                              .onChanged = searchFor},
-        .source = sourceOf(context, accountsProvider, search, "Les comptes n'ont pas pu être chargés."),
-        .rows = rowsOf(context, list.hasData() ? list->page.elements : Accounts{}, accountsTable, accountRow),
-        .empty = {.icon = "users", .title = "Aucun compte", .message = "Aucun compte ne répond."},
-        .isFiltered = !search.isEmpty(),
-        .onClearFilters = [searchFor] { searchFor({}); },
-        .countedAs = "compte"};
+    const auto search = chosenIn(context, accountSearchProvider);
+    const auto accounts = listed(context, accountsProvider, search.value, "Les comptes n'ont pas pu être chargés.");
+    return ListPage{.title = "Comptes",
+                    .subtitle = "Tous les revendeurs inscrits.",
+                    .search = {"Nom ou téléphone...", search, 300ms},
+                    .rows = rowsOf(context, accounts, accountsTable, accountRow),
+                    .empty = {.icon = "users", .title = "Aucun compte", .message = "Aucun compte ne répond."},
+                    .countedAs = "compte"};
 }

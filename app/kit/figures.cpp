@@ -1,6 +1,7 @@
 #include "app/kit/figures.h"
 
 #include "app/kit/cards.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
@@ -33,6 +34,10 @@ QBrush prominentFill(const Theme& theme) {
 }
 
 }  // namespace
+
+QString counted(std::optional<double> count, const char* what) {
+    return count ? formatCount(count) + " " + what : QString{QChar::Nbsp};
+}
 
 View FigureTile::build(Context& context) const {
     const Theme& theme = themeOf(context);

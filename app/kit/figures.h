@@ -18,6 +18,9 @@ struct FigureTile {
     View build(Context& context) const;
 };
 
+// "12 vente(s)"; blank while it isn't known, which keeps its place.
+QString counted(std::optional<double> count, const char* what);
+
 // Tiles of equal height side by side.
 struct FigureTilesRow {
     std::vector<FigureTile> tiles;

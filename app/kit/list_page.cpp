@@ -2,9 +2,13 @@
 
 #include "app/core/navigation.h"
 #include "app/kit/buttons.h"
+#include "app/kit/chips.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/paging_footer.h"
+#include "app/kit/round_button.h"
+#include "app/kit/search_field.h"
+#include "app/kit/tables.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
@@ -19,47 +23,85 @@ View stacked(std::vector<View> parts, double gap) {
     return Column{.gap = gap, .across = Across::Stretch, .children = std::move(parts)};
 }
 
-View searchRow(const View& search, const View& addButton) {
-    if (!search && !addButton) return {};
-    return Row{.gap = gap8, .children = {Expanded{search ? search : Box{}}, addButton}};
+bool isNarrowed(const ListPage& page) {
+    return page.search.text.isSet() || std::ranges::any_of(page.filters, &ListFilter::isOn);
+}
+std::function<void()> showingAll(const ListPage& page) {
+    return [search = page.search, filters = page.filters] {
+        if (search.text.set) search.text.set({});
+        for (const ListFilter& filter : filters) filter.clear();
+    };
+}
+
+View searchField(const ListPage& page, bool isWide) {
+    if (page.search.hint.isEmpty()) return {};
+    const SearchField field{.hint = page.search.hint,
+                            .text = page.search.text.value,
+                            .takesFocus = isWide,
+                            .delay = page.search.delay,
+                            .onChanged = [set = page.search.text.set](const QString& text) { set(text.trimmed()); }};
+    return keyed(quint64(page.side), field);
+}
+View addButton(const ListPage& page, const QString& label) {
+    return AppButton{.label = label, .icon = "plus", .onTap = page.add.onTap};
+}
+View filterRows(const ListPage& page) {
+    if (page.filters.empty()) return {};
+    Column rows{.gap = gap8, .across = Across::Stretch};
+    for (const ListFilter& filter : page.filters) rows.children.push_back(filter.chips);
+    return rows;
 }
 
 // What stands in place of the rows, if anything does.
 View insteadOfRows(const ListPage& page, bool isTable) {
-    const ListSource& source = page.source;
+    const ListSource& source = page.rows.source;
     if (!source.state.error.isEmpty()) return loadFailure(source.state.error, source.onRetry);
-    if (page.rows.count > 0 || source.state.isLoading) return {};
+    if (source.state.isLoading) {
+        constexpr int expected = 8;
+        return isTable ? View{Provide<RowsToCome>{{expected}, page.rows.table}} : ListSkeleton{expected};
+    }
+    if (page.rows.count > 0) return {};
     if (source.paging.isPartial && source.paging.error.isEmpty()) return LoadingView{};
     if (source.paging.isPartial) return loadFailure(source.paging.error, source.paging.onMore);
-    if (page.isFiltered) return isTable ? noMatchInTable(page.onClearFilters) : noMatchInList(page.onClearFilters);
+    if (isNarrowed(page)) return isTable ? noMatchInTable(showingAll(page)) : noMatchInList(showingAll(page));
     MessageState empty = page.empty;
+    if (empty.actions.empty() && page.add.onTap)
+        empty.actions = {addButton(page, page.add.firstLabel.isEmpty() ? page.add.label : page.add.firstLabel)};
     if (isTable) empty.frame = MessageState::Frame::Outlined;
     return empty;
 }
 
 View wideRows(const ListPage& page) {
     if (const View instead = insteadOfRows(page, bool(page.rows.table))) return instead;
-    if (page.source.state.isLoading) return ListSkeleton{8};
     return page.rows.table ? page.rows.table : Rows{.count = page.rows.count, .gap = gap8, .row = page.rows.row};
+}
+
+View refreshButton(std::function<void()> onTap) {
+    return IconOnlyButton{.icon = "refresh-cw", .label = "Actualiser", .onTap = std::move(onTap)};
 }
 
 // "1 250 ventes au total"
 QString countOf(const ListPage& page) {
-    const qint64 total = page.source.paging.total;
+    const qint64 total = page.rows.source.paging.total;
     if (page.countedAs.isEmpty()) return {};
     return formatCount(total) + " " + page.countedAs + (total > 1 ? "s au total" : "");
 }
 
 View widePage(const ListPage& page, const ScrollControl& scroll) {
-    const ListPaging& paging = page.source.paging;
+    const ListPaging& paging = page.rows.source.paging;
     const bool canGrow = !paging.isLoading && paging.error.isEmpty();
     const View footer =
         page.rows.count == 0 ? View{} : LoadMoreFooter{paging.isLoading, paging.error, countOf(page), paging.onMore};
-    return ScrollPage{.header = PageHeader{.title = page.title, .subtitle = page.subtitle, .actions = page.actions},
-                      .sections = {page.lead, searchRow(page.search, page.addButton), page.filters, page.summary,
-                                   page.extra, wideRows(page), footer, page.foot},
-                      .control = scroll,
-                      .onNearEnd = actionIf(canGrow, paging.onMore)};
+    std::vector<View> actions = page.actions;
+    const View search = searchField(page, true), add = page.add.onTap ? addButton(page, page.add.label) : View{};
+    const View head = search ? View{Row{.gap = gap8, .children = {Expanded{search}, add}}} : View{};
+    if (!search) actions.push_back(add);
+    actions.push_back(refreshButton(page.rows.source.onRetry));
+    return ScrollPage{
+        .header = PageHeader{.title = page.title, .subtitle = page.subtitle, .actions = actions},
+        .sections = {page.lead, head, filterRows(page), page.summary, page.extra, wideRows(page), footer, page.foot},
+        .control = scroll,
+        .onNearEnd = actionIf(canGrow, paging.onMore)};
 }
 
 constexpr int pageSize = 20;
@@ -75,13 +117,13 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     void updated(const NarrowListPage& previous) override {
         const ListPage& before = previous.page;
         if (before.side != list().side) page_ = 1;
-        if (before.rows.count != list().rows.count || before.source.paging.isLoading) hasAsked_ = false;
+        if (before.rows.count != list().rows.count || before.rows.source.paging.isLoading) hasAsked_ = false;
         askForRows();
     }
 
     const ListPage& list() const { return view().page; }
     int pageCount() const {
-        const qint64 known = std::max<qint64>(list().source.paging.total, list().rows.count);
+        const qint64 known = std::max<qint64>(list().rows.source.paging.total, list().rows.count);
         return std::max(1, int((known + pageSize - 1) / pageSize));
     }
     int page() const { return std::clamp(page_, 1, pageCount()); }
@@ -89,7 +131,7 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     int endRow() const { return std::min(page() * pageSize, list().rows.count); }
 
     void askForRows() {
-        const ListPaging& paging = list().source.paging;
+        const ListPaging& paging = list().rows.source.paging;
         const bool isShort = endRow() - firstRow() < pageSize && list().rows.count < paging.total;
         if (list().rows.count == 0 || !isShort || paging.isLoading || !paging.error.isEmpty() || !paging.onMore) return;
         if (std::exchange(hasAsked_, true)) return;
@@ -105,18 +147,17 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     }
     void refresh() {
         turnTo(1);
-        list().source.onRetry();
+        list().rows.source.onRetry();
     }
 
     View build(Context& context) override {
-        const ShellInsets& shell = context.find<ShellInsets>();
         std::vector<View> actions = list().actions;
-        actions.push_back(IconOnlyButton{.icon = "refresh-cw", .label = "Actualiser", .onTap = [this] { refresh(); }});
-        const View search = searchRow(list().search, {});
-        const View content =
-            Box{.padding = {gap16, gap12, gap16, shell.bottom + gap24},
-                .child = stacked(
-                    {list().lead, list().filters, list().summary, list().extra, rows(), pager(), list().foot}, gap12)};
+        actions.push_back(refreshButton([this] { refresh(); }));
+        const View search = searchField(list(), false);
+        const View content = Box{
+            .padding = {gap16, gap12, gap16, context.find<ShellInsets>().bottom + gap24},
+            .child = stacked(
+                {list().lead, filterRows(list()), list().summary, list().extra, rows(), pager(), list().foot}, gap12)};
         return stacked(
             {ScreenTopBar{
                  .title = list().title, .onBack = [context] { popOrGoDashboard(context); }, .actions = actions},
@@ -142,7 +183,7 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
         return stacked(shown, gap16);
     }
     View pager() {
-        const ListPaging& paging = list().source.paging;
+        const ListPaging& paging = list().rows.source.paging;
         if (list().rows.count == 0 || (pageCount() < 2 && paging.error.isEmpty())) return {};
         const auto turn = [this](int by, bool isThere) {
             return actionIf(isThere, [this, by] { turnTo(page() + by); });
@@ -161,19 +202,26 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
 class ListPage::State : public ViewState<ListPage> {
     void opened() override {
         follow();
-        if (!view().source.state.isLoading && view().source.onRetry)
-            view().source.onRetry();  // what is known may be old
+        if (!view().rows.source.state.isLoading) reload();  // what is known may be old
+        coming_ = onReturnTo(context(), [this] {
+            constexpr double minute = 60'000;
+            if (uptime() - loadedAt_ > minute) reload();
+        });
+    }
+    void reload() {
+        loadedAt_ = uptime();
+        if (view().rows.source.onRetry) view().rows.source.onRetry();
     }
     void updated(const ListPage&) override { follow(); }
 
     void follow() {
-        const ListPaging& paging = view().source.paging;
+        const ListPaging& paging = view().rows.source.paging;
         const bool isSearching = paging.isPartial && view().rows.count < pageSize;
         isComingBack_ = isComingBack();
         if ((isSearching || isComingBack_) && !paging.isLoading && paging.error.isEmpty())
             context().part()->stage().afterFrame(paging.onMore);
 
-        if (!view().source.state.isLoading && !isComingBack_) {
+        if (!view().rows.source.state.isLoading && !isComingBack_) {
             last_ = view();
             wait_.stop();
         } else if (last_ && !wait_.isRunning()) {
@@ -184,9 +232,9 @@ class ListPage::State : public ViewState<ListPage> {
     // After every change a list begins again with its first page. Whoever had scrolled or searched beyond that keeps
     // the last rows for a moment, until the list reaches there again.
     bool isComingBack() {
-        const ListPaging& paging = view().source.paging;
-        if (view().source.state.isLoading || !paging.error.isEmpty()) return false;
-        if (!last_ || last_->side != view().side || paging.loaded >= last_->source.paging.loaded) return false;
+        const ListPaging& paging = view().rows.source.paging;
+        if (view().rows.source.state.isLoading || !paging.error.isEmpty()) return false;
+        if (!last_ || last_->side != view().side || paging.loaded >= last_->rows.source.paging.loaded) return false;
         if (paging.isPartial) return view().rows.count < last_->rows.count;
         return isWideLayout(context()) && view().rows.count < std::min<qint64>(paging.total, rowsDownToTheEdge());
     }
@@ -197,7 +245,7 @@ class ListPage::State : public ViewState<ListPage> {
 
     // While one types, the last rows stay for a moment: mostly the next ones are there by then.
     ListPage shown() const {
-        if (!last_ || (!view().source.state.isLoading && !isComingBack_)) return view();
+        if (!last_ || (!view().rows.source.state.isLoading && !isComingBack_)) return view();
         ListPage page = *last_;
         page.lead = view().lead;
         page.search = view().search;
@@ -206,15 +254,29 @@ class ListPage::State : public ViewState<ListPage> {
     }
 
     View build(Context& context) override {
-        return isWideLayout(context) ? widePage(shown(), scroll_) : View{NarrowListPage{shown()}};
+        if (isWideLayout(context)) return widePage(shown(), scroll_);
+        const auto& [label, onTap, firstLabel] = view().add;
+        const std::vector<Action> actions(onTap ? 1 : 0, {label, "plus", onTap});
+        return FloatingActions{NarrowListPage{shown()}, actions};
     }
 
     std::optional<ListPage> last_;
     bool isComingBack_ = false;
+    double loadedAt_ = uptime();
     ScrollControl scroll_;
     Timer wait_;
+    Subscription coming_;
 };
 OpenedPart ListPage::open() { return openState<ListPage>(); }
+
+View choiceChip(const Context& page, const QString& label, bool isSelected, std::function<void()> onTap) {
+    return ChoicePill{.label = label,
+                      .isSelected = isSelected,
+                      .look = isWideLayout(page) ? ChipLook::Filter : ChipLook::Pill,
+                      .onTap = std::move(onTap)};
+}
+
+View chipRow(std::vector<View> chips) { return ChipRow{std::move(chips)}; }
 
 View PagedListScreen::build(Context& context) const {
     const View rest = !state.error.isEmpty() ? loadFailure(state.error, onRetry)

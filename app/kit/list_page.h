@@ -5,12 +5,54 @@
 #include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
 
-// The shop's record books, described once: a table in a wide window, which grows while it is scrolled; cards of 20 in a
-// narrow one. The screen loads, searches and filters, and hands over what is left.
+// The shop's record books, described once: a table in a wide window, which grows while it is scrolled; rows of 20 in a
+// narrow one. The screen says what is listed, and the page brings the search, the buttons, the waiting and the paging.
+//
+//     const auto list = listed(context, warrantiesProvider, search, "Les garanties n'ont pas pu être chargées.");
+//     return ListPage{.title = "Garanties",
+//                     .search = {"Client ou appareil…", chosenIn(context, warrantySearchProvider)},
+//                     .add = {"Nouvelle garantie", [context] { start(openWarrantyForm(context)); }},
+//                     .rows = rowsOf(context, list, warrantiesTable, warrantyRow),
+//                     .empty = {.icon = "shield-check", .title = "Aucune garantie", .message = "…"}};
+
+// --- what a list is narrowed by
+
+// A value that outlives its screen: one of a provider, or a part of that.
+template <class T>
+struct Chosen {
+    T value = {};
+    std::function<void(const T&)> set = {};
+    bool isSet() const { return value != T{}; }
+};
+template <class T>
+Chosen<T> chosenIn(const Context& page, const Provider<T>& provider);
+template <class Whole, class T>
+Chosen<T> chosenIn(const Context& page, const Provider<Whole>& provider, T Whole::*part);
+
+struct ListSearch {
+    QString hint = {};
+    Chosen<QString> text = {};
+    Millis delay = 0ms;  // waits for a pause in the typing, where each search asks the service
+};
+
+struct ListFilter {
+    View chips;
+    bool isOn = false;
+    std::function<void()> clear = {};
+};
+template <class T>
+using Choices = std::vector<std::pair<QString, std::type_identity_t<T>>>;
+template <class T>  // one of a few; chosen once more it shows all again
+ListFilter filterBy(const Context& page, const Chosen<T>& kept, const Choices<T>& choices);
+template <class T>
+ListFilter filterBy(const Chosen<T>& kept, View chips);
+
+// --- what is listed
 
 struct ListPaging {
-    qint64 total = 0;        // on the service
-    qint64 loaded = 0;       // in hand, before they are searched
+    qint64 total = 0;   // on the service
+    qint64 loaded = 0;  // in hand, before they are searched
+    bool hasMore = false;
     bool isPartial = false;  // found among the rows in hand: the others are asked for until a page is full
     std::function<void()> onMore = {};
     bool isLoading = false;
@@ -22,35 +64,64 @@ struct ListSource {
     std::function<void()> onRetry = {};  // loads the list anew
     ListPaging paging = {};
 };
+
+template <class Record>
+struct Listed {
+    std::shared_ptr<const std::vector<Record>> records;  // null until they are known
+    ListSource source = {};
+
+    // Those among the records in hand that `found` gives, where the service doesn't search them.
+    template <class Search>
+    Listed matching(const QString& search, const Search& found) const;
+
+    // What `totalsOf` makes of them, once they are known.
+    template <class Totals>
+    std::optional<Totals> summed(Totals (*totalsOf)(const std::vector<Record>&)) const {
+        return records ? std::optional{totalsOf(*records)} : std::nullopt;
+    }
+};
 template <class Page, class Filters>
-ListSource sourceOf(const Context& page, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters,
-                    const QString& failureText);
+auto listed(const Context& page, const PagedList<Page, Filters>& list, const std::type_identity_t<Filters>& filters,
+            const QString& failureText);
+template <class Record, class Key>
+Listed<Record> listed(const Context& page, const Loader<std::vector<Record>, Key>& list,
+                      const std::type_identity_t<Key>& key, const QString& failureText);
 
 struct ListRows {
+    ListSource source = {};
     int count = 0;
     View table = {};  // for a wide window; without it the rows stand there too
     std::function<View(int)> row = {};
     std::function<QString(int)> heading = {};  // what a row stands under in a narrow window: its day, say
 };
 template <class Record>
-ListRows rowsOf(const Context& page, std::vector<Record> records,
-                View (*table)(const Context& page, const std::vector<Record>& records),
-                View (*row)(const Context& page, const Record& record));
+using TableOf = std::function<View(const Context& page, const std::vector<Record>& records)>;
+template <class Record>
+using RowOf = std::function<View(const Context& page, const Record& record)>;
+template <class Record>
+ListRows rowsOf(const Context& page, const Listed<Record>& list, const std::type_identity_t<TableOf<Record>>& table,
+                const std::type_identity_t<RowOf<Record>>& row);
+
+// --- the page
+
+struct ListAdd {
+    QString label = {};
+    std::function<void()> onTap = {};
+    QString firstLabel = {};  // while there is nothing yet, if it is called otherwise then
+};
 
 struct ListPage {
     int side = 0;  // from which the records are seen: from another one the list begins at its first page
     QString title, subtitle = {};
-    std::vector<View> actions = {};    // beside the title
-    View lead = {};                    // whose records these are, or from which side they are seen
-    View search = {}, addButton = {};  // side by side
-    View filters = {}, summary = {}, extra = {};
-    View foot = {};  // below all rows
-
-    ListSource source = {};
+    std::vector<View> actions = {};  // beside the title
+    View lead = {};                  // whose records these are, or from which side they are seen
+    ListSearch search = {};
+    ListAdd add = {};
+    std::vector<ListFilter> filters = {};
+    View summary = {}, extra = {};
     ListRows rows = {};
+    View foot = {};  // below all rows
     MessageState empty;
-    bool isFiltered = false;  // then it says that nothing matches
-    std::function<void()> onClearFilters = {};
     QString countedAs = {};  // "vente": a wide window tells at the foot how many there are
     class State;
     static OpenedPart open();
@@ -72,26 +143,83 @@ struct PagedListScreen {
 
 // ---
 
+template <class T>
+Chosen<T> chosenIn(const Context& page, const Provider<T>& provider) {
+    return {page.watch(provider), [page, &provider](const T& value) { page.providers().set(provider, value); }};
+}
+
+template <class Whole, class T>
+Chosen<T> chosenIn(const Context& page, const Provider<Whole>& provider, T Whole::*part) {
+    return {page.watch(provider).*part, [page, &provider, part](const T& value) {
+                Whole whole = page.read(provider);
+                whole.*part = value;
+                page.providers().set(provider, std::move(whole));
+            }};
+}
+
+View choiceChip(const Context& page, const QString& label, bool isSelected, std::function<void()> onTap);
+View chipRow(std::vector<View> chips);
+
+template <class T>
+ListFilter filterBy(const Chosen<T>& kept, View chips) {
+    return {std::move(chips), kept.isSet(), [kept] { kept.set({}); }};
+}
+
+template <class T>
+ListFilter filterBy(const Context& page, const Chosen<T>& kept, const Choices<T>& choices) {
+    std::vector<View> chips;
+    for (const auto& [label, value] : choices) {
+        const bool isChosen = kept.value == value;
+        const T next = isChosen ? T{} : value;
+        chips.push_back(choiceChip(page, label, isChosen, [set = kept.set, next] { set(next); }));
+    }
+    return filterBy(kept, chipRow(std::move(chips)));
+}
+
 template <class Page, class Filters>
-ListSource sourceOf(const Context& page, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters,
-                    const QString& failureText) {
-    const auto& known = page.read(list, filters);
+auto listed(const Context& page, const PagedList<Page, Filters>& list, const std::type_identity_t<Filters>& filters,
+            const QString& failureText) {
+    using Record = typename decltype(Page::elements)::value_type;
+    const auto& known = page.watch(list, filters);
     ListSource source{.state = loadStateOf(known, failureText),
                       .onRetry = [page, &list, filters] { page.providers().invalidate(list, filters); }};
-    if (known.hasData())
-        source.paging = {.total = known->page.total,
-                         .loaded = qint64(known->page.elements.size()),
-                         .onMore = [page, &list, filters] { start(loadMore(page, list, filters)); },
-                         .isLoading = known->isLoadingMore,
-                         .error = known->loadMoreError};
-    return source;
+    if (!known.hasData()) return Listed<Record>{{}, source};
+    source.paging = {.total = known->page.total,
+                     .loaded = qint64(known->page.elements.size()),
+                     .hasMore = known->hasMore(),
+                     .onMore = [page, &list, filters] { start(loadMore(page, list, filters)); },
+                     .isLoading = known->isLoadingMore,
+                     .error = known->loadMoreError};
+    return Listed<Record>{{known.data, &known->page.elements}, source};
+}
+
+template <class Record, class Key>
+Listed<Record> listed(const Context& page, const Loader<std::vector<Record>, Key>& list,
+                      const std::type_identity_t<Key>& key, const QString& failureText) {
+    const auto& known = page.watch(list, key);
+    const qint64 count = known.hasData() ? std::ssize(*known) : 0;
+    return {known.data,
+            {.state = loadStateOf(known, failureText),
+             .onRetry = [page, &list, key] { page.providers().invalidate(list, key); },
+             .paging = {.total = count, .loaded = count}}};
 }
 
 template <class Record>
-ListRows rowsOf(const Context& page, std::vector<Record> records,
-                View (*table)(const Context& page, const std::vector<Record>& records),
-                View (*row)(const Context& page, const Record& record)) {
-    const auto kept = std::make_shared<const std::vector<Record>>(std::move(records));
-    return {int(kept->size()), isWideLayout(page) ? table(page, *kept) : View{},
-            [page, kept, row](int index) { return row(page, (*kept)[index]); }};
+template <class Search>
+Listed<Record> Listed<Record>::matching(const QString& search, const Search& found) const {
+    if (!records || search.isEmpty()) return *this;
+    Listed narrowed{std::make_shared<const std::vector<Record>>(found(search, *records)), source};
+    narrowed.source.paging.total = std::ssize(*narrowed.records);
+    narrowed.source.paging.isPartial = source.paging.hasMore;
+    return narrowed;
+}
+
+template <class Record>
+ListRows rowsOf(const Context& page, const Listed<Record>& list, const std::type_identity_t<TableOf<Record>>& table,
+                const std::type_identity_t<RowOf<Record>>& row) {
+    const auto records = list.records ? list.records : std::make_shared<const std::vector<Record>>();
+    return {.source = list.source,
+            .count = int(records->size()),
+            .table = table && isWideLayout(page) ? table(page, *records) : View{},
+            .row = [page, records, row](int index) { return row(page, (*records)[index]); }};
 }

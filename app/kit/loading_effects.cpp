@@ -5,6 +5,7 @@
 
 #include "app/kit/avatars.h"
 #include "app/kit/theme.h"
+#include "app/kit/tiles.h"
 #include "engine/clock.h"
 #include "engine/views/layout.h"
 #include "engine/views/motion.h"
@@ -70,13 +71,22 @@ class AssistantTypingIndicator::State : public ViewState<AssistantTypingIndicato
 };
 OpenedPart AssistantTypingIndicator::open() { return openState<AssistantTypingIndicator>(); }
 
-View ListSkeleton::build(Context& context) const {
-    const Theme& theme = themeOf(context);
-    Column bars{.gap = gap12, .across = Across::Stretch};
-    for (int i = 0; i < rows; ++i) bars.children.push_back(PulsingPlaceholder{.height = 24});
-    return Spoken{
-        .label = "Chargement",
-        .child = Box{.padding = gap16, .border = {theme.hairline}, .radius = theme.cardRadius, .child = bars}};
+View ListSkeleton::build(Context&) const {
+    TileGroup group;
+    for (int i = 0; i < rows; ++i) {
+        const auto bar = [i](double height, int step) -> View {
+            const double share = 0.3 + 0.1 * ((2 * i + step) % 4);
+            return Row{.children = {Expanded{PulsingPlaceholder{.height = height, .radius = 4}, share},
+                                    Expanded{Box{}, 1 - share}}};
+        };
+        group.tiles.push_back(Box{
+            .padding = {gap16, 14},
+            .child = Row{.gap = gap16,
+                         .children = {Expanded{Column{
+                                          .gap = 9, .across = Across::Stretch, .children = {bar(13, 1), bar(10, 3)}}},
+                                      PulsingPlaceholder{64, 13, 4}}}});
+    }
+    return Spoken{.label = "Chargement", .child = group};
 }
 
 View ListingCardSkeleton::build(Context& context) const {

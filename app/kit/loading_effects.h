@@ -26,6 +26,7 @@ struct AssistantTypingIndicator {
     static OpenedPart open();
 };
 
+// Records in rows of two lines.
 struct ListSkeleton {
     int rows = 6;
     bool operator==(const ListSkeleton&) const = default;

@@ -1,5 +1,6 @@
 #include "app/kit/tables.h"
 
+#include "app/kit/loading_effects.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/scroll.h"
@@ -35,6 +36,19 @@ TableFrame fitted(const TableFrame& table, double width) {
     return fitted;
 }
 
+// Bars of different lengths where the texts will be.
+TableFrame waiting(const TableFrame& table, int expected) {
+    const auto bar = [headings = table.headings](int row, int column) -> View {
+        const TableFrame::Heading& heading = headings[column];
+        if (heading.title.isEmpty()) return {};
+        const PulsingPlaceholder text{.height = 12, .radius = 4};
+        if (heading.isAtEnd) return Box{.width = 56, .child = text};
+        const double share = 0.5 + 0.1 * ((3 * row + column) % 4);
+        return Row{.children = {Expanded{text, share}, Expanded{Box{}, 1 - share}}};
+    };
+    return {.headings = table.headings, .rowCount = expected, .cell = bar};
+}
+
 }  // namespace
 
 View tableText(const QString& text, TextStyle look, bool isAmount, const QString& longest) {
@@ -50,6 +64,8 @@ QString longestAmount(qint64 least, qint64 most) {
 }
 
 View TableFrame::build(Context& context) const {
+    if (const int expected = context.find<RowsToCome>().count; expected > 0 && rowCount == 0)
+        return Spoken{.label = "Chargement", .child = Provide<RowsToCome>{{}, waiting(*this, expected)}};
     if (std::ranges::any_of(headings, [](const Heading& heading) { return heading.minTableWidth > 0; }))
         return Measured{[table = *this](Context&, QSizeF room) { return fitted(table, room.width()); }};
     const Theme& theme = themeOf(context);

@@ -46,6 +46,12 @@ struct SimpleTable {
 
 // ---
 
+// Told around a table without rows while they are on their way: it has their shape.
+struct RowsToCome {
+    int count = 0;
+    bool operator==(const RowsToCome&) const = default;
+};
+
 // A table whose rows are known by number.
 struct TableFrame {
     struct Heading {

@@ -161,7 +161,7 @@ void openPayment(const Context& context) {
 
 // The same list, wide and narrow.
 struct DebtList {
-    View build(Context& context) const {
+    View build(Context&) const {
         const auto row = [](int i) -> View {
             return RecordListRow{.title = i == 1 ? longName : "Awa Diop",
                                  .subtitle = "On vous doit - échéance 3 mars 2026",
@@ -177,19 +177,14 @@ struct DebtList {
         return ListPage{
             .title = "Dettes et créances",
             .subtitle = "Suivi dans les deux sens : le solde entre les deux dit où en est votre trésorerie.",
-            .search = SearchField{.hint = "Client, fournisseur, note...", .onChanged = [](auto&) {}},
-            .addButton =
-                isWideLayout(context)
-                    ? AppButton{.label = "Nouvelle dette", .icon = "plus", .onTap = [] {}}
-                    : View{IconOnlyButton{
-                          .icon = "plus", .label = "Nouvelle dette", .look = ButtonLook::Primary, .onTap = [] {}}},
-            .filters = ChipRow{{ChoicePill{.label = "Tout", .isSelected = true, .onTap = [] {}},
-                                ChoicePill{.label = "On me doit", .onTap = [] {}},
-                                ChoicePill{.label = "Je dois", .onTap = [] {}}}},
+            .search = {"Client, fournisseur, note...", {.set = [](auto&) {}}},
+            .add = {"Nouvelle dette", [] {}},
+            .filters = {{.chips = ChipRow{{ChoicePill{.label = "Tout", .isSelected = true, .onTap = [] {}},
+                                           ChoicePill{.label = "On me doit", .onTap = [] {}},
+                                           ChoicePill{.label = "Je dois", .onTap = [] {}}}}}},
             .summary = FigureStrip{{{"On vous doit", formatMoney(1'325'000), "12 ouverte(s)", FigureTone::Positif},
                                     {"Vous devez", formatMoney(450'000), "2 ouverte(s)", FigureTone::Alerte}}},
-            .source = {.onRetry = [] {}, .paging = {.total = 95}},
-            .rows = {30, DataTableView<int>{columns, rows}, row},
+            .rows = {{.onRetry = [] {}, .paging = {.total = 95}}, 30, DataTableView<int>{columns, rows}, row},
             .countedAs = "dette"};
     }
 };

@@ -9,8 +9,6 @@
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/page_layout.h"
-#include "app/kit/round_button.h"
-#include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/network/orders/order_detail_screen.h"
 #include "app/network/orders/order_review.h"
@@ -120,6 +118,7 @@ View dayTable(const Context& page, const Orders& orders, SensCommande direction,
 }
 
 View tablesByDay(const Context& page, const Orders& orders, SensCommande direction) {
+    if (orders.empty()) return dayTable(page, {}, direction, true);
     std::vector<std::pair<QString, Orders>> days;
     for (const CommandeModel& order : orders) {
         const QString day = dayHeading(dateIn(order.dateCommande));
@@ -201,7 +200,14 @@ class OrdersScreen::State : public ViewState<OrdersScreen> {
         std::optional<StatutCommande> status;
         QString search;
     };
-    Narrowing& narrowing() { return narrowings_[int(direction_)]; }
+    template <class T>
+    Chosen<T> kept(T Narrowing::*part) {
+        Narrowing& own = narrowings_[int(direction_)];
+        return {own.*part, [this, &own, part](const T& value) {
+                    own.*part = value;
+                    rebuild();
+                }};
+    }
 
     // Who has ordered sees it among what was sent.
     Task<void> placeOrder() {
@@ -221,82 +227,42 @@ class OrdersScreen::State : public ViewState<OrdersScreen> {
             }};
     }
 
-    void narrowTo(std::optional<StatutCommande> status) {
-        narrowing().status = status;
-        rebuild();
-    }
-
-    View statusChips(bool isWide) {
-        const auto now = narrowing().status;
-        const auto chip = [&](const QString& label, std::optional<StatutCommande> status) -> View {
-            return ChoicePill{.label = label,
-                              .isSelected = now == status,
-                              .look = isWide ? ChipLook::Filter : ChipLook::Pill,
-                              .onTap = [this, now, status] { narrowTo(now == status ? std::nullopt : status); }};
+    ListRows rowsOn(const Listed<CommandeModel>& orders) {
+        const auto direction = direction_;
+        const auto table = [direction](const Context& page, const Orders& orders) {
+            return tablesByDay(page, orders, direction);
         };
-        ChipRow row{{chip("Toutes", std::nullopt)}};
-        for (const StatutCommande status : membersOf<StatutCommande>())
-            row.chips.push_back(chip(labelOf(status), status));
-        return row;
-    }
-
-    ListRows rowsOn(const Orders& orders, bool isWide) {
-        const auto kept = std::make_shared<const Orders>(orders);
-        return {.count = int(kept->size()),
-                .table = isWide ? tablesByDay(context(), *kept, direction_) : View{},
-                .row = [page = context(), kept,
-                        direction = direction_](int index) { return orderRow(page, (*kept)[index], direction); },
-                .heading = [kept](int index) { return dayHeading(dateIn((*kept)[index].dateCommande)); }};
+        const auto row = [direction](const Context& page, const CommandeModel& order) {
+            return orderRow(page, order, direction);
+        };
+        ListRows rows = rowsOf(context(), orders, table, row);
+        rows.heading = [kept = orders.records](int index) { return dayHeading(dateIn((*kept)[index].dateCommande)); };
+        return rows;
     }
 
     View build(Context& context) override {
         const bool isWide = isWideLayout(context);
-        const OrderFilters filters{direction_, narrowing().status};
-        const QString search = narrowing().search;
-        const auto list = context.watch(ordersListProvider, filters);
-        const Orders found = list.hasData() ? ordersMatching(search, list->page.elements) : Orders{};
-        const bool isSearching = !search.trimmed().isEmpty();
-
-        // The service doesn't search orders.
-        ListSource source = sourceOf(context, ordersListProvider, filters, "Les commandes n'ont pas pu être chargées.");
-        if (isSearching && list.hasData()) {
-            source.paging.total = qint64(found.size());
-            source.paging.isPartial = list->hasMore();
-        }
+        const auto status = kept(&Narrowing::status);
+        const auto search = kept(&Narrowing::search);
+        const auto orders =
+            listed(context, ordersListProvider, {direction_, status.value}, "Les commandes n'ont pas pu être chargées.")
+                .matching(search.value, ordersMatching);
+        Choices<std::optional<StatutCommande>> states{{"Toutes", std::nullopt}};
+        for (const StatutCommande each : membersOf<StatutCommande>()) states.push_back({labelOf(each), each});
         const Texts texts = textsOf(direction_, isWide);
-        const View add = direction_ == recues
-                             ? View{}
-                             : AppButton{.label = "Passer une commande", .icon = "plus", .onTap = ordering()};
-        const ListPage page{.side = int(direction_),
-                            .title = isWide ? texts.title : "Commandes",
-                            .subtitle = texts.subtitle,
-                            .lead = directions(isWide),
-                            .search = SearchField{.hint = texts.searchHint,
-                                                  .text = search,
-                                                  .followsText = true,
-                                                  .takesFocus = isWide,
-                                                  .onChanged =
-                                                      [this](const QString& text) {
-                                                          narrowing().search = text;
-                                                          rebuild();
-                                                      }},
-                            .addButton = add,
-                            .filters = statusChips(isWide),
-                            .summary = totals(list.hasData() ? std::optional{figuresOf(found)} : std::nullopt, isWide),
-                            .source = source,
-                            .rows = rowsOn(found, isWide),
-                            .empty = {.icon = "shopping-cart",
-                                      .title = texts.emptyTitle,
-                                      .message = texts.emptyMessage,
-                                      .actions = direction_ == recues ? std::vector<View>{} : std::vector{add}},
-                            .isFiltered = isSearching || filters.status,
-                            .onClearFilters =
-                                [this] {
-                                    narrowing() = {};
-                                    rebuild();
-                                },
-                            .countedAs = "commande"};
-        return FloatingActions{page, {{"Nouvelle commande", "plus", ordering()}}};
+        const bool mayAdd = !isWide || direction_ == envoyees;
+        return ListPage{
+            .side = int(direction_),
+            .title = isWide ? texts.title : "Commandes",
+            .subtitle = texts.subtitle,
+            .lead = directions(isWide),
+            .search = {texts.searchHint, search},
+            .add = mayAdd ? ListAdd{isWide ? "Passer une commande" : "Nouvelle commande", ordering()} : ListAdd{},
+            .filters = {filterBy(context, status, states)},
+            .summary = totals(orders.summed(figuresOf), isWide),
+            .rows = rowsOn(orders),
+            .empty = {.icon = "shopping-cart", .title = texts.emptyTitle, .message = texts.emptyMessage},
+            .countedAs = "commande"};
     }
 
     SensCommande direction_ = recues;

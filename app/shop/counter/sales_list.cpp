@@ -2,13 +2,9 @@
 
 #include "app/core/session.h"
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
-#include "app/kit/chips.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/popovers.h"
-#include "app/kit/round_button.h"
-#include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -22,9 +18,6 @@ namespace {
 
 using Sales = std::vector<VenteModel>;
 
-std::function<void()> newSale(const Context& page) {
-    return [page] { start(openNewSale(page)); };
-}
 std::function<void()> showing(const Context& page, const VenteModel& sale) {
     return [page, id = sale.id] { start(openSaleDetail(page, id)); };
 }
@@ -41,26 +34,12 @@ QString labelOf(PeriodeVentes period) {
     return {};
 }
 
-void show(const Context& page, const SalesFilters& filters) { page.providers().set(salesFiltersProvider, filters); }
-
-ChipRow periodChips(const Context& page, const SalesFilters& now, bool isWide) {
-    ChipRow row;
-    for (const PeriodeVentes period : membersOf<PeriodeVentes>())
-        row.chips.push_back(ChoicePill{.label = labelOf(period),
-                                       .isSelected = now.period == period,
-                                       .look = isWide ? ChipLook::Filter : ChipLook::Pill,
-                                       .onTap = [page, period] {
-                                           show(page, {period, page.read(salesFiltersProvider).search});
-                                       }});
-    return row;
-}
-
 // --- totals; what isn't known yet reads "—"
 
 View totalsStrip(const std::optional<SalesPageTotals>& totals, bool hasMargin) {
     const auto [sold, count, toCollect, margin] = totals.value_or(SalesPageTotals{});
     const auto known = [&](qint64 amount) { return totals ? std::optional{double(amount)} : std::nullopt; };
-    std::vector<StripFigure> figures{{"Vendu", formatMoney(known(sold)), formatCount(known(count)) + " vente(s)"}};
+    std::vector<StripFigure> figures{{"Vendu", formatMoney(known(sold)), counted(known(count), "vente(s)")}};
     const FigureTone gain = margin < 0 ? FigureTone::Negatif : FigureTone::Positif;
     if (hasMargin) figures.push_back({"Marge", formatMoney(known(margin)), {}, totals ? gain : FigureTone::Neutre});
     figures.push_back({"Reste à encaisser",
@@ -76,7 +55,7 @@ View totalsTiles(const std::optional<SalesPageTotals>& totals, PeriodeVentes per
     const bool isNarrowed = period != PeriodeVentes::tout;
     return FigureTilesRow{.tiles = {{.label = "Vendu",
                                      .value = formatMoneyCompact(known(sold)),
-                                     .caption = formatCount(known(count)) + " vente(s)"},
+                                     .caption = counted(known(count), "vente(s)")},
                                     {.label = "Reste à encaisser",
                                      .value = formatMoneyCompact(known(toCollect)),
                                      .tone = toCollect > 0 ? FigureTone::Alerte : FigureTone::Neutre}},
@@ -173,34 +152,23 @@ View saleRow(const Context& page, const VenteModel& sale) {
 }  // namespace
 
 View SalesListScreen::build(Context& context) const {
-    const bool isWide = isWideLayout(context);
-    const SalesFilters filters = context.watch(salesFiltersProvider);
-    const auto list = context.watch(salesListProvider, filters);
-    const Sales sales = list.hasData() ? list->page.elements : Sales{};
-    const auto totals = list.hasData() ? std::optional{totalsOf(sales)} : std::nullopt;
-    const View search = SearchField{.hint = "Numéro de vente ou client…",
-                                    .text = filters.search,
-                                    .takesFocus = isWide,
-                                    .delay = 350ms,
-                                    .onChanged = [context](const QString& text) {
-                                        show(context, {context.read(salesFiltersProvider).period, text.trimmed()});
-                                    }};
-    const ListPage page{
+    const auto period = chosenIn(context, salesFiltersProvider, &SalesFilters::period);
+    Choices<PeriodeVentes> periods;
+    for (const PeriodeVentes each : membersOf<PeriodeVentes>()) periods.push_back({labelOf(each), each});
+    const auto sales = listed(context, salesListProvider, context.watch(salesFiltersProvider),
+                              "Les ventes n'ont pas pu être chargées.");
+    const auto totals = sales.summed(totalsOf);
+    return ListPage{
         .title = "Ventes",
         .subtitle = "Chaque vente sort le stock, fige la marge et ouvre une créance si le client n’a pas tout réglé.",
-        .search = search,
-        .addButton = AppButton{.label = "Nouvelle vente", .icon = "plus", .onTap = newSale(context)},
-        .filters = periodChips(context, filters, isWide),
-        .summary = isWide ? totalsStrip(totals, seesMargins(context.watch(sessionProvider)))
-                          : totalsTiles(totals, filters.period),
-        .source = sourceOf(context, salesListProvider, filters, "Les ventes n'ont pas pu être chargées."),
+        .search = {"Numéro de vente ou client…", chosenIn(context, salesFiltersProvider, &SalesFilters::search), 350ms},
+        .add = {"Nouvelle vente", [context] { start(openNewSale(context)); }, "Enregistrer une vente"},
+        .filters = {filterBy(context, period, periods)},
+        .summary = isWideLayout(context) ? totalsStrip(totals, seesMargins(context.watch(sessionProvider)))
+                                         : totalsTiles(totals, period.value),
         .rows = rowsOf(context, sales, salesTable, saleRow),
         .empty = {.icon = "shopping-bag",
                   .title = "Aucune vente",
-                  .message = "Enregistrez votre première vente : le stock sort tout seul et la marge se calcule.",
-                  .actions = {AppButton{.label = "Enregistrer une vente", .icon = "plus", .onTap = newSale(context)}}},
-        .isFiltered = filters != SalesFilters{},
-        .onClearFilters = [context] { show(context, {}); },
+                  .message = "Enregistrez votre première vente : le stock sort tout seul et la marge se calcule."},
         .countedAs = "vente"};
-    return FloatingActions{page, {{"Nouvelle vente", "plus", newSale(context)}}};
 }

@@ -3,10 +3,8 @@
 #include "app/core/navigation.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
-#include "app/kit/chips.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
-#include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -16,20 +14,6 @@
 namespace {
 
 using Invoices = std::vector<FactureModel>;
-
-void show(const Context& page, const InvoiceFilters& filters) { page.providers().set(invoiceFiltersProvider, filters); }
-
-ChipRow typeChips(const Context& page, const InvoiceFilters& now, bool isWide) {
-    const auto chip = [&](const char* label, const QString& type) -> View {
-        return ChoicePill{.label = label,
-                          .isSelected = now.type == type,
-                          .look = isWide ? ChipLook::Filter : ChipLook::Pill,
-                          .onTap = [page, type] {
-                              show(page, {type, page.read(invoiceFiltersProvider).search});
-                          }};
-    };
-    return {{chip("Tout", ""), chip("Factures", "facture"), chip("Reçus", "recu"), chip("Proforma", "proforma")}};
-}
 
 View invoicesTable(const Context& page, const Invoices& invoices) {
     const auto number = [](const FactureModel& invoice) {
@@ -59,15 +43,20 @@ View invoiceRow(const Context& page, const FactureModel& invoice) {
                          .onTap = [page, id = invoice.id] { openInvoice(page, id); }};
 }
 
-View totalsBand(const Invoices& invoices) {
-    const InvoiceTotals totals = invoiceTotals(invoices);
+// What isn't known yet reads "—".
+View totalsBand(const Listed<FactureModel>& invoices) {
+    std::optional<double> issued, remaining, count;
+    if (const auto totals = invoices.summed(invoiceTotals)) {
+        issued = totals->issued, remaining = totals->remaining;
+        count = invoices.records->size();
+    }
     return FigureTilesRow{.tiles = {{.label = "Émis",
-                                     .value = formatMoneyCompact(totals.issued),
-                                     .caption = QString::number(invoices.size()) + " document(s)",
+                                     .value = formatMoneyCompact(issued),
+                                     .caption = counted(count, "document(s)"),
                                      .tone = FigureTone::Accent},
                                     {.label = "Reste à payer",
-                                     .value = formatMoneyCompact(totals.remaining),
-                                     .tone = totals.remaining > 0 ? FigureTone::Alerte : FigureTone::Neutre}},
+                                     .value = formatMoneyCompact(remaining),
+                                     .tone = remaining > 0.0 ? FigureTone::Alerte : FigureTone::Neutre}},
                           .note = "Totaux calculés sur les documents chargés."};
 }
 
@@ -95,30 +84,18 @@ MessageState nothingYet(const Context& page) {
 }  // namespace
 
 View InvoiceListScreen::build(Context& context) const {
-    const bool isWide = isWideLayout(context);
-    const InvoiceFilters filters = context.watch(invoiceFiltersProvider);
-    const auto list = context.watch(invoiceListProvider, filters);
-    const Invoices invoices = list.hasData() ? list->page.elements : Invoices{};
-    const View search = SearchField{.hint = "N°, client, téléphone, IMEI, modèle, date...",
-                                    .text = filters.search,
-                                    .takesFocus = isWide,
-                                    .delay = 300ms,
-                                    .onChanged = [context](const QString& text) {
-                                        show(context, {context.read(invoiceFiltersProvider).type, text.trimmed()});
-                                    }};
-
-    const ListPage page{
+    const auto invoices = listed(context, invoiceListProvider, context.watch(invoiceFiltersProvider),
+                                 "Les factures n'ont pas pu être chargées.");
+    const Choices<QString> types{{"Tout", ""}, {"Factures", "facture"}, {"Reçus", "recu"}, {"Proforma", "proforma"}};
+    return ListPage{
         .title = "Factures",
         .subtitle = "Des documents numérotés : c’est ce qui vous distingue d’un vendeur de groupe WhatsApp.",
-        .actions = {previewButton(context, isWide)},
-        .search = search,
-        .filters = typeChips(context, filters, isWide),
+        .actions = {previewButton(context, isWideLayout(context))},
+        .search = {"N°, client, téléphone, IMEI, modèle, date...",
+                   chosenIn(context, invoiceFiltersProvider, &InvoiceFilters::search), 300ms},
+        .filters = {filterBy(context, chosenIn(context, invoiceFiltersProvider, &InvoiceFilters::type), types)},
         .summary = totalsBand(invoices),
-        .source = sourceOf(context, invoiceListProvider, filters, "Les factures n'ont pas pu être chargées."),
         .rows = rowsOf(context, invoices, invoicesTable, invoiceRow),
         .empty = nothingYet(context),
-        .isFiltered = filters != InvoiceFilters{},
-        .onClearFilters = [context] { show(context, {}); },
         .countedAs = "document"};
-    return page;
 }

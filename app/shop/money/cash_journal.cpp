@@ -3,12 +3,9 @@
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
-#include "app/kit/chips.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
-#include "app/kit/round_button.h"
-#include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -19,13 +16,6 @@
 namespace {
 
 using Payments = std::vector<PaiementModel>;
-
-std::function<void()> newPayment(const Context& page) {
-    return [page] { start(openFreePaymentForm(page)); };
-}
-View newPaymentButton(const Context& page, const QString& label) {
-    return AppButton{.label = label, .icon = "plus", .onTap = newPayment(page)};
-}
 
 QString methodOf(const PaiementModel& payment) { return labelOf(paymentMethodOf(payment.mode)); }
 
@@ -73,17 +63,6 @@ Payments paymentsMatching(const QString& search, const Payments& payments, bool 
         return std::ranges::any_of(texts, [&](const QString& text) { return searchForm(text).contains(wanted); });
     });
     return found;
-}
-
-ChipRow directionChips(const Context& page, const QString& now, bool isWide) {
-    const auto chip = [&](const char* label, const QString& direction) -> View {
-        return ChoicePill{.label = label,
-                          .isSelected = now == direction,
-                          .look = isWide ? ChipLook::Filter : ChipLook::Pill,
-                          .onTap = [page, direction] { page.providers().set(journalDirectionProvider, direction); }};
-    };
-    return {{chip("Tout", ""), chip(isWide ? "Encaissements" : "Entrées", "entrant"),
-             chip(isWide ? "Décaissements" : "Sorties", "sortant")}};
 }
 
 // What isn't known yet reads "—".
@@ -188,54 +167,41 @@ View paymentRow(const Context& page, const PaiementModel& payment) {
 
 // ---
 
-MessageState nothingYet(const Context& page, bool isWide) {
+MessageState nothingYet(bool isWide) {
     if (isWide)
-        return {.title = "Aucun paiement",
+        return {.icon = "wallet",
+                .title = "Aucun paiement",
                 .message =
                     "Chaque argent qui entre ou sort, avec sa référence : la preuve quand on vous dit « j’ai "
-                    "déjà payé ».",
-                .actions = {newPaymentButton(page, "Enregistrer un paiement")}};
+                    "déjà payé »."};
     return {.icon = "wallet",
             .title = "Aucun paiement",
-            .message = "Les encaissements de vos ventes et les règlements de vos achats et dettes apparaissent ici.",
-            .actions = {newPaymentButton(page, "Nouveau paiement")}};
+            .message = "Les encaissements de vos ventes et les règlements de vos achats et dettes apparaissent ici."};
 }
 
 }  // namespace
 
 View CashJournalScreen::build(Context& context) const {
     const bool isWide = isWideLayout(context);
-    const QString direction = context.watch(journalDirectionProvider), search = context.watch(journalSearchProvider);
-    const auto list = context.watch(paymentsListProvider, direction);
+    const auto direction = chosenIn(context, journalDirectionProvider),
+               search = chosenIn(context, journalSearchProvider);
     context.watch(cancelledNowProvider);  // for all rows
-    const bool isSearching = !search.trimmed().isEmpty();
-    const Payments found = list.hasData() ? paymentsMatching(search, list->page.elements, isWide) : Payments{};
-
-    // The service doesn't search payments.
-    ListSource source =
-        sourceOf(context, paymentsListProvider, direction, "Le journal de caisse n'a pas pu être chargé.");
-    if (isSearching && list.hasData()) {
-        source.paging.total = qint64(found.size());
-        source.paging.isPartial = list->hasMore();
-    }
-    const View searchField = SearchField{
-        .hint = isWide ? "Référence ou origine…" : "Client, référence, Wave...",
-        .text = search,
-        .takesFocus = isWide,
-        .onChanged = [context](const QString& text) { context.providers().set(journalSearchProvider, text); }};
-    const ListPage page{.title = "Paiements",
-                        .subtitle = "Chaque règlement garde son origine et sa référence : c’est votre preuve.",
-                        .search = searchField,
-                        .addButton = newPaymentButton(context, "Nouveau paiement"),
-                        .filters = directionChips(context, direction, isWide),
-                        .summary = totals(list.hasData() ? std::optional{journalTotals(found)} : std::nullopt, isWide),
-                        .source = source,
-                        .rows = rowsOf(context, found, paymentsTable, paymentRow),
-                        .empty = nothingYet(context, isWide),
-                        .isFiltered = isSearching || !direction.isEmpty(),
-                        .onClearFilters = [context] {
-                            context.providers().set(journalDirectionProvider, {});
-                            context.providers().set(journalSearchProvider, {});
-                        }};
-    return FloatingActions{page, {{"Nouveau paiement", "wallet", newPayment(context)}}};
+    const auto found = [isWide](const QString& search, const Payments& payments) {
+        return paymentsMatching(search, payments, isWide);
+    };
+    const auto payments =
+        listed(context, paymentsListProvider, direction.value, "Le journal de caisse n'a pas pu être chargé.")
+            .matching(search.value, found);
+    const Choices<QString> directions{{"Tout", ""},
+                                      {isWide ? "Encaissements" : "Entrées", "entrant"},
+                                      {isWide ? "Décaissements" : "Sorties", "sortant"}};
+    return ListPage{.title = "Paiements",
+                    .subtitle = "Chaque règlement garde son origine et sa référence : c’est votre preuve.",
+                    .search = {isWide ? "Référence ou origine…" : "Client, référence, Wave...", search},
+                    .add = {"Nouveau paiement", [context] { start(openFreePaymentForm(context)); },
+                            isWide ? "Enregistrer un paiement" : ""},
+                    .filters = {filterBy(context, direction, directions)},
+                    .summary = totals(payments.summed(journalTotals), isWide),
+                    .rows = rowsOf(context, payments, paymentsTable, paymentRow),
+                    .empty = nothingYet(isWide)};
 }

@@ -2,12 +2,9 @@
 
 #include "app/core/navigation.h"
 #include "app/kit/avatars.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
-#include "app/kit/round_button.h"
-#include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -25,18 +22,13 @@ Task<void> addClient(Context page) {
     if (client) showToast(page, {client->nom + " enregistré."});
 }
 
-View addButton(const Context& page, ButtonLook look) {
-    return AppButton{
-        .label = "Nouveau client", .look = look, .icon = "plus", .onTap = [page] { start(addClient(page)); }};
-}
-
 // What isn't known yet reads "—".
-View figuresOf(const PageModel<ClientModel>* page) {
+View figuresOf(const Listed<ClientModel>& clients) {
     std::optional<double> count, bought;
-    if (page) {
-        count = page->total;
+    if (clients.records) {
+        count = clients.source.paging.total;
         bought = 0;
-        for (const ClientModel& client : page->elements) *bought += client.totalAchete;
+        for (const ClientModel& client : *clients.records) *bought += client.totalAchete;
     }
     return FigureTilesRow{
         .tiles = {{.label = "Clients", .value = formatCount(count)},
@@ -75,27 +67,18 @@ View clientRow(const Context& page, const ClientModel& client) {
 }  // namespace
 
 View ClientsScreen::build(Context& context) const {
-    const bool isWide = isWideLayout(context);
-    const QString typed = context.watch(clientSearchProvider);
-    const QString search = effectiveClientSearch(typed);
-    const auto list = context.watch(clientsListProvider, search);
-    const auto searchFor = [context](const QString& text) { context.providers().set(clientSearchProvider, text); };
-
-    const ListPage page{
+    const auto search = chosenIn(context, clientSearchProvider);
+    const auto clients = listed(context, clientsListProvider, effectiveClientSearch(search.value),
+                                "Le fichier client n'a pas pu être chargé.");
+    return ListPage{
         .title = "Clients",
         .subtitle = "Votre carnet : qui achète chez vous, comment le joindre, combien il a pris.",
-        .search =
-            SearchField{
-                .hint = "Chercher un nom ou un numéro...", .text = typed, .takesFocus = isWide, .onChanged = searchFor},
-        .addButton = addButton(context, ButtonLook::Outline),
-        .summary = figuresOf(list.hasData() ? &list->page : nullptr),
-        .source = sourceOf(context, clientsListProvider, search, "Le fichier client n'a pas pu être chargé."),
-        .rows = rowsOf(context, list.hasData() ? list->page.elements : Clients{}, clientsTable, clientRow),
-        .empty = {.icon = "book-user",
-                  .title = "Aucun client",
-                  .message = "Enregistrez vos clients pour retrouver leur numéro et savoir ce qu'ils vous ont acheté.",
-                  .actions = {addButton(context, ButtonLook::Primary)}},
-        .isFiltered = !typed.trimmed().isEmpty(),
-        .onClearFilters = [searchFor] { searchFor({}); }};
-    return FloatingActions{page, {{"Nouveau client", "plus", [context] { start(addClient(context)); }}}};
+        .search = {"Chercher un nom ou un numéro...", search},
+        .add = {"Nouveau client", [context] { start(addClient(context)); }},
+        .summary = figuresOf(clients),
+        .rows = rowsOf(context, clients, clientsTable, clientRow),
+        .empty = {
+            .icon = "book-user",
+            .title = "Aucun client",
+            .message = "Enregistrez vos clients pour retrouver leur numéro et savoir ce qu'ils vous ont acheté."}};
 }

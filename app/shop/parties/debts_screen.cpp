@@ -8,8 +8,6 @@
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/popovers.h"
-#include "app/kit/round_button.h"
-#include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -20,11 +18,6 @@
 namespace {
 
 using Debts = std::vector<DetteModel>;
-
-std::function<void()> noteDebt(const Context& page) { return wayTo(page, "/dettes/nouvelle"); }
-View newDebtButton(const Context& page, const QString& label) {
-    return AppButton{.label = label, .icon = "plus", .onTap = noteDebt(page)};
-}
 
 // --- filters
 
@@ -71,9 +64,9 @@ struct BalancesStrip {
     View build(Context& context) const {
         const auto [receivable, receivables, owed, owedOnes] = knownBalances(context);
         const auto net = receivable && owed ? std::optional{*receivable - *owed} : std::nullopt;
-        return FigureStrip{{{"On vous doit", formatMoney(receivable), formatCount(receivables) + " ouverte(s)",
+        return FigureStrip{{{"On vous doit", formatMoney(receivable), counted(receivables, "ouverte(s)"),
                              receivable ? FigureTone::Positif : FigureTone::Neutre},
-                            {"Vous devez", formatMoney(owed), formatCount(owedOnes) + " ouverte(s)",
+                            {"Vous devez", formatMoney(owed), counted(owedOnes, "ouverte(s)"),
                              owed > 0.0 ? FigureTone::Alerte : FigureTone::Neutre},
                             {"Position nette", formatMoney(net), "Créances moins dettes",
                              net.value_or(0) < 0 ? FigureTone::Negatif : FigureTone::Neutre}}};
@@ -87,11 +80,11 @@ struct BalanceTiles {
         const auto [receivable, receivables, owed, owedOnes] = knownBalances(context);
         return FigureTilesRow{.tiles = {{.label = "On vous doit",
                                          .value = formatMoneyCompact(receivable),
-                                         .caption = formatCount(receivables) + " client(s)",
+                                         .caption = counted(receivables, "client(s)"),
                                          .tone = receivable > 0.0 ? FigureTone::Accent : FigureTone::Neutre},
                                         {.label = "Vous devez",
                                          .value = formatMoneyCompact(owed),
-                                         .caption = formatCount(owedOnes) + " fournisseur(s)",
+                                         .caption = counted(owedOnes, "fournisseur(s)"),
                                          .tone = owed > 0.0 ? FigureTone::Alerte : FigureTone::Neutre}}};
     }
 };
@@ -188,52 +181,30 @@ View debtRow(const Context& page, const DetteModel& debt) {
 
 // ---
 
-MessageState nothingYet(const Context& page, bool isWide) {
+MessageState nothingYet(bool isWide) {
     if (isWide)
-        return {.title = "Aucune dette",
-                .message = "Notez qui vous doit et ce que vous devez : fini le cahier qui se perd.",
-                .actions = {newDebtButton(page, "Noter une dette")}};
+        return {.icon = "handshake",
+                .title = "Aucune dette",
+                .message = "Notez qui vous doit et ce que vous devez : fini le cahier qui se perd."};
     return {.icon = "handshake",
             .title = "Aucune dette en cours",
-            .message = "Les paiements partiels de vos ventes et achats apparaîtront ici automatiquement.",
-            .actions = {newDebtButton(page, "Ajouter une dette")}};
+            .message = "Les paiements partiels de vos ventes et achats apparaîtront ici automatiquement."};
 }
 
 }  // namespace
 
 View DebtsScreen::build(Context& context) const {
     const bool isWide = isWideLayout(context);
-    const DebtFilters filters = context.watch(debtFiltersProvider);
-    const QString search = context.watch(debtSearchProvider);
-    const auto list = context.watch(debtsListProvider, filters);
-    const bool isSearching = !search.trimmed().isEmpty();
-    const Debts found = list.hasData() ? debtsMatching(search, list->page.elements) : Debts{};
-
-    // The service doesn't search debts.
-    ListSource source = sourceOf(context, debtsListProvider, filters, "Les dettes n'ont pas pu être chargées.");
-    if (isSearching && list.hasData()) {
-        source.paging.total = qint64(found.size());
-        source.paging.isPartial = list->hasMore();
-    }
-    const View searchField =
-        SearchField{.hint = isWide ? "Nom du client ou du fournisseur…" : "Client, fournisseur, note...",
-                    .text = search,
-                    .takesFocus = isWide,
-                    .onChanged = [context](const QString& text) { context.providers().set(debtSearchProvider, text); }};
-    const ListPage page{
+    const auto filters = chosenIn(context, debtFiltersProvider);
+    const auto search = chosenIn(context, debtSearchProvider);
+    const auto debts = listed(context, debtsListProvider, filters.value, "Les dettes n'ont pas pu être chargées.");
+    return ListPage{
         .title = "Dettes et créances",
         .subtitle = "Suivi dans les deux sens : le solde entre les deux dit où en est votre trésorerie.",
-        .search = searchField,
-        .addButton = newDebtButton(context, "Nouvelle dette"),
-        .filters = filterChips(context, filters, isWide),
+        .search = {isWide ? "Nom du client ou du fournisseur…" : "Client, fournisseur, note...", search},
+        .add = {"Nouvelle dette", wayTo(context, "/dettes/nouvelle"), isWide ? "Noter une dette" : "Ajouter une dette"},
+        .filters = {filterBy(filters, filterChips(context, filters.value, isWide))},
         .summary = isWide ? View{BalancesStrip{}} : BalanceTiles{},
-        .source = source,
-        .rows = rowsOf(context, found, debtsTable, debtRow),
-        .empty = nothingYet(context, isWide),
-        .isFiltered = isSearching || filters != DebtFilters{},
-        .onClearFilters = [context] {
-            context.providers().set(debtFiltersProvider, {});
-            context.providers().set(debtSearchProvider, {});
-        }};
-    return FloatingActions{page, {{"Nouvelle dette", "plus", noteDebt(context)}}};
+        .rows = rowsOf(context, debts.matching(search.value, debtsMatching), debtsTable, debtRow),
+        .empty = nothingYet(isWide)};
 }

@@ -6,12 +6,9 @@
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
-#include "app/kit/chips.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/popovers.h"
-#include "app/kit/round_button.h"
-#include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -26,12 +23,6 @@ namespace {
 
 using Purchases = std::vector<AchatModel>;
 
-std::function<void()> newPurchase(const Context& page) {
-    return [page] { start(openNewPurchase(page)); };
-}
-View newPurchaseButton(const Context& page, const QString& label) {
-    return AppButton{.label = label, .icon = "plus", .onTap = newPurchase(page)};
-}
 std::function<void()> showing(const Context& page, const AchatModel& purchase) {
     return [page, purchase] { start(openPurchase(page, purchase)); };
 }
@@ -56,35 +47,21 @@ Task<void> cancel(Context page, AchatModel purchase) {
         co_await tellOutcome(page, cancelMarked(page, purchase.id), "Achat annulé.");
 }
 
-// --- filters
-
-ChipRow stateChips(const Context& page, const QString& now, bool isWide) {
-    ChipRow row;
-    for (const auto& [label, state] :
-         {std::pair{"Tout", ""}, {"À valider", "brouillon"}, {"Validés", "valide"}, {"Annulés", "annule"}})
-        row.chips.push_back(ChoicePill{
-            .label = label,
-            .isSelected = now == state,
-            .look = isWide ? ChipLook::Filter : ChipLook::Pill,
-            .onTap = [page, state = QString{state}] { page.providers().set(purchaseStateProvider, state); }});
-    return row;
-}
-
 // --- totals; what isn't known yet reads "—"
 
 constexpr auto whatTotalsCount = "Totaux calculés sur cette page, achats annulés exclus.";
 
-View totalsOn(const Purchases* purchases, bool isWide) {
-    const auto [bought, count, toValidate, owed] = purchases ? totalsOf(*purchases) : PurchaseTotals{};
-    const auto known = [&](qint64 amount) { return purchases ? std::optional{double(amount)} : std::nullopt; };
+View totalsOn(const std::optional<PurchaseTotals>& totals, bool isWide) {
+    const auto [bought, count, toValidate, owed] = totals.value_or(PurchaseTotals{});
+    const auto known = [&](qint64 amount) { return totals ? std::optional{double(amount)} : std::nullopt; };
     const auto alarming = [](qint64 amount) { return amount > 0 ? FigureTone::Alerte : FigureTone::Neutre; };
-    const QString counted = formatCount(known(count)) + " achat(s)";
+    const QString howMany = counted(known(count), "achat(s)");
     if (isWide)
-        return FigureStrip{{{"Acheté", formatMoney(known(bought)), counted},
+        return FigureStrip{{{"Acheté", formatMoney(known(bought)), howMany},
                             {"Reste à payer", formatMoney(known(owed)), {}, alarming(owed)}},
                            whatTotalsCount};
     return FigureTilesRow{
-        .tiles = {{.label = "Acheté", .value = formatMoneyCompact(known(bought)), .caption = counted},
+        .tiles = {{.label = "Acheté", .value = formatMoneyCompact(known(bought)), .caption = howMany},
                   {.label = "À valider", .value = formatCount(known(toValidate)), .tone = alarming(toValidate)},
                   {.label = "Reste à payer", .value = formatMoneyCompact(known(owed)), .tone = alarming(owed)}},
         .note = whatTotalsCount};
@@ -191,53 +168,33 @@ View purchaseRow(const Context& page, const AchatModel& purchase) {
     return row;
 }
 
-MessageState nothingYet(const Context& page, bool isWide) {
+MessageState nothingYet(bool isWide) {
     if (isWide)
-        return {.title = "Aucun achat",
-                .message = "Notez ce que vous achetez : le stock entre au bon prix et la marge suit.",
-                .actions = {newPurchaseButton(page, "Enregistrer un achat")}};
+        return {.icon = "truck",
+                .title = "Aucun achat",
+                .message = "Notez ce que vous achetez : le stock entre au bon prix et la marge suit."};
     return {.icon = "truck",
             .title = "Aucun achat",
-            .message = "Un achat validé fait entrer la marchandise en stock et ouvre la dette fournisseur.",
-            .actions = {newPurchaseButton(page, "Nouvel achat")}};
+            .message = "Un achat validé fait entrer la marchandise en stock et ouvre la dette fournisseur."};
 }
 
 }  // namespace
 
 View PurchasesScreen::build(Context& context) const {
     const bool isWide = isWideLayout(context);
-    const QString state = context.watch(purchaseStateProvider), search = context.watch(purchaseSearchProvider);
-    const auto list = context.watch(purchasesListProvider, state);
-    const bool isSearching = !search.trimmed().isEmpty();
-    const Purchases found = list.hasData() ? purchasesMatching(search, list->page.elements) : Purchases{};
-
-    // The service doesn't search purchases.
-    ListSource source = sourceOf(context, purchasesListProvider, state, "Les achats n'ont pas pu être chargés.");
-    if (isSearching && list.hasData()) {
-        source.paging.total = qint64(found.size());
-        source.paging.isPartial = list->hasMore();
-    }
-    const View searchField = SearchField{
-        .hint = isWide ? "Numéro d’achat ou fournisseur…" : "Fournisseur ou numéro...",
-        .text = search,
-        .takesFocus = isWide,
-        .onChanged = [context](const QString& text) { context.providers().set(purchaseSearchProvider, text); }};
-    const ListPage page{
+    const auto state = chosenIn(context, purchaseStateProvider), search = chosenIn(context, purchaseSearchProvider);
+    const auto purchases = listed(context, purchasesListProvider, state.value, "Les achats n'ont pas pu être chargés.")
+                               .matching(search.value, purchasesMatching);
+    const Choices<QString> states{
+        {"Tout", ""}, {"À valider", "brouillon"}, {"Validés", "valide"}, {"Annulés", "annule"}};
+    return ListPage{
         .title = "Achats",
         .subtitle = "La validation d’un achat fait entrer le stock, enregistre les IMEI et ouvre la dette fournisseur.",
-        .search = searchField,
-        .addButton = newPurchaseButton(context, "Nouvel achat"),
-        .filters = stateChips(context, state, isWide),
-        .summary = totalsOn(list.hasData() ? &found : nullptr, isWide),
-        .source = source,
-        .rows = rowsOf(context, found, purchasesTable, purchaseRow),
-        .empty = nothingYet(context, isWide),
-        .isFiltered = isSearching || !state.isEmpty(),
-        .onClearFilters =
-            [context] {
-                context.providers().set(purchaseSearchProvider, {});
-                context.providers().set(purchaseStateProvider, {});
-            },
+        .search = {isWide ? "Numéro d’achat ou fournisseur…" : "Fournisseur ou numéro...", search},
+        .add = {"Nouvel achat", [context] { start(openNewPurchase(context)); }, isWide ? "Enregistrer un achat" : ""},
+        .filters = {filterBy(context, state, states)},
+        .summary = totalsOn(purchases.summed(totalsOf), isWide),
+        .rows = rowsOf(context, purchases, purchasesTable, purchaseRow),
+        .empty = nothingYet(isWide),
         .countedAs = "achat"};
-    return FloatingActions{page, {{"Nouvel achat", "plus", newPurchase(context)}}};
 }

@@ -1,14 +1,12 @@
 #include "app/shop/parties/suppliers_screen.h"
 
 #include "app/core/outside_links.h"
+#include "app/kit/actions.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/list_page.h"
-#include "app/kit/round_button.h"
-#include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
@@ -80,11 +78,6 @@ class SupplierForm::State final : public ViewState<SupplierForm> {
 Task<void> openForm(Context page, std::optional<Supplier> supplier) {
     const auto name = co_await showAdaptiveSheet<QString>(page, SupplierForm{std::move(supplier)});
     if (name) showToast(page, {*name + " enregistré."});
-}
-
-View addButton(const Context& page, ButtonLook look) {
-    return AppButton{
-        .label = "Nouveau fournisseur", .look = look, .icon = "plus", .onTap = [page] { start(openForm(page, {})); }};
 }
 
 // --- what can be done with one
@@ -159,27 +152,16 @@ const Provider<QString> supplierSearchProvider{nothingChosen<QString>};
 }  // namespace
 
 View SupplierListScreen::build(Context& context) const {
-    const bool isWide = isWideLayout(context);
-    const QString typed = context.watch(supplierSearchProvider), search = typed.trimmed();
-    const auto list = context.watch(suppliersProvider, search);
-    const auto searchFor = [context](const QString& text) { context.providers().set(supplierSearchProvider, text); };
-    const qint64 count = list.hasData() ? qint64(list->size()) : 0;
-    const ListPage page{
-        .title = "Fournisseurs",
-        .subtitle = "Chez qui vous achetez, et combien.",
-        .search =
-            SearchField{.hint = "Nom ou téléphone...", .text = typed, .takesFocus = isWide, .onChanged = searchFor},
-        .addButton = addButton(context, ButtonLook::Outline),
-        .source = {.state = loadStateOf(list, "Les fournisseurs n'ont pas pu être chargés."),
-                   .onRetry = [context, search] { context.providers().invalidate(suppliersProvider, search); },
-                   .paging = {.total = count, .loaded = count}},
-        .rows = rowsOf(context, list.hasData() ? *list : Suppliers{}, suppliersTable, supplierRow),
-        .empty = {.icon = "truck",
-                  .title = "Aucun fournisseur",
-                  .message = "Ceux que vous notez à l’entrée en stock viennent ici tout seuls.",
-                  .actions = {addButton(context, ButtonLook::Primary)}},
-        .isFiltered = !search.isEmpty(),
-        .onClearFilters = [searchFor] { searchFor({}); },
-        .countedAs = "fournisseur"};
-    return FloatingActions{page, {{"Nouveau fournisseur", "plus", [context] { start(openForm(context, {})); }}}};
+    const auto search = chosenIn(context, supplierSearchProvider);
+    const auto suppliers =
+        listed(context, suppliersProvider, search.value, "Les fournisseurs n'ont pas pu être chargés.");
+    return ListPage{.title = "Fournisseurs",
+                    .subtitle = "Chez qui vous achetez, et combien.",
+                    .search = {"Nom ou téléphone...", search},
+                    .add = {"Nouveau fournisseur", [context] { start(openForm(context, {})); }},
+                    .rows = rowsOf(context, suppliers, suppliersTable, supplierRow),
+                    .empty = {.icon = "truck",
+                              .title = "Aucun fournisseur",
+                              .message = "Ceux que vous notez à l’entrée en stock viennent ici tout seuls."},
+                    .countedAs = "fournisseur"};
 }

@@ -7,7 +7,6 @@
 #include "app/kit/list_page.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/round_button.h"
-#include "app/kit/search_field.h"
 #include "app/kit/stock_kinds.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -28,16 +27,6 @@ namespace {
 
 void show(const Context& page, const StockFilters& filters) { page.providers().set(stockFiltersProvider, filters); }
 void showKind(const Context& page, std::optional<Rayon> kind) { page.providers().set(shownStockKindProvider, kind); }
-
-void showAll(const Context& page) {
-    show(page, {});
-    showKind(page, {});
-}
-
-bool isNarrowed(StockFilters filters) {
-    filters.search = filters.search.trimmed();
-    return filters != StockFilters{};
-}
 
 QString labelOf(FiltreStock state) {
     switch (state) {
@@ -106,7 +95,7 @@ View totalsOf(const std::optional<StockTotals>& totals, bool isWide) {
                            note};
     return FigureTilesRow{.tiles = {{.label = "Valeur",
                                      .value = formatMoney(known(&StockTotals::valueAtCost)),
-                                     .caption = formatCount(known(&StockTotals::units)) + " unités",
+                                     .caption = counted(known(&StockTotals::units), "unités"),
                                      .tone = FigureTone::Accent,
                                      .share = 2},
                                     {.label = "Références", .value = formatCount(known(&StockTotals::references))}},
@@ -208,46 +197,35 @@ class StockScreen::State : public ViewState<StockScreen> {
     }
 
     static ListPage movements(const Context& context) {
-        return {.source = {.onRetry = [context] { context.providers().invalidate(stockMovementsProvider); }},
-                .rows = {.count = 1, .table = StockMovementsTable{}}};
+        return {.rows = {.source = {.onRetry = [context] { context.providers().invalidate(stockMovementsProvider); }},
+                         .count = 1,
+                         .table = StockMovementsTable{}}};
     }
 
     static ListPage references(Context& context, bool hasDepot) {
         const bool isWide = isWideLayout(context);
-        const StockFilters filters = context.watch(stockFiltersProvider);
-        const std::optional<Rayon> kind = context.watch(shownStockKindProvider);
+        const auto filters = chosenIn(context, stockFiltersProvider);
+        const auto kind = chosenIn(context, shownStockKindProvider);
         const auto& stock = context.watch(shownStockProvider);
-        static const ShownStock nothing;
-        const ShownStock& shown = stock.hasData() ? *stock : nothing;
-        const auto totals = stock.hasData() ? std::optional{stock->totals} : std::nullopt;
-        const View search = SearchField{.hint = "Rechercher un modèle…",
-                                        .text = filters.search,
-                                        .takesFocus = isWide,
-                                        .delay = 250ms,
-                                        .onChanged = [context](const QString& text) {
-                                            StockFilters next = context.read(stockFiltersProvider);
-                                            next.search = text;
-                                            show(context, next);
-                                        }};
+        const ShownStock shown = stock.hasData() ? *stock : ShownStock{};
+        const qint64 count = std::ssize(shown.articles);
+        const Listed<ArticleStockModel> articles{{stock.data, stock.hasData() ? &stock->articles : nullptr},
+                                                 {.state = loadStateOf(stock, "Le stock n'a pas pu être chargé."),
+                                                  .onRetry = [context] { reloadShownStock(context); },
+                                                  .paging = {.total = count, .loaded = count}}};
         const auto& session = context.watch(sessionProvider).session;
         const bool hasResults = session && !session->hasAccessList();
-        const qint64 count = qint64(shown.articles.size());
-        return {.search = search,
-                .filters = Column{.gap = gap8,
-                                  .across = Across::Stretch,
-                                  .children = {kindChips(context, kind, shown.unitsByKind),
-                                               filterChips(context, filters, shown.brands)}},
-                .summary = totalsOf(totals, isWide),
-                .extra = !isWide && hasResults ? View{ModelResultsLink{}} : View{},
-                .foot = Row{.children = {Box{.width = 560, .child = NetworkVisibilityCard{}}}},
-                .source = {.state = loadStateOf(stock, "Le stock n'a pas pu être chargé."),
-                           .onRetry = [context] { reloadShownStock(context); },
-                           .paging = {.total = count, .loaded = count}},
-                .rows = rowsOf(context, shown.articles, stockTable, referenceRow),
-                .empty = nothingInStock(context, hasDepot, kind),
-                .isFiltered = isNarrowed(filters) || (kind && !shown.unitsByKind.empty()),
-                .onClearFilters = [context] { showAll(context); },
-                .countedAs = "référence"};
+        ListFilter ofKind = filterBy(kind, kindChips(context, kind.value, shown.unitsByKind));
+        ofKind.isOn = ofKind.isOn && !shown.unitsByKind.empty();  // an empty depot has none of any kind
+        return {
+            .search = {"Rechercher un modèle…", chosenIn(context, stockFiltersProvider, &StockFilters::search), 250ms},
+            .filters = {ofKind, filterBy(filters, filterChips(context, filters.value, shown.brands))},
+            .summary = totalsOf(stock.hasData() ? std::optional{stock->totals} : std::nullopt, isWide),
+            .extra = !isWide && hasResults ? View{ModelResultsLink{}} : View{},
+            .rows = rowsOf(context, articles, stockTable, referenceRow),
+            .foot = Row{.children = {Box{.width = 560, .child = NetworkVisibilityCard{}}}},
+            .empty = nothingInStock(context, hasDepot, kind.value),
+            .countedAs = "référence"};
     }
 
     bool showsMovements_ = false;

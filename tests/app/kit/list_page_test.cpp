@@ -1,6 +1,7 @@
 #include "app/kit/list_page.h"
 
 #include "tests/app/kit/kit_app.h"
+#include "tests/support/shop_app.h"
 
 namespace {
 
@@ -13,11 +14,10 @@ struct Fixture {
     View view(bool isWide = false) {
         page.rows.count = loaded;
         page.rows.row = [](int i) -> View { return Text{QString{"Vente %1"}.arg(i + 1)}; };
-        page.source.paging.total = total;
-        page.source.paging.loaded = loaded;
-        page.source.paging.onMore = [this] { ++asked; };
-        page.source.onRetry = [this] { ++retried; };
-        page.onClearFilters = [this] { ++cleared; };
+        page.rows.source.paging.total = total;
+        page.rows.source.paging.loaded = loaded;
+        page.rows.source.paging.onMore = [this] { ++asked; };
+        page.rows.source.onRetry = [this] { ++retried; };
         return inWindow(page, isWide);
     }
 };
@@ -57,7 +57,7 @@ TEST(ListPage, AsksOnceForRowsThatAreNotThere) {
     EXPECT_EQ(list.asked, 1);
 
     app.tap("Suivant");
-    list.page.source.paging.error = "La suite n'a pas pu être chargée.";
+    list.page.rows.source.paging.error = "La suite n'a pas pu être chargée.";
     app.show(list.view());
     EXPECT_EQ(list.asked, 2);
     app.tap("Réessayer");
@@ -79,9 +79,9 @@ TEST(ListPage, AsksAgainAfterTheListHasBegunAgain) {
     app.show(list.view());
     EXPECT_TRUE(app.waitUntil([&] { return list.asked == 2; }));
 
-    list.page.source.paging.isLoading = true;
+    list.page.rows.source.paging.isLoading = true;
     app.show(list.view());
-    list.page.source.paging.isLoading = false;
+    list.page.rows.source.paging.isLoading = false;
     app.show(list.view());
     EXPECT_TRUE(app.waitUntil([&] { return list.asked == 3; }));
 }
@@ -92,16 +92,16 @@ TEST(ListPage, SaysWhyThereIsNothing) {
         list.loaded = list.total = 0;
         TestApp app{list.view(isWide)};
         EXPECT_TRUE(app.shows("Aucune vente"));
-        list.page.isFiltered = true;
+        list.page.filters = {{.isOn = true, .clear = [&list] { ++list.cleared; }}};
         app.show(list.view(isWide));
         app.tap("Tout afficher");
         EXPECT_EQ(list.cleared, 1);
-        list.page.source.state.error = "Pas de réseau.";
+        list.page.rows.source.state.error = "Pas de réseau.";
         app.show(list.view(isWide));
         EXPECT_TRUE(app.shows("Pas de réseau."));
         app.tap("Réessayer");
         EXPECT_EQ(list.retried, 2);
-        list.page.source.state = {.isLoading = true};
+        list.page.rows.source.state = {.isLoading = true};
         app.show(list.view(isWide));
         EXPECT_TRUE(app.hides("Pas de réseau."));
         EXPECT_TRUE(app.hides("Aucune vente"));
@@ -114,7 +114,7 @@ TEST(ListPage, KeepsItsRowsForAMomentWhileOthersLoad) {
     TestApp app{list.view(true)};
     EXPECT_TRUE(app.shows("Vente 1"));
     list.loaded = 0;
-    list.page.source.state = {.isLoading = true};
+    list.page.rows.source.state = {.isLoading = true};
     app.show(list.view(true));
     EXPECT_TRUE(app.shows("Vente 1"));
     clock.advance(300ms);
@@ -149,4 +149,24 @@ TEST(ListPage, StaysWhereItWasScrolledToWhileItBeginsAgain) {
     reload(20);
     clock.advance(2s);
     EXPECT_TRUE(app.hides("Vente 50")) << "when the others don't come";
+}
+
+TEST(ListPage, IsLoadedAgainForWhoComesBackLater) {
+    ManualClock clock;
+    ShopApp app;
+    app.tap("Clients");
+    const auto comeBackAfter = [&](Millis time) {
+        app.tap("Ventes");
+        app.waitForAnswers();
+        app.service.forgetRequests();
+        clock.advance(time);
+        app.tap("Clients");
+        app.waitForAnswers();
+        return app.service.countRequests("GET /clients");
+    };
+    EXPECT_EQ(comeBackAfter(10s), 0);
+    EXPECT_EQ(comeBackAfter(1min), 1);
+    app.tap("Actualiser");
+    app.waitForAnswers();
+    EXPECT_EQ(app.service.countRequests("GET /clients"), 2);
 }
