@@ -18,6 +18,8 @@ int main(int count, char** arguments) {
     for (const char* own : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"}) qunsetenv(own);
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application{count, arguments};
+    for (const auto effect : {Qt::UI_General, Qt::UI_AnimateMenu})  // whatever this computer's user prefers
+        QApplication::setEffectEnabled(effect);
     useAssets();
     application.setFont(QFont{"Inter"});  // what a text measures doesn't depend on this computer's fonts
     testing::InitGoogleMock(&count, arguments);

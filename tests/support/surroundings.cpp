@@ -1,7 +1,9 @@
 #include "tests/support/surroundings.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QNetworkReply>
+#include <QStandardPaths>
 
 #include "app/core/valid_session.h"
 #include "engine/channels/channel_names.h"
@@ -35,8 +37,14 @@ QList<QNetworkReply*> openRequests() { return qApp->findChildren<QNetworkReply*>
 
 }  // namespace
 
+// Every system puts them below a folder of the user, by the program's name.
+void keepFilesIn(const QTemporaryDir& folder) {
+    static const QDir usual = QFileInfo{QStandardPaths::writableLocation(QStandardPaths::AppDataLocation)}.dir();
+    QCoreApplication::setApplicationName(usual.relativeFilePath(folder.path()));
+}
+
 Surroundings::Surroundings() {
-    qputenv("XDG_DATA_HOME", folder.path().toUtf8());
+    keepFilesIn(folder);
     qputenv("TOLVI_API_BASE_URL", service.url().toUtf8());
 }
 

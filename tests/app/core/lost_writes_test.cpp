@@ -1,7 +1,8 @@
 #include "app/core/lost_writes.h"
 
 #include <gmock/gmock.h>
-#include <QTemporaryDir>
+
+#include "tests/support/surroundings.h"
 
 using namespace testing;
 
@@ -27,7 +28,7 @@ struct LostWritesTest : Test {
     std::vector<Timer> arrivals;
 
     LostWritesTest() {
-        qputenv("XDG_DATA_HOME", folder.path().toUtf8());
+        keepFilesIn(folder);
         startProgram();
     }
     ~LostWritesTest() override { providers.close(); }

@@ -1,12 +1,14 @@
-# Builds for 64-bit Windows with the compiler that builds for Linux. .ci/windows.sh fills the folder.
+# Builds for 64-bit Windows with the compiler that builds for Linux, on the libraries beside this file's copy.
 set(CMAKE_SYSTEM_NAME Windows)
 set(CMAKE_SYSTEM_PROCESSOR x86_64)
-set(folder $ENV{TOLVI_WINDOWS})
+set(folder ${CMAKE_CURRENT_LIST_DIR})
 set(CMAKE_SYSROOT ${folder}/sysroot)
 set(CMAKE_C_COMPILER clang-16)
 set(CMAKE_CXX_COMPILER clang++-16)
 set(CMAKE_C_COMPILER_TARGET x86_64-w64-mingw32)
 set(CMAKE_CXX_COMPILER_TARGET x86_64-w64-mingw32)
+set(CMAKE_C_FLAGS_INIT "-idirafter ${folder}/names")
+set(CMAKE_CXX_FLAGS_INIT "-idirafter ${folder}/names")
 set(CMAKE_RC_COMPILER x86_64-w64-mingw32-windres)
 set(CMAKE_AR /usr/bin/x86_64-w64-mingw32-ar)
 set(CMAKE_RANLIB /usr/bin/x86_64-w64-mingw32-ranlib)
