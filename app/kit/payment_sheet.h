@@ -1,8 +1,8 @@
 #pragma once
 
 #include "app/kit/form.h"
+#include "app/kit/payment_methods.h"
 #include "app/records/parties.h"
-#include "app/records/payment_methods.h"
 
 // Money that settles a debt or a sale, wholly or in part. Both dialogs close with true once it is saved; `save` fails
 // with the service's refusals, which show under their fields.

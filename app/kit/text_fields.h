@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/kit/currency.h"
 #include "app/kit/form.h"
 
 // What forms are filled in with. An error takes the place of the help, or else stands in the gap of 24 to the next
@@ -25,7 +26,7 @@ struct AmountInputField {
     QString label;
     FormText control;
     QString hint = "0", help = {}, error = {};
-    QString unit = "F";
+    QString unit = currencySign;
     bool isEnabled = true;
     bool takesFocus = false;
     std::function<void(const QString& text)> onChanged = {};
@@ -42,7 +43,7 @@ struct FieldWithError {
     class State;
     static OpenedPart open();
 };
-void focusNextError();  // the first error that appears from now on takes the keyboard there
+void focusNextError();                     // the first error that appears from now on takes the keyboard there
 void giveKeyboard(const Context& within);  // to the first that can have it
 
 // --- what inputs are made of

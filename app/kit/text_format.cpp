@@ -5,6 +5,7 @@
 #include <QRegularExpression>
 
 #include "app/core/offline_cache.h"
+#include "app/kit/currency.h"
 #include "engine/clock.h"
 
 namespace {
@@ -25,7 +26,9 @@ QString inFrench(double number) {
     return narrowNumberSpaces(text);
 }
 
-QString withUnit(const QString& number, const QString& unit) { return number + narrowSpace + unit + narrowSpace + "F"; }
+QString withUnit(const QString& number, const QString& unit) {
+    return number + narrowSpace + unit + narrowSpace + currencySign;
+}
 
 QString inFrench(const QDate& date, const char* pattern) {
     return date.isValid() ? french().toString(date, pattern) : absent;
@@ -37,7 +40,9 @@ QString upperFirst(const QString& word) { return word.left(word.front().isHighSu
 
 }  // namespace
 
-QString formatMoney(std::optional<double> amount) { return amount ? inFrench(*amount) + narrowSpace + "F" : absent; }
+QString formatMoney(std::optional<double> amount) {
+    return amount ? inFrench(*amount) + narrowSpace + currencySign : absent;
+}
 
 QString formatMoneyCompact(std::optional<double> amount) {
     const double size = std::abs(amount.value_or(0));

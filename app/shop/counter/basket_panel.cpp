@@ -248,13 +248,13 @@ View DiscountTaxBlock::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const bool hasTax = totals.taxRate > 0;
     const View discount =
-        AmountInputField{.label = isInPercent ? "Remise (%)" : "Remise (FCFA)",
+        AmountInputField{.label = isInPercent ? QString{"Remise (%)"} : inCurrency("Remise"),
                          .control = sale->discount,
                          .error = totals.discountExceedsSubtotal() ? "La remise dépasse le panier." : error,
-                         .unit = isInPercent ? "%" : "F",
+                         .unit = isInPercent ? "%" : currencySign,
                          .takesFocus = true,  // and comes into sight as it unfolds
                          .onChanged = [sale = sale](auto&) { sale->amountsTyped(); }};
-    const auto unit = [this](const char* label, bool isPercent) -> View {
+    const auto unit = [this](const QString& label, bool isPercent) -> View {
         return ChoicePill{.label = label, .isSelected = isInPercent == isPercent, .onTap = [sale = sale, isPercent] {
                               sale->setDiscountInPercent(isPercent);
                           }};
@@ -285,7 +285,9 @@ View DiscountTaxBlock::build(Context& context) const {
     return Column{
         .gap = gap12,
         .across = Across::Stretch,
-        .children = {discount, Row{.gap = gap8, .children = {unit("En %", true), unit("En FCFA", false)}}, tax, sums}};
+        .children = {discount,
+                     Row{.gap = gap8, .children = {unit("En %", true), unit(QString{"En "} + currencyName, false)}},
+                     tax, sums}};
 }
 
 View discountSection(SaleFormState& sale) {

@@ -20,21 +20,6 @@ namespace {
 
 constexpr double margin = 20;  // as other sheets
 
-struct MethodLook {
-    QString icon, group;
-};
-MethodLook lookOf(ModePaiement method) {
-    switch (method) {
-        case ModePaiement::especes: return {"banknote", "Cash physique"};
-        case ModePaiement::wave:
-        case ModePaiement::orangeMoney:
-        case ModePaiement::freeMoney: return {"smartphone", "Mobile Money"};
-        case ModePaiement::virement:
-        case ModePaiement::cheque: return {"landmark", "Banque"};
-    }
-    return {};
-}
-
 struct PaymentOptionTile {
     ModePaiement method;
     bool isSelected = false;
@@ -48,13 +33,13 @@ struct PaymentOptionTile {
 
     View look(double chosen, const Theme& theme) const {
         const QColor ink = mix(theme.foreground, theme.onAccent, chosen);
-        const auto [icon, group] = lookOf(method);
-        const View texts = Column{
-            .children = {Text{labelOf(method), {.weight = 600, .color = ink, .maxLines = 2, .lineHeight = 1.3}},
-                         Text{group, {.size = theme.text.extraSmall, .color = faded(ink, 0.75), .maxLines = 2}}}};
+        const View texts =
+            Column{.children = {Text{labelOf(method), {.weight = 600, .color = ink, .maxLines = 2, .lineHeight = 1.3}},
+                                Text{kindOf(method),
+                                     {.size = theme.text.extraSmall, .color = faded(ink, 0.75), .maxLines = 2}}}};
         const View content = Box{.padding = {gap12, 10},
                                  .child = Row{.gap = gap12,
-                                              .children = {Icon{icon, 20, ink}, Expanded{texts},
+                                              .children = {Icon{iconOf(method), 20, ink}, Expanded{texts},
                                                            isSelected ? Icon{"check", 18, ink} : View{}}}};
         return Box{.fill = mix(theme.card, theme.accent, chosen),
                    .border = {mix(theme.border, theme.accent, chosen)},

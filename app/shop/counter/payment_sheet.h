@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/records/payment_methods.h"
+#include "app/kit/payment_methods.h"
 #include "engine/tasks.h"
 
 class Context;

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "app/kit/payment_methods.h"
 #include "app/records/parties.h"
-#include "app/records/payment_methods.h"
 
 // A sale as it is typed: what it comes to, what is still wrong with it, and what is sent.
 

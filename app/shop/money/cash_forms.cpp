@@ -73,7 +73,7 @@ class BudgetForm::State : public ViewState<BudgetForm> {
             .subtitle =
                 "Tout ce que vous avez maintenant : votre argent (espèces, Wave, Orange Money) et vos "
                 "téléphones au prix d’achat. Le suivi repart d’aujourd’hui.",
-            .fields = {AmountInputField{.label = "Montant (FCFA)",
+            .fields = {AmountInputField{.label = inCurrency("Montant"),
                                         .control = amount_,
                                         .hint = "1500000",
                                         .help = "Une vente y ajoute son bénéfice ; un téléphone qui entre ne le change "
@@ -109,12 +109,13 @@ class ExpenseForm::State : public ViewState<ExpenseForm> {
             .reason = reason_,
             .usual = {"Transport", "Repas", "Loyer", "Électricité", "Crédit téléphone", "Réparation"},
             .onChanged = [this] { rebuild(); }};
-        return FormSheet{.title = "Nouvelle dépense",
-                         .subtitle = "L’argent qui sort sans vente ni achat.",
-                         .fields = {AmountInputField{.label = "Montant (FCFA)", .control = amount_, .hint = "5000"},
-                                    reason, PaymentMethodPicker{.label = "Payé en", .method = method_}},
-                         .form = &form_,
-                         .onSave = [this] { start(save()); }};
+        return FormSheet{
+            .title = "Nouvelle dépense",
+            .subtitle = "L’argent qui sort sans vente ni achat.",
+            .fields = {AmountInputField{.label = inCurrency("Montant"), .control = amount_, .hint = "5000"}, reason,
+                       PaymentMethodPicker{.label = "Payé en", .method = method_}},
+            .form = &form_,
+            .onSave = [this] { start(save()); }};
     }
 
     FormState form_{[this] { rebuild(); }};
@@ -193,7 +194,7 @@ class CashMoveForm::State : public ViewState<CashMoveForm> {
             .title = title,
             .fields = {boxField(context, isTransfer() ? "Depuis" : "Caisse", from_),
                        isTransfer() ? boxField(context, "Vers", to_) : View{},
-                       AmountInputField{.label = "Montant (FCFA)", .control = amount_, .hint = "10000"}, reason},
+                       AmountInputField{.label = inCurrency("Montant"), .control = amount_, .hint = "10000"}, reason},
             .form = &form_,
             .saveLabel = isTransfer() ? "Transférer" : "Valider",
             .onSave = [this] { start(save()); }};

@@ -143,8 +143,6 @@ View paymentsTable(const Context& page, const Payments& payments) {
 View paymentRow(const Context& page, const PaiementModel& payment) {
     const Theme& theme = themeOf(page);
     const ModePaiement method = paymentMethodOf(payment.mode);
-    const bool isMobile =
-        method == ModePaiement::wave || method == ModePaiement::orangeMoney || method == ModePaiement::freeMoney;
     const QString origin = paymentOriginLabel(payment), reference = payment.reference.value_or(QString{});
     QStringList facts{payment.client ? origin : QString{}, formatRelativeTime(payment.date()),
                       reference.isEmpty() ? reference : "réf. " + reference};
@@ -159,9 +157,7 @@ View paymentRow(const Context& page, const PaiementModel& payment) {
                          .badge = payment.isCancelled()             ? "Annulé"
                                   : isBeingCancelled(page, payment) ? "Annulation..."
                                                                     : labelOf(method),
-                         .badgeColor = payment.isCancelled() ? QColor{}
-                                       : isMobile            ? theme.accents.sky
-                                                             : theme.accents.violet,
+                         .badgeColor = payment.isCancelled() ? QColor{} : colorOf(method, theme.accents),
                          .onTap = cancelling(page, payment)};
 }
 

@@ -37,7 +37,7 @@ class FreePaymentForm::State : public ViewState<FreePaymentForm> {
             .title = "Nouveau paiement",
             .subtitle = "Un règlement libre. Ceux d’une vente ou d’une dette se saisissent depuis leur fiche.",
             .fields = {EitherField{"J’encaisse", "Je décaisse", isIncoming_},
-                       AmountInputField{.label = "Montant (FCFA)",
+                       AmountInputField{.label = inCurrency("Montant"),
                                         .control = amount_,
                                         .hint = "25000",
                                         .takesFocus = true,

@@ -53,7 +53,7 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
                                 .children = {PastDateField{"Date de la dette", date_}, DueDateField{dueDate_}}};
         return FormPage{.title = "Nouvelle dette",
                         .fields = {EitherField{"On me doit", "Je dois", isReceivable_},
-                                   AmountInputField{.label = "Montant (FCFA)",
+                                   AmountInputField{.label = inCurrency("Montant"),
                                                     .control = amount_,
                                                     .hint = "150000",
                                                     .takesFocus = isWideLayout(context)},

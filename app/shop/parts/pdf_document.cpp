@@ -6,6 +6,7 @@
 #include <QTextLayout>
 #include <span>
 
+#include "app/kit/currency.h"
 #include "app/kit/text_format.h"
 #include "engine/assets.h"
 #include "engine/channels/channel_names.h"
@@ -135,7 +136,9 @@ double pdfTextWidth(const QString& text, const PdfStyle& style) {
     return layout->lineAt(0).naturalTextWidth() / textScale + rounding;
 }
 
-QString pdfAmountText(qint64 amount) { return formatCount(double(amount)).replace(QChar{0x202F}, ' ') + " F"; }
+QString pdfAmountText(qint64 amount) {
+    return formatCount(double(amount)).replace(QChar{0x202F}, ' ') + ' ' + currencySign;
+}
 
 PdfPart pdfGap(double height) {
     return [height](double) { return together({}, height); };

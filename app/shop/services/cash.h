@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/core/paged_list.h"
-#include "app/records/payment_methods.h"
+#include "app/kit/payment_methods.h"
 #include "app/records/statistics.h"
 
 // The shop's money: the budget that its owner has declared, the boxes it lies in, and whatever moves it.

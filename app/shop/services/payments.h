@@ -1,8 +1,8 @@
 #pragma once
 
 #include "app/core/paged_list.h"
+#include "app/kit/payment_methods.h"
 #include "app/records/parties.h"
-#include "app/records/payment_methods.h"
 
 // Money that came in and went out.
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/core/paged_list.h"
-#include "app/records/payment_methods.h"
+#include "app/kit/payment_methods.h"
 #include "app/records/sales.h"
 
 // What the shop buys. A purchase is noted first. Once it is validated its goods are in stock, and what wasn't paid is

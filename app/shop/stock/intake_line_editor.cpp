@@ -96,7 +96,7 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
                                                 .spokenLabel = QString{"Prix de l’appareil %1"}.arg(view().place),
                                                 .formatters = {groupedDigitsFormatter},
                                                 .onChanged = [this](const QString& text) { priceTyped(text); }},
-                                      .trailing = Text{"F", {.color = theme.mutedText}}}};
+                                      .trailing = Text{currencySign, {.color = theme.mutedText}}}};
     }
 
     static constexpr double badgeSize = 24;
@@ -236,7 +236,7 @@ View amounts(const Line& line) {
     if (!line->isEntry()) return quantity;
     if (line->perDevicePricesShown())
         return FieldWithError{.field = quantity, .error = errorOf(*line, "prix_unitaire")};
-    const View price = AmountInputField{.label = "Prix d'achat (FCFA)",
+    const View price = AmountInputField{.label = inCurrency("Prix d'achat"),
                                         .control = line->purchasePrice,
                                         .hint = "180.000",
                                         .help = "Sans lui, la marge de la vente ne peut pas se calculer.",

@@ -118,7 +118,7 @@ class RepairCostForm::State : public ViewState<RepairCostForm> {
     qint64 repair() const { return typedNumber(repair_.text()).value_or(0); }
 
     View build(Context& context) override {
-        const AmountInputField field{.label = "Coût de la réparation (FCFA)",
+        const AmountInputField field{.label = inCurrency("Coût de la réparation"),
                                      .control = repair_,
                                      .hint = "5.000",
                                      .error = form_.errorOf("prix_achat"),

@@ -1,13 +1,19 @@
 #pragma once
 
+#include <QColor>
 #include <QDate>
 
 #include "app/records/enumerations.h"
 #include "engine/date_time.h"
 
-// How money changes hands: the code that the service knows, and the name that the user does.
-QString codeOf(ModePaiement method);                // orange_money
-QString labelOf(ModePaiement method);               // Orange Money
+struct AccentPalette;
+
+// How money changes hands. Whatever is known of a means stands in one line of the source file.
+QString codeOf(ModePaiement method);   // orange_money, as the service has it
+QString labelOf(ModePaiement method);  // Orange Money
+QString iconOf(ModePaiement method);
+QString kindOf(ModePaiement method);  // Mobile Money
+QColor colorOf(ModePaiement method, const AccentPalette& accents);
 ModePaiement paymentMethodOf(const QString& code);  // especes when it is unknown
 
 // A payment on a debt or a sale, as the user enters it.
