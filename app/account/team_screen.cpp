@@ -173,7 +173,7 @@ View content(Context& page) {
     if (!team.hasData())
         return whileLoading(loadStateOf(team, "L'équipe n'a pas pu être chargée."),
                             [page] { page.providers().invalidate(teamProvider); });
-    if (*team) return teamView(page, **team);
+    if (*team) return PageBody{teamView(page, **team)};
     return MessageState{.icon = "store",
                         .title = "Aucune boutique",
                         .message = "Ouvrez d'abord votre boutique : c'est elle qui porte l'équipe."};
@@ -185,7 +185,7 @@ class TeamScreen::State : public ViewState<TeamScreen> {
     void opened() override { providers().invalidate(teamProvider); }
 
     View build(Context& context) override {
-        const View body = PageBody{content(context)};
+        const View body = content(context);
         if (!isWideLayout(context)) return TitledSection{.title = "Mon équipe", .body = body};
         const PageHeader header{
             .title = "Équipe",

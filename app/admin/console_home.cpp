@@ -64,7 +64,7 @@ View figures(Context& context) {
     const auto& now = context.watch(platformFiguresProvider);
     const LoadState state = loadStateOf(now, "Les chiffres de Tolvi n'ont pas pu être chargés.");
     const double height = isWideLayout(context) ? 296 : 590;
-    if (state.isLoading) return PulsingPlaceholder{.height = height, .radius = themeOf(context).cardRadius};
+    if (state.isLoading) return CardSkeleton{height};
     if (!state.error.isEmpty())
         return BorderedCard{
             .child = loadFailure(state.error, [context] { context.providers().invalidate(platformFiguresProvider); })};

@@ -89,6 +89,18 @@ View ListSkeleton::build(Context&) const {
     return Spoken{.label = "Chargement", .child = group};
 }
 
+View CardSkeleton::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const Column bars{.gap = gap12, .children = {PulsingPlaceholder{140, 12, 4}, PulsingPlaceholder{96, 20, 4}}};
+    return Spoken{.label = "Chargement",
+                  .child = Box{.height = height,
+                               .padding = gap16,
+                               .fill = theme.card,
+                               .border = {theme.hairline},
+                               .radius = theme.cardRadius,
+                               .child = Placed{.x = 0, .y = 0, .child = bars}}};
+}
+
 View ListingCardSkeleton::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const View author =

@@ -33,6 +33,13 @@ struct ListSkeleton {
     View build(Context& context) const;
 };
 
+// An outlined card, in place of figures or a chart.
+struct CardSkeleton {
+    double height = 0;
+    bool operator==(const CardSkeleton&) const = default;
+    View build(Context& context) const;
+};
+
 // Listings in two columns.
 struct ListingGridSkeleton {
     int cards = 4;

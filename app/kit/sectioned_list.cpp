@@ -1,5 +1,6 @@
 #include "app/kit/sectioned_list.h"
 
+#include "app/kit/loading_effects.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
@@ -56,7 +57,7 @@ View SectionedList::build(Context& context) const {
     if (!state.error.isEmpty())
         content.children.push_back(loadFailure(state.error, onRetry));
     else if (state.isLoading)
-        content.children.push_back(LoadingView{});
+        content.children.push_back(ListSkeleton{});
     else if (sections.empty())
         content.children.push_back(isFiltered ? noMatchInList(onClearFilters) : empty);
     for (const ListSection& section : sections) content.children.push_back(sectionView(section, theme));

@@ -139,7 +139,8 @@ class ProductGrid::State : public ViewState<ProductGrid> {
                                         }};
         return Column{.gap = gap12,
                       .across = Across::Stretch,
-                      .children = {header(), search, kinds(articles), Expanded{products(context, stock, articles)}}};
+                      .children = {header(), search, kinds(articles, stock.hasData()),
+                                   Expanded{products(context, stock, articles)}}};
     }
 
     Task<void> enterNewStock() {
@@ -156,16 +157,18 @@ class ProductGrid::State : public ViewState<ProductGrid> {
                           .actions = {newStock(ButtonLook::Outline)}};
     }
 
-    View kinds(const SellableArticles& articles) {
+    View kinds(const SellableArticles& articles, bool isKnown) {
         Wrap chips{.gap = gap8, .rowGap = gap8};
         const auto add = [&](const QString& label, std::optional<Rayon> kind, qsizetype count) {
-            chips.children.push_back(ChoicePill{
-                .label = label.arg(formatCount(double(count))), .isSelected = kind_ == kind, .onTap = [this, kind] {
-                    kind_ = kind;
-                    rebuild();
-                }});
+            chips.children.push_back(
+                ChoicePill{.label = label.contains('%') ? label.arg(formatCount(double(count))) : label,
+                           .isSelected = kind_ == kind,
+                           .onTap = [this, kind] {
+                               kind_ = kind;
+                               rebuild();
+                           }});
         };
-        add("Tous (%1)", std::nullopt, std::ssize(articles));
+        add(isKnown ? "Tous (%1)" : "Tous", std::nullopt, std::ssize(articles));
         for (const auto& [kind, count] : countByKind(articles)) add(lookOf(kind).label + " %1", kind, count);
         return chips;
     }

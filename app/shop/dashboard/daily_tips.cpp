@@ -143,7 +143,7 @@ class DailyTipsCard::State final : public ViewState<DailyTipsCard> {
     View build(Context& context) override {
         constexpr double height = 176;
         const auto& loaded = context.watch(tipsProvider);
-        if (!loaded.hasData() && !loaded.hasFailed()) return PulsingPlaceholder{.height = height + 56, .radius = 12};
+        if (!loaded.hasData() && !loaded.hasFailed()) return CardSkeleton{height + 56};
         const bool hasOwn = loaded.hasData() && !loaded->empty();
         tips_ = tipsOfTheDay(context.watch(sessionProvider).session, now().date(), hasOwn ? *loaded : builtInTips());
         if (tips_.empty()) return {};

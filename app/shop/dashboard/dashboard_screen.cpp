@@ -48,7 +48,7 @@ struct SalesOfTheDayCard {
     View build(Context& context) const {
         const auto& loaded = context.watch(salesOfTheDayProvider, now().date());
         if (loaded.hasData()) return card(context, *loaded ? figures(**loaded, context) : elsewhere(context));
-        if (loaded.isLoading) return PulsingPlaceholder{.height = height, .radius = themeOf(context).cardRadius};
+        if (loaded.isLoading) return CardSkeleton{height};
         return BorderedCard{.child = failure(context)};
     }
 
@@ -155,7 +155,7 @@ private:
     static View content(const Context& context, const Loaded<TableauDeBord>& figures) {
         if (figures.hasData()) return SummaryTiles{*figures};
         if (figures.isLoading) {
-            const View tile = PulsingPlaceholder{.height = 128, .radius = themeOf(context).cardRadius};
+            const View tile = CardSkeleton{128};
             return besideEachOther({tile, tile, tile, tile});
         }
         MessageState failure = pageLoadFailure(failureMessage(figures.failure, {}), [context] {

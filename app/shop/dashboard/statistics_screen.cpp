@@ -118,10 +118,6 @@ View statementButton(const Context& context, const StatsDateRange& days) {
 
 // --- what the service tells of them
 
-View shapeOf(double height, const Context& context) {
-    return PulsingPlaceholder{.height = height, .radius = themeOf(context).cardRadius};
-}
-
 // What is loaded, or its shape while it is on its way, or why it doesn't come.
 template <class Source, class... Key>
 View whenLoaded(Context& context, const View& shape, const auto& show, const Source& source, const Key&... key) {
@@ -207,17 +203,21 @@ View widePage(Context& context, const StatsDateRange& days) {
         Column{.gap = gap12, .across = Across::Stretch, .children = {PeriodChips{}, OwnDaysFields{days}}};
     const auto tiles = [](const TableauDeBord& figures) -> View { return SummaryTiles{figures}; };
     const auto activity = [](const std::vector<DailyStatsPoint>& points) -> View { return Activity{points}; };
-    const View rankingShape = shapeOf(520, context);
+    const View rankingShape = CardSkeleton{520};
     const std::vector<View> rankings{whenLoaded(context, rankingShape, topModels, topModelsProvider),
                                      whenLoaded(context, rankingShape, topClients, topClientsProvider)};
     const View best = Measured{[rankings](Context&, QSizeF room) {
         const int columns = room.width() < 860 ? 1 : 2;
         return Grid{.columns = columns, .gap = gap16, .rowGap = gap16, .children = rankings};
     }};
-    return ScrollPage{.header = header,
-                      .sections = {period, whenLoaded(context, shapeOf(140, context), tiles, shopFiguresProvider, days),
-                                   whenLoaded(context, shapeOf(400, context), activity, salesByDayProvider, days), best,
-                                   Box{.height = 48}}};  // the last row can be scrolled clear of the round button
+    return ScrollPage{
+        .header = header,
+        .sections = {
+            period,
+            whenLoaded(context, Row{.gap = gap16, .children = std::vector<View>(4, Expanded{CardSkeleton{140}})}, tiles,
+                       shopFiguresProvider, days),
+            whenLoaded(context, CardSkeleton{400}, activity, salesByDayProvider, days), best,
+            Box{.height = 48}}};  // the last row can be scrolled clear of the round button
 }
 
 // --- a narrow one
@@ -273,7 +273,7 @@ View narrowPage(Context& context, const StatsDateRange& days) {
                                              {.label = "Valeur du stock", .value = formatMoney(figures.valeurStock)});
         return Column{.gap = gap16, .across = Across::Stretch, .children = {FiguresList{figures}, chart, stock}};
     };
-    const View figures = whenLoaded(context, shapeOf(400, context), list, shopFiguresProvider, days);
+    const View figures = whenLoaded(context, CardSkeleton{400}, list, shopFiguresProvider, days);
     return TitledSection{
         .title = "Statistiques",
         .body = PageBody{Column{.gap = gap12, .across = Across::Stretch, .children = {choice, figures}}}};

@@ -4,6 +4,7 @@
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/figures.h"
+#include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/search_field.h"
 #include "app/kit/tables.h"
@@ -91,7 +92,7 @@ View DeviceParkList::build(Context& context) const {
 
     View content;
     if (!park.hasData())
-        content = whileLoading(state, retry);
+        content = state.isLoading ? View{ListSkeleton{}} : loadFailure(state.error, retry);
     else if (park->isEmpty())
         content = search.isEmpty() ? noneYet : noMatch;
     else
