@@ -174,8 +174,12 @@ Task<HttpAnswer> exchange(HttpRequest request) {
 
     if (limits.whyEnded()) throw HttpFailure{*limits.whyEnded()};
     const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    const QByteArray body = reply->readAll();
+    // Of a refusal that was cut Qt tells the one or the other, as it happens.
+    if (body.size() < reply->header(QNetworkRequest::ContentLengthHeader).toLongLong())
+        throw HttpFailure{HttpFailure::Interrupted};
     if (!isComplete(status, reply->error())) throw HttpFailure{reasonOf(reply->error(), limits.wasSent())};
-    co_return {status, reply->readAll()};
+    co_return {status, body};
 }
 
 QByteArray formEncoded(const QString& text) { return text.toUtf8().toPercentEncoding().replace("%20", "+"); }
