@@ -49,10 +49,19 @@ Task<Json> ask(QString channel, QString method, Json arguments) {
     co_return co_await answer;
 }
 
+static int piecesOffLoop = 0;
+
+bool isWorkOffLoop() { return piecesOffLoop > 0; }
+
 void runOffLoop(QThreadPool* pool, std::function<void()> work, std::function<void()> backOnLoop) {
     if (!pool) pool = QThreadPool::globalInstance();
-    pool->start([work = std::move(work), backOnLoop = std::move(backOnLoop)] {
+    ++piecesOffLoop;
+    const auto back = [backOnLoop = std::move(backOnLoop)] {
+        --piecesOffLoop;
+        backOnLoop();
+    };
+    pool->start([work = std::move(work), back] {
         work();
-        QMetaObject::invokeMethod(qApp, backOnLoop, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(qApp, back, Qt::QueuedConnection);
     });
 }

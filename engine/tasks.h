@@ -81,6 +81,7 @@ Task<Json> ask(QString channel, QString method, Json arguments = Json::object())
 // one piece after another, in the order given.
 template <class T>
 Task<T> offLoop(std::function<T()> work, QThreadPool* pool = nullptr);
+bool isWorkOffLoop();  // some of it isn't back yet
 
 // --- how offLoop does it
 

@@ -12,7 +12,7 @@
 namespace {
 
 struct Trouble {
-    enum Kind { Slow, Status, Silence, Drop, Cut, Instead } kind;
+    enum Kind { Held, Slow, Status, Silence, Drop, Cut, Instead } kind;
     QString line;
     int times;
     Millis wait{0};
@@ -53,6 +53,7 @@ public:
     server::World world = server::sampleWorld();
     std::deque<ReceivedRequest> requests;
     std::vector<Trouble> troubles;
+    std::vector<std::function<void()>> held;
 
 private:
     void handle(server::HttpRequest& request, QTcpSocket* socket);
@@ -83,10 +84,13 @@ void LocalService::Listener::handle(server::HttpRequest& request, QTcpSocket* so
 
 void LocalService::Listener::answer(const ReceivedRequest& request, QTcpSocket* socket) {
     Millis wait{0};
+    bool isHeld = false;
     std::optional<Trouble> trouble;
     for (const Trouble& found : troublesOf(request)) {
         if (found.kind == Trouble::Slow)
             wait += found.wait;
+        else if (found.kind == Trouble::Held)
+            isHeld = true;
         else
             trouble = found;
     }
@@ -102,11 +106,13 @@ void LocalService::Listener::answer(const ReceivedRequest& request, QTcpSocket* 
     else
         reply = usualReply(request);
     reply.isCut = kind == Trouble::Cut;
-    if (wait == Millis{0}) return send(*socket, reply);
-    std::erase_if(waits_, [](const Timer& timer) { return !timer.isRunning(); });
-    waits_.push_back(after(wait, [reply, socket = QPointer{socket}] {
+    const auto sendIt = [reply, socket = QPointer{socket}] {
         if (socket) send(*socket, reply);
-    }));
+    };
+    if (isHeld) return held.push_back(sendIt);
+    if (wait == 0s) return sendIt();
+    std::erase_if(waits_, [](const Timer& timer) { return !timer.isRunning(); });
+    waits_.push_back(after(wait, sendIt));
 }
 
 HttpReply LocalService::Listener::usualReply(const ReceivedRequest& request) {
@@ -158,6 +164,15 @@ int LocalService::countRequests(const QString& line) const {
 
 void LocalService::forgetRequests() { listener_->requests.clear(); }
 
+void LocalService::holdBack(const QString& line, int times) {
+    listener_->troubles.push_back({.kind = Trouble::Held, .line = line, .times = times});
+}
+
+void LocalService::letGo() {
+    std::erase_if(listener_->troubles, [](const Trouble& trouble) { return trouble.kind == Trouble::Held; });
+    for (const auto& sendIt : std::exchange(listener_->held, {})) sendIt();
+}
+
 void LocalService::answerSlowly(Millis wait, const QString& line, int times) {
     listener_->troubles.push_back({.kind = Trouble::Slow, .line = line, .times = times, .wait = wait});
 }
@@ -187,6 +202,9 @@ void LocalService::answerInstead(const QByteArray& text, const QString& line, in
     listener_->troubles.push_back({.kind = Trouble::Instead, .line = line, .times = times, .text = text});
 }
 
-void LocalService::behave() { listener_->troubles.clear(); }
+void LocalService::behave() {
+    letGo();
+    listener_->troubles.clear();
+}
 
 server::World& LocalService::world() { return listener_->world; }

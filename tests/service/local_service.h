@@ -52,6 +52,8 @@ public:
 
     // What goes wrong, for the requests whose line begins with `line`, so many times or until behave().
     static constexpr int always = -1;
+    void holdBack(const QString& line = {}, int times = always);  // until letGo(): it has arrived, and all is done
+    void letGo();
     void answerSlowly(Millis wait, const QString& line = {}, int times = always);
     void failWith(int status, const QString& line = {}, int times = always);
     void refuseToken(const QString& line = {}, int times = always);
@@ -59,7 +61,7 @@ public:
     void dropConnection(const QString& line = {}, int times = always);  // nothing was done
     void cutAnswer(const QString& line = {}, int times = always);       // in its middle, when all was done
     void answerInstead(const QByteArray& text, const QString& line = {}, int times = always);
-    void behave();
+    void behave();  // what was held back arrives, too
 
     // The facts behind the answers, to look up or to change.
     server::World& world();

@@ -26,6 +26,7 @@ public:
 
     using Surroundings::isAllAnswered;
     using Surroundings::keyStore;
+    using Surroundings::pass;
     using Surroundings::service;
     using TestApp::providers;
 };

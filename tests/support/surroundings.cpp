@@ -1,9 +1,11 @@
 #include "tests/support/surroundings.h"
 
+#include <gtest/gtest.h>
 #include <QCoreApplication>
 #include <QDir>
 #include <QNetworkReply>
 #include <QStandardPaths>
+#include <QTest>
 
 #include "app/core/valid_session.h"
 #include "engine/channels/channel_names.h"
@@ -54,7 +56,14 @@ Surroundings::~Surroundings() {
     qunsetenv("TOLVI_API_BASE_URL");
 }
 
-bool Surroundings::isAllAnswered() { return openRequests().isEmpty(); }
+bool Surroundings::isAllAnswered() { return openRequests().isEmpty() && !isWorkOffLoop(); }
+
+void Surroundings::pass(ManualClock& clock, Millis time) {
+    for (; time > 0s; time -= 1s) {
+        EXPECT_TRUE(QTest::qWaitFor(isAllAnswered, 20'000));
+        clock.advance(std::min<Millis>(time, 1s));
+    }
+}
 
 SessionModel Surroundings::newSession(const Login& login) { return readRecord<SessionModel>(service.signIn(login)); }
 

@@ -31,7 +31,9 @@ struct Surroundings {
     Surroundings();
     ~Surroundings();
 
-    static bool isAllAnswered();  // nothing is on its way from the service
+    static bool isAllAnswered();  // nothing is on its way from the service, nor from another thread
+    // Lets so much time pass, a second at a time: each begins once all is answered.
+    static void pass(ManualClock& clock, Millis time);
     SessionModel newSession(const Login& login = logins::owner);
     void storeInAdvance(const SessionModel& session);  // as the last run left it
 

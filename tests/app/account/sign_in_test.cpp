@@ -66,9 +66,10 @@ TEST_F(SignIn, AndTheOtherEntryPagesAreCalledByTheirTitles) {
 }
 
 TEST_F(SignIn, AWrongCodeAnsweredLateDoesNotThrowOutWhoSignedInOtherwise) {
-    app.service.answerSlowly(30ms, "POST /auth/connexion");
+    app.service.holdBack("POST /auth/connexion");
     auto late = signIn(app.providers(), "77 123 45 67", "9999");
     app.signIn();
+    app.service.letGo();
     resultOf(std::move(late));
     EXPECT_TRUE(app.providers().read(sessionProvider).session);
 }
@@ -106,10 +107,11 @@ TEST_F(SignIn, KeepsWhatWasTypedWhenTheServiceFails) {
 }
 
 TEST_F(SignIn, AsksOnceHoweverOftenEnterIsPressed) {
-    app.service.answerSlowly(150ms, "POST /auth/connexion");
+    app.service.holdBack("POST /auth/connexion");
     enter(logins::owner);
     for (int i = 0; i < 5; ++i) app.press("Return");
     EXPECT_FALSE(app.isEnabled("Connexion en cours"));
+    app.service.letGo();
     EXPECT_TRUE(arrivesAt("/tableau-de-bord"));
     EXPECT_EQ(attempts(), 1);
 }

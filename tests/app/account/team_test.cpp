@@ -65,10 +65,11 @@ TEST(MyTeam, SomebodyWithAnAccountIsAttachedByTheKeyboardAlone) {
     app.press("Tab");
     app.type("761110011");
     app.tabTo("Gérant");
-    app.service.answerSlowly(200ms, "POST");
+    app.service.holdBack("POST");
     app.press("Space, Return");
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
     app.service.dropConnection("GET");
+    app.service.letGo();
     EXPECT_TRUE(app.shows("Membre ajouté."));
     EXPECT_FALSE(app.isEnabled("Modifier Penda")) << "there at once, though the service has yet to tell more";
     ASSERT_TRUE(app.placeOf("76 111 00 11"));
@@ -77,13 +78,14 @@ TEST(MyTeam, SomebodyWithAnAccountIsAttachedByTheKeyboardAlone) {
 
 TEST(MyTeam, AMemberWhoseAnswerWasLostIsNotAddedTwice) {
     TeamApp app;
-    app.service.answerSlowly(200ms, "POST");
+    app.service.holdBack("POST");
     app.service.cutAnswer("POST", 1);
     app.tap("Ajouter");
     app.typeMember();
     app.submit();
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
     app.service.dropConnection("GET");
+    app.service.letGo();
     EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c'est enregistré. …"));
 
     app.service.behave();
@@ -100,13 +102,14 @@ TEST(MyTeam, ChangesBeginWithWhatAnotherDeviceHasSaved) {
     EXPECT_TRUE(app.shows("Aïda Sène"));
     app.aida().access = QStringList{"ventes"};
     app.tap("Modifier Aïda Sène");
+    app.type("Nom", "");
     EXPECT_FALSE(app.isSelected("Stock…"));
     app.tap("Commandes…");
-    app.type("Nom", "");
-    app.service.answerSlowly(200ms, "PUT");
+    app.service.holdBack("PUT");
     app.submit();
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("PUT") == 1; }));
     app.service.dropConnection("GET");
+    app.service.letGo();
     EXPECT_TRUE(app.shows("Membre mis à jour."));
     EXPECT_TRUE(app.shows("Hors ligne — données …"));
     EXPECT_EQ(app.aida().access, (QStringList{"ventes", "commandes"}));

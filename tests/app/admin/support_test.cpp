@@ -64,9 +64,10 @@ TEST(Support, AOneTimeCodeIsShownOnceAndStaysUntilItIsNoted) {
     SupportApp app;
     app.openOwner();
     app.tap("Code provisoire…");
-    app.service.answerSlowly(300ms, "POST");
+    app.service.holdBack("POST");
     app.tap("Créer");
     app.tap("Utilisation");
+    app.service.letGo();
     EXPECT_TRUE(app.shows("Montré une seule fois : dictez-le maintenant."));
     const QString code = "Code " + app.owner().secret.split("", Qt::SkipEmptyParts).join(' ');
     app.press("Escape");

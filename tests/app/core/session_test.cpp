@@ -115,9 +115,10 @@ TEST_F(SessionTest, EndsOnceHoweverManyRequestsAreRefused) {
 TEST_F(SessionTest, SurvivesTheRefusalOfAnOlderToken) {
     signIn();
     service.refuseToken("POST /clients");
-    service.answerSlowly(50ms, "POST /clients");
+    service.holdBack("POST /clients");
     Task<Json> late = client().post("/clients");
     signIn(logins::employee);
+    service.letGo();
     EXPECT_THROW(resultOf(std::move(late)), ApiException);
     EXPECT_TRUE(isSignedIn());
     EXPECT_TRUE(isStored());
@@ -139,9 +140,10 @@ TEST_F(SessionTest, GoesOnWithTheOneThatAnotherWindowHasStored) {
 
 TEST_F(SessionTest, WhoSignsOutDuringARefreshStaysOut) {
     signIn();
-    service.answerSlowly(50ms, "GET /auth/moi");
+    service.holdBack("GET /auth/moi");
     Task<void> refresh = refreshSession(providers);
     endSession(providers);
+    service.letGo();
     resultOf(std::move(refresh));
     EXPECT_FALSE(isSignedIn());
     EXPECT_FALSE(isStored());

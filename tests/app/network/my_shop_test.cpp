@@ -84,11 +84,12 @@ TEST(NewShop, IsOpenedOnceWhateverBecomesOfTheAnswer) {
 TEST(NewShop, IsFoundWhenTheLineComesBack) {
     MyShop app;
     app.typeNewShop();
-    app.service.answerSlowly(200ms, "POST /boutiques");
+    app.service.holdBack("POST /boutiques");
     app.service.cutAnswer("POST /boutiques", 1);
     app.press("Return");
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /boutiques") == 1; }));
     app.service.dropConnection("GET");
+    app.service.letGo();
     EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c'est enregistré. …"));
     app.service.behave();
     app.press("Return");

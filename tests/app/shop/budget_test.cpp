@@ -88,10 +88,11 @@ TEST(Budget, AnExpenseIsNotedAndTakenBackByTheKeyboardAlone) {
     app.tabTo("Taxi");
     app.press("Return");
     app.tabTo("Annuler la dépense");
-    app.service.answerSlowly(1500ms, "POST", 1);
+    app.service.holdBack("POST");
     app.press("Return");
     EXPECT_TRUE(app.shows("…annulation…"));
     EXPECT_TRUE(app.shows("Un instant…"));
+    app.service.letGo();
     EXPECT_TRUE(app.shows("Dépense annulée."));
     EXPECT_TRUE(app.hides("Taxi"));
     EXPECT_TRUE(app.shows(before));
@@ -150,10 +151,7 @@ TEST(Budget, AMoveMadeOnAnotherDeviceIsNotTakenForOnesOwn) {
     auto& moves = app.shop().cashMoves;
     const size_t before = moves.size();
     moves.push_back({app.shop().newId(), safe, -5'000, now(), "Taxi"});
-    for (int second = 0; second < 15; ++second) {
-        app.waitForAnswers();
-        clock.advance(1s);
-    }
+    app.pass(clock, 15s);
     EXPECT_TRUE(app.shows("Taxi · -5 000 F"));
     app.tap("Enregistrer ma saisie");
     EXPECT_TRUE(app.shows("Argent retiré."));
@@ -166,10 +164,11 @@ TEST(Budget, ALineCutRightAfterAWriteBringsNoOlderAmountBack) {
     const QString before = app.total(), after = app.total(-12'000);
     const auto saveAndLoseTheLine = [&app](const char* button) {
         app.service.forgetRequests();
-        app.service.answerSlowly(200ms, "POST");
+        app.service.holdBack("POST");
         app.tap(button);
         EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
         app.service.dropConnection("GET");
+        app.service.letGo();
     };
     EXPECT_TRUE(app.shows(before));
     app.tap("Nouvelle dépense");

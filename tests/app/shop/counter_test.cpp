@@ -121,15 +121,18 @@ TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {
 // Nobody waits for the service: neither the gun nor the finger on F2.
 TEST(Counter, APhoneThatIsStillLookedForIsWaitedFor) {
     CounterApp app;
-    app.service.answerSlowly(200ms, "GET /imeis");
     const auto phones = app.phones("Oriva 12");
+    app.service.holdBack("GET /imeis");
     app.scan(phones[0].imei);
     app.scan(phones[1].imei);
     app.press("F2");
+    app.service.letGo();
     EXPECT_TRUE(app.shows("Confirmer · 390 000 F"));
     app.press("Escape");
+    app.service.holdBack("GET /imeis");
     app.scan("490154203237518");
     app.press("F2");
+    app.service.letGo();
     EXPECT_TRUE(app.shows("Ce téléphone n’est pas dans votre stock."));
     EXPECT_TRUE(app.hides("Montant reçu"));
 }
@@ -240,7 +243,7 @@ TEST(Counter, ASaleInProgressOutlivesALookElsewhere) {
 // Whatever goes wrong at whichever request: what is told agrees with what the service holds, and nothing typed is lost.
 TEST(Counter, NothingIsSoldTwiceOrLostWhenTheServiceFails) {
     const auto cut = [](LocalService& service, const QString& line) { service.cutAnswer(line, 1); };
-    const auto slow = [](LocalService& service, const QString& line) { service.answerSlowly(300ms, line); };
+    const auto slow = [](LocalService& service, const QString& line) { service.holdBack(line); };
     const auto gone = [](LocalService& service, const QString& line) { service.dropConnection(line); };
     const auto broken = [](LocalService& service, const QString& line) { service.failWith(500, line); };
     const auto unreadable = [](LocalService& service, const QString& line) { service.answerInstead("<html>", line); };
@@ -262,10 +265,8 @@ TEST(Counter, NothingIsSoldTwiceOrLostWhenTheServiceFails) {
         app.fill();
         goesWrong(app.service, line);
         app.press("F2, Return");
-        for (int second = 0; clock && second < 15; ++second) {
-            app.waitForAnswers();
-            clock->advance(1s);
-        }
+        app.service.letGo();
+        if (clock) app.pass(*clock, 15s);
         if (told) {
             EXPECT_TRUE(app.shows(told));
             EXPECT_TRUE(app.shows("Encaisser · 199 000 F"));
@@ -291,8 +292,9 @@ TEST(Counter, HeldKeysAndImpatientClicksSellNothingByThemselves) {
     hold(Qt::Key_F2);
     EXPECT_TRUE(app.shows("MONTANT À ENCAISSER"));
     EXPECT_EQ(app.service.countRequests("POST /ventes"), 0);
-    app.service.answerSlowly(200ms, "POST /ventes");
+    app.service.holdBack("POST /ventes");
     hold(Qt::Key_Return);
+    app.service.letGo();
     EXPECT_TRUE(app.shows("Vente enregistrée : …"));
     EXPECT_EQ(app.sold(), 1);
 }

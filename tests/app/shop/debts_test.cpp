@@ -60,10 +60,11 @@ TEST(Debts, TheKeyboardAloneSettlesADebtOnceHoweverLongEnterIsHeld) {
     app.type("75000");
     app.tabTo("Oui, déjà compté");
     app.press("Space");
-    app.service.answerSlowly(100ms, "POST");
+    app.service.holdBack("POST");
     app.tabTo("Enregistrer le règlement");
     for (int i = 0; i < 20; ++i) QTest::keyPress(QApplication::focusWidget(), Qt::Key_Return);
     app.press("Return, Return");
+    app.service.letGo();
     EXPECT_TRUE(app.shows("Règlement enregistré."));
     EXPECT_TRUE(app.shows("Soldée"));
     EXPECT_EQ(app.service.countRequests("POST /dettes"), 1);
@@ -139,10 +140,11 @@ TEST(Debts, ALineCutRightAfterAPaymentBringsNoOlderDebtBack) {
     app.openSettlement("Awa Diop");
     app.tap("Tout le reste");
     app.tap("Oui, déjà compté");
-    app.service.answerSlowly(200ms, "POST");
+    app.service.holdBack("POST");
     app.tap("Enregistrer le règlement");
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
     app.service.dropConnection("GET");
+    app.service.letGo();
     EXPECT_TRUE(app.shows("Règlement enregistré."));
     EXPECT_TRUE(app.shows("Hors ligne — données …"));
     EXPECT_TRUE(app.shows("Soldée"));
@@ -156,11 +158,12 @@ TEST(Debts, WhoGivesUpAPaymentWhoseAnswerWasLostIsAskedBeforeItIsMadeAgain) {
         app.tap("Oui, déjà compté");
         app.tap("Enregistrer le règlement");
     };
-    app.service.answerSlowly(200ms, "POST");
+    app.service.holdBack("POST");
     app.service.cutAnswer("POST");
     pay();
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
     app.service.dropConnection();
+    app.service.letGo();
     EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c'est enregistré. …"));
     app.tap("Fermer");
     app.tap("Abandonner");
@@ -269,9 +272,10 @@ TEST(Debts, ADebtThatIsRefusedWhileOneLooksElsewhereIsToldThere) {
     app.beginDebt();
     app.tap("Je dois");
     app.type("À qui devez-vous ?", QString{151, 'A'});  // more than the service takes
-    app.service.answerSlowly(300ms, "POST /dettes");
+    app.service.holdBack("POST /dettes");
     app.tap("Enregistrer la dette");
     app.tap("Clients");
+    app.service.letGo();
     EXPECT_TRUE(app.shows("La dette n’a pas été enregistrée."));
     app.tap("Dettes et créances");
     EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000");
@@ -333,7 +337,7 @@ TEST(Clients, AnEditBegunRightAfterAnotherStartsFromWhatThatSaved) {
     app.open("/clients");
     app.tap("Awa Diop");
     app.tap("Modifier");
-    app.service.answerSlowly(1500ms, "GET /clients");
+    app.service.holdBack("GET /clients");
     app.type("Téléphone", "77 999 88 77");
     app.tap("Enregistrer");
     EXPECT_TRUE(app.hides("Enregistrement..."));

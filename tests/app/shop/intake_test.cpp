@@ -189,6 +189,7 @@ TEST(StockIntake, GoodsLeaveAndAreCounted) {
 }
 
 TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
+    ManualClock clock;
     IntakeApp app;
     start(keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
     app.type("Nom", "c");
@@ -201,7 +202,7 @@ TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
     EXPECT_EQ(app.valueOf("Prix de vente (facultatif)"), "8.000");
     app.service.dropConnection("POST /stocks", 1);
     app.press("Return");
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /stocks") == 1 && app.isAllAnswered(); }));
+    app.pass(clock, 15s);  // it is looked for a while
     app.tap("Entrer en stock");
     ASSERT_TRUE(app.isDone());
     EXPECT_EQ(app.service.countRequests("POST /catalogue/produits"), 1) << "a second attempt goes on where it stopped";

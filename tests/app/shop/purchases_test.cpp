@@ -135,11 +135,12 @@ TEST(Purchases, TheKeyboardAloneBuysAndValidates) {
 TEST(Purchases, AModelCanBeTypedBeforeTheCatalogueHasCome) {
     PurchasesApp app;
     app.open("/achats");
-    app.service.answerSlowly(800ms, "GET /catalogue/produits");
+    app.service.holdBack("GET /catalogue/produits");
     app.tap("Nouvel achat");
     app.tap("Ajouter un appareil");
     app.tap("Modèle : Chargement...");
     app.type("iPhone 13, Galaxy A15...", "Kalyo K15");
+    app.service.letGo();
     EXPECT_TRUE(app.shows("Coque renforcée Kalyo K15"));
     app.press("Down, Return");
     EXPECT_TRUE(app.waitUntil([&app] { return app.keyboardIsAt("Quantité"); }));

@@ -76,9 +76,10 @@ TEST(SaleLine, ARefusalThatIsStillOnItsWayIsWaitedFor) {
     app.openLine();
     app.scan(app.device("en_stock").imei);
     EXPECT_TRUE(app.shows("IMEI : 1 / 1"));
-    app.service.answerSlowly(200ms, "GET /imeis/verifier");
+    app.service.holdBack("GET /imeis/verifier");
     app.scan(app.device("vendu").imei);
     app.press("Return");
+    app.service.letGo();
     EXPECT_TRUE(app.shows("… : Vous avez déjà vendu ce téléphone."));
     EXPECT_FALSE(app.line);
 }

@@ -41,6 +41,18 @@ struct SalesServiceTest : CoreTest {
     size_t saleCount() { return shop().sales.size(); }
 };
 
+// A sale whose answer was lost is looked for a while.
+struct LostSalesTest : SalesServiceTest {
+    Task<VenteModel> recorded(NewSale sale) {
+        Task<VenteModel> recorded = recordSale(providers, std::move(sale));
+        pass(clock, 15s);
+        return recorded;
+    }
+    VenteModel record(const SaleRequest& request) { return resultOf(recorded({request})); }
+
+    ManualClock clock{now()};
+};
+
 }  // namespace
 
 TEST_F(SalesServiceTest, TheListIsAskedForByItsFilters) {
@@ -60,7 +72,7 @@ TEST_F(SalesServiceTest, TheListIsAskedForByItsFilters) {
     EXPECT_EQ(totalsOf(sales), (SalesPageTotals{500, 1, 100, -20}));
 }
 
-TEST_F(SalesServiceTest, ASaleIsRecordedOnceThoughItsAnswerIsLost) {
+TEST_F(LostSalesTest, ASaleIsRecordedOnce) {
     const size_t before = saleCount();
     const SaleRequest phone = saleOf(device());
     service.cutAnswer("POST", 1);
@@ -81,15 +93,17 @@ TEST_F(SalesServiceTest, ASaleIsRecordedOnceThoughItsAnswerIsLost) {
     EXPECT_EQ(saleCount(), before + 4);
 
     service.answerInstead("<html>", "POST", 1);
-    EXPECT_TRUE(failureOf(recordSale(providers, {.request = saleOfCables(1)})).startsWith("La connexion a coupé"));
+    EXPECT_TRUE(failureOf(recorded({saleOfCables(1)})).startsWith("La connexion a coupé"));
     EXPECT_EQ(saleCount(), before + 4);
 }
 
 TEST_F(SalesServiceTest, APreparedSaleGoesOutAtOnce) {
     const SaleRequest phone = saleOf(device());
-    service.answerSlowly(50ms, "GET /ventes", 1);
+    service.holdBack("GET /ventes");
     start(prepareSale(providers));  // still on its way when the sale is sent
-    record(phone);
+    Task<VenteModel> sale = recordSale(providers, {.request = phone});
+    service.letGo();
+    resultOf(std::move(sale));
     EXPECT_EQ(service.countRequests("GET /ventes"), 1);
     record(saleOf(device()));
     EXPECT_EQ(service.countRequests("GET /ventes"), 2) << "it is good for one sale";
@@ -103,22 +117,21 @@ TEST_F(SalesServiceTest, WhatWasSoldMeanwhileIsRefused) {
     EXPECT_TRUE(failureOf(recordSale(providers, {.request = saleOfCables(999)})).contains("il n'en reste que"));
 }
 
-TEST_F(SalesServiceTest, ACorrectedSaleIsReplacedOnceThoughTheAnswerIsLost) {
+TEST_F(LostSalesTest, ACorrectedSaleIsReplacedOnce) {
     SaleRequest request = saleOf(device());
     const VenteModel old = record(request);
     const size_t before = saleCount();
     request.remise = 5'000;
     request.montantPaye -= 5'000;
     service.cutAnswer("POST", 1);
-    const VenteModel corrected = resultOf(recordSale(providers, {.request = request, .corrected = old}));
+    const VenteModel corrected = resultOf(recorded({request, old}));
     EXPECT_NE(corrected.numero, old.numero);
     EXPECT_EQ(corrected.remise, 5'000);
     EXPECT_EQ(saleCount(), before + 1);
     EXPECT_TRUE(sale(old.id).isCancelled());
 
     service.dropConnection("POST", 1);
-    EXPECT_TRUE(failureOf(recordSale(providers, {.request = request, .corrected = corrected}))
-                    .startsWith("La connexion a coupé"));
+    EXPECT_TRUE(failureOf(recorded({request, corrected})).startsWith("La connexion a coupé"));
     EXPECT_FALSE(sale(corrected.id).isCancelled()) << "nothing was done";
 }
 

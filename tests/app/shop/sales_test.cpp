@@ -81,10 +81,11 @@ TEST(Sales, TheKeyboardAloneCollectsWhatIsOwedOnceThoughTheAnswerIsLost) {
 
     app.tap("Encaisser…");
     app.tap("Tout le reste");
-    app.service.answerSlowly(300ms, "POST");
+    app.service.holdBack("POST");
     app.tap("Enregistrer le paiement");
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /paiements") == 2; }));
     app.service.neverAnswer("GET");  // the payment goes through, but nothing is loaded again
+    app.service.letGo();
     EXPECT_TRUE(app.shows("Payée"));
     EXPECT_TRUE(app.hides("Encaisser…"));
 
@@ -123,9 +124,10 @@ TEST(Sales, ADocumentIsMadeOnceAndOpened) {
     const server::Sale sale = app.saleWhere([](const server::Sale& each) { return !each.isCancelled; });
     const size_t before = app.shop().documents.size();
     app.find(sale);
-    app.service.answerSlowly(300ms, "POST");
+    app.service.holdBack("POST");
     app.choose("Générer un reçu");
     EXPECT_TRUE(app.hides("Actions")) << "nothing else can be done with the sale meanwhile";
+    app.service.letGo();
     EXPECT_TRUE(app.shows("Partager"));
     app.tap("Retour");
 

@@ -63,10 +63,11 @@ TEST_F(ShopServicesTest, AListGrowsPageByPageAndBeginsAgainAfterAWrite) {
     EXPECT_EQ(debts().loadMoreError, "");
 
     const qint64 owed = debts().page.balances.creances;
-    service.answerSlowly(50ms, "GET /dettes", 1);
+    service.holdBack("GET /dettes", 1);
     const Task<void> overtaken = grow();
     resultOf(cancelDebt(providers, {.id = 1}));
     EXPECT_LT(debts().page.balances.creances, owed);
+    service.letGo();
     resultOf(whole(overtaken));
     EXPECT_EQ(debts().page.elements.size(), 20) << "the late page belongs to the list before the write";
 }
