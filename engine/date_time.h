@@ -6,6 +6,8 @@
 #include <QDateTime>
 #include <QString>
 
+#include "engine/json.h"
+
 // A moment to the microsecond, told in local time or in UTC. The same moment told in the other way is not equal:
 // a record read from "…Z" differs from one without.
 class DateTime {
@@ -46,3 +48,14 @@ private:
 };
 
 QString isoDate(const QDate& date);  // 2025-03-01
+
+template <>
+struct nlohmann::adl_serializer<QDate> {
+    template <class AnyJson>
+    static void to_json(AnyJson& json, const QDate& date) {
+        if (date.isValid())
+            json = isoDate(date);
+        else
+            json = nullptr;
+    }
+};

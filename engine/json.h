@@ -38,6 +38,18 @@ struct nlohmann::adl_serializer<QString> {
     }
 };
 
+// Null when there is none.
+template <class T>
+struct nlohmann::adl_serializer<std::optional<T>> {
+    template <class AnyJson>
+    static void to_json(AnyJson& json, const std::optional<T>& value) {
+        if (value)
+            json = *value;
+        else
+            json = nullptr;
+    }
+};
+
 // Bytes are a binary value: for channels, never for JSON text.
 template <>
 struct nlohmann::adl_serializer<QByteArray> {

@@ -18,12 +18,8 @@
 
 namespace {
 
-const Loader<ReferralData> referralProvider{[](Ref ref) -> Task<ReferralData> {
-    const ApiClient client = ref.watch(apiClientProvider);
-    const Json answer = co_await client.getJson("/communaute/parrainage");
-    const Json& told = jsonAt(answer, "data");
-    co_return readRecord<ReferralData>(told.is_null() ? Json::object() : told);
-}};
+const Loader<ReferralData> referralProvider{
+    [](Ref ref) { return ref.watch(apiClientProvider).get<ReferralData>("/communaute/parrainage"); }};
 
 Task<void> shareCode(Context from, QString code) {
     const QString text = "Je gère ma boutique avec Tolvi. Inscris-toi avec mon code " + code + " : " + siteAddress();

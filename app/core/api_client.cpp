@@ -178,13 +178,17 @@ Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCache
     co_return ApiAnswer{.body = {std::move(entry->body)}};
 }
 
-ApiException failureOf(HttpFailure::Reason reason) {
+ApiException failureOf(const HttpFailure& http) {
     using enum HttpFailure::Reason;
+    const auto reason = http.reason;
     if (reason == Other) return ApiException{somethingWentWrong};
     if (reason == AnswerTooLong) return ApiException{"La réponse de Tolvi est trop longue pour être lue."};
     const bool isSlow = reason == ConnectingTooSlow || reason == AnsweringTooSlow;
     ApiException failure{isSlow ? "La connexion est trop lente. Réessayez." : notReached};
     failure.isConnectivity = reason == ConnectingTooSlow || reason == NotReached;
+    failure.isDone = http.status >= 200 && http.status < 300;
+    failure.mayStillCome = reason == AnsweringTooSlow && !http.status;
+    if (http.status >= 400) failure.statusCode = http.status;
     return failure;
 }
 
@@ -206,19 +210,24 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     if (!isDoor) cache.noteCacheSession(cached.session);
 
     HttpAnswer http;
-    std::optional<HttpFailure::Reason> failure;
+    std::optional<HttpFailure> failure;
     try {
         http = co_await exchange(sent);
     } catch (const HttpFailure& known) {
-        failure = known.reason;
+        failure = known;
     }
-    const bool hasAnswered = !failure || failure == HttpFailure::Other || failure == HttpFailure::AnswerTooLong;
+    const bool hasAnswered =
+        !failure || failure->reason == HttpFailure::Other || failure->reason == HttpFailure::AnswerTooLong;
     const bool isOutOfReach = !hasAnswered || http.status >= 500;
     if (isOutOfReach) {
         auto kept = co_await answerFromCache(providers, cache, cached, request.isReading() && !request.isFresh);
         if (kept) co_return *std::move(kept);
     }
-    if (failure) throw failureOf(*failure);
+    if (failure) {
+        const ApiException told = failureOf(*failure);
+        if (told.isDone && request.changesShopData()) noteWrite(providers);
+        throw told;
+    }
 
     ApiAnswer answer{http.status, http.body, {}};
     if (!request.wantsBytes || !answer.isSuccess()) answer.body = co_await readBody(http.body);
@@ -253,20 +262,15 @@ Task<Json> succeedWithJson(Providers providers, ApiRequest request) {
 }
 
 Task<Json> succeedWithObject(Providers providers, ApiRequest request) {
+    const bool isFresh = request.isFresh;
     Json body = co_await succeedWithJson(std::move(providers), std::move(request));
     if (!body.is_object()) throw JsonFailure{"the answer is no object"};
+    if (isFresh && jsonAt(body, "data").is_null()) throw JsonFailure{"the answer tells nothing"};
     co_return body;
 }
 
 Task<QByteArray> succeedWithBytes(Providers providers, ApiRequest request) {
     co_return (co_await succeed(std::move(providers), std::move(request))).bytes;
-}
-
-Json withoutNulls(const Json& query) {
-    Json told = Json::object();
-    for (const auto& each : query.items())
-        if (!each.value().is_null()) told[each.key()] = each.value();
-    return told;
 }
 
 QByteArray bodyText(const Json& body) { return body.is_null() ? QByteArray{} : writeJson(body); }
@@ -331,24 +335,25 @@ QString ApiException::fieldError(const QString& field) const {
 }
 
 Task<Json> ApiClient::getJson(QString path, Json query) const {
-    return succeedWithObject(providers_, {.method = "GET", .path = path, .query = withoutNulls(query)});
+    return succeedWithObject(providers_, {.method = "GET", .path = path, .query = withoutEmpty(query)});
 }
 
 Task<Json> ApiClient::getFresh(QString path, Json query) const {
     return succeedWithObject(providers_,
-                             {.method = "GET", .path = path, .query = withoutNulls(query), .isFresh = true});
+                             {.method = "GET", .path = path, .query = withoutEmpty(query), .isFresh = true});
 }
 
-Task<Json> ApiClient::post(QString path, Json body) const {
-    return succeedWithJson(providers_, {.method = "POST", .path = path, .body = bodyText(body), .isAside = isAside_});
-}
+Task<Json> ApiClient::post(QString path, Json body) const { return send({"POST", path, std::move(body)}); }
 
-Task<Json> ApiClient::put(QString path, Json body) const {
-    return succeedWithJson(providers_, {.method = "PUT", .path = path, .body = bodyText(body), .isAside = isAside_});
-}
+Task<Json> ApiClient::put(QString path, Json body) const { return send({"PUT", path, std::move(body)}); }
 
-Task<Json> ApiClient::deleteJson(QString path, Json body) const {
-    return succeedWithJson(providers_, {.method = "DELETE", .path = path, .body = bodyText(body), .isAside = isAside_});
+Task<Json> ApiClient::deleteJson(QString path, Json body) const { return send({"DELETE", path, std::move(body)}); }
+
+Task<Json> ApiClient::send(ApiWrite write) const {
+    return succeedWithJson(providers_, {.method = write.method,
+                                        .path = write.path,
+                                        .body = bodyText(write.body),
+                                        .isAside = isAside_ || write.isAside});
 }
 
 Task<Json> ApiClient::postMultipart(QString path, std::vector<FormPart> form, Millis limit) const {

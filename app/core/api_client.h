@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/records/page.h"
 #include "engine/clock.h"
 #include "engine/providers.h"
 
@@ -14,6 +15,8 @@ struct ApiException : std::runtime_error {
     std::optional<int> statusCode;                        // none when no answer came
     std::vector<std::pair<QString, QStringList>> errors;  // by form field, in the order of the answer
     bool isConnectivity = false;                          // the service was not reached, so nothing was done there
+    bool isDone = false;                                  // it has said yes, though the rest of its answer was lost
+    bool mayStillCome = false;  // the line was silent, not cut: the request may be on its way for long
 
     // No answer tells what became of the request: before it is made again, look whether it was done.
     bool isInDoubt() const { return statusCode ? *statusCode >= 500 : !isConnectivity; }
@@ -29,8 +32,19 @@ struct FormPart {
     QString contentType = "application/octet-stream";
 };
 
+struct ApiWrite {
+    QByteArray method;  // "POST", "PUT" or "DELETE"
+    QString path;
+    Json body = nullptr;
+    bool isAside = false;  // see ApiClient
+};
+
 // Paths begin with "/" and are relative to the API. They fail with ApiException, or with JsonFailure when an answer is
-// of another kind than expected. A query is an object; what is null in it is not sent, a list is sent as "key[]".
+// of another kind than expected. A query is an object; what is null or an empty text in it is not sent, a list is sent
+// as "key[]".
+//
+// With a type, the answer is read as `dataIn` reads it:
+//     const auto debts = co_await ApiClient{providers}.get<PageModel<DetteModel>>("/dettes", {{"page", 2}});
 //
 // Whatever is written has the shop's data read again where it is shown. What no list of the shop shows, as a message or
 // a read mark, is written by `aside()`.
@@ -40,11 +54,22 @@ public:
 
     explicit ApiClient(Providers providers) : providers_{std::move(providers)} {}
 
+    template <class T>
+    Task<T> get(QString path, Json query = Json::object()) const;
+    template <class T>
+    Task<T> post(QString path, Json body = nullptr) const;
+
+    // As it is now: never from the offline cache, and a failure when nothing is told.
+    template <class T>
+    Task<T> getFresh(QString path, Json query = Json::object()) const;
+
+    // The answers as they are.
     Task<Json> getJson(QString path, Json query = Json::object()) const;
-    Task<Json> getFresh(QString path, Json query = Json::object()) const;  // never from the offline cache
+    Task<Json> getFresh(QString path, Json query = Json::object()) const;
     Task<Json> post(QString path, Json body = nullptr) const;
     Task<Json> put(QString path, Json body) const;
     Task<Json> deleteJson(QString path, Json body = nullptr) const;
+    Task<Json> send(ApiWrite write) const;
     Task<Json> postMultipart(QString path, std::vector<FormPart> form, Millis limit = patience) const;
     Task<QByteArray> getBytes(QString path, Millis limit = patience) const;
 
@@ -65,3 +90,25 @@ void noteShopDataChange(const Providers& providers);  // somebody else's, or one
 
 // A text from outside (a scanned code, an identifier) as one part of a path.
 QString pathSegment(const QString& text);
+
+// ---
+
+template <class T>
+Task<T> readData(Task<Json> answer) {
+    co_return dataIn<T>(co_await std::move(answer));
+}
+
+template <class T>
+Task<T> ApiClient::get(QString path, Json query) const {
+    return readData<T>(getJson(std::move(path), std::move(query)));
+}
+
+template <class T>
+Task<T> ApiClient::getFresh(QString path, Json query) const {
+    return readData<T>(getFresh(std::move(path), std::move(query)));
+}
+
+template <class T>
+Task<T> ApiClient::post(QString path, Json body) const {
+    return readData<T>(post(std::move(path), std::move(body)));
+}

@@ -163,7 +163,8 @@ const char* textOf(HttpFailure::Reason reason) {
 
 }  // namespace
 
-HttpFailure::HttpFailure(Reason reason) : std::runtime_error{textOf(reason)}, reason{reason} {}
+HttpFailure::HttpFailure(Reason reason, int status)
+    : std::runtime_error{textOf(reason)}, reason{reason}, status{status} {}
 
 Task<HttpAnswer> exchange(HttpRequest request) {
     const std::unique_ptr<QNetworkReply, QScopedPointerDeleteLater> reply{begin(request)};
@@ -172,13 +173,13 @@ Task<HttpAnswer> exchange(HttpRequest request) {
     QObject::connect(reply.get(), &QNetworkReply::finished, [finished] { finished.give({}); });
     co_await finished;
 
-    if (limits.whyEnded()) throw HttpFailure{*limits.whyEnded()};
     const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    if (limits.whyEnded()) throw HttpFailure{*limits.whyEnded(), status};
     const QByteArray body = reply->readAll();
     // Of a refusal that was cut Qt tells the one or the other, as it happens.
     if (body.size() < reply->header(QNetworkRequest::ContentLengthHeader).toLongLong())
-        throw HttpFailure{HttpFailure::Interrupted};
-    if (!isComplete(status, reply->error())) throw HttpFailure{reasonOf(reply->error(), limits.wasSent())};
+        throw HttpFailure{HttpFailure::Interrupted, status};
+    if (!isComplete(status, reply->error())) throw HttpFailure{reasonOf(reply->error(), limits.wasSent()), status};
     co_return {status, body};
 }
 

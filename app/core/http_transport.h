@@ -29,9 +29,10 @@ struct HttpFailure : std::runtime_error {
         AnswerTooLong,  // so it may here
         Other,
     };
-    explicit HttpFailure(Reason reason);
+    explicit HttpFailure(Reason reason, int status = 0);
 
     Reason reason;
+    int status;  // of an answer that had begun
 };
 
 // Fails with HttpFailure. Redirections are followed only for reading, and only within the same server.

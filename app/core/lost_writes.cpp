@@ -1,5 +1,7 @@
 #include "app/core/lost_writes.h"
 
+#include "app/core/session_store.h"
+#include "app/core/startup_values.h"
 #include "app/core/unanswered_writes.h"
 
 namespace {
@@ -9,21 +11,30 @@ constexpr Millis betweenLooks = 2s;
 constexpr auto notKnown =
     "La connexion a coupé : on ne sait pas encore si c'est enregistré. Réessayez, Tolvi vérifiera d'abord.";
 constexpr auto notRecorded = "La connexion a coupé : rien n'a été enregistré. Réessayez.";
+constexpr auto notFound = "La connexion a coupé après l'enregistrement : vérifiez la liste avant de recommencer.";
 constexpr auto leftOpen =
     "Rien d'autre n'a été enregistré. Votre saisie est peut-être déjà arrivée : vérifiez la liste.";
 
 using Records = std::vector<AnyRecord>;
 
-struct LostWrite {
-    AnyWrite write;
-    qint64 latestBefore;  // identifiers only grow
-    DateTime date;
-    double settled;  // the moment from which it can't arrive any more
+// What a list told before a write.
+struct ListBefore {
+    qint64 latest = 0;  // identifiers only grow
+    std::optional<qint64> count = {};
+    bool isKnown = true;  // else nothing tells what is new
 };
 
-// The newest identifier, read beforehand. It may still be on its way.
+struct LostWrite {
+    AnyWrite write;
+    ListBefore before;
+    DateTime date;
+    double settled;       // the moment from which it can't arrive any more
+    bool isDone = false;  // the service has said so
+};
+
+// Read beforehand. It may still be on its way.
 struct Preparation {
-    Answer<qint64> latest;
+    Answer<ListBefore> list;
     double begun = uptime();
 };
 
@@ -33,10 +44,14 @@ struct Place {
     std::shared_ptr<const LostWrite> lost = {};
     bool operator==(const Place&) const = default;
 };
-const Provider<std::map<QString, Place>> placesProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);  // another shop's records are no answer
-    return std::map<QString, Place>{};
-}};
+const Provider<std::map<QString, Place>> placesProvider{[](Ref&) { return std::map<QString, Place>{}; }};
+
+// Another user's records are no answer, nor are another shop's.
+QString ownPlace(const Providers& providers, const QString& place) {
+    const auto& stored = providers.read(storedSessionProvider);
+    const qint64 user = stored.hasData() && *stored ? (*stored)->utilisateur.id : 0;
+    return QString{"%1/%2%3"}.arg(user).arg(providers.read(activeSpaceIdProvider).value_or(0)).arg(place);
+}
 
 Place placeOf(const Providers& providers, const QString& name) {
     const auto& places = providers.read(placesProvider);
@@ -55,7 +70,8 @@ std::shared_ptr<const LostWrite> lostBefore(const Providers& providers, const An
     if (const auto lost = placeOf(providers, write.place).lost) return lost;
     const auto interrupted = providers.read(unansweredWritesProvider).ofEarlierRun(write.place);
     if (!interrupted) return nullptr;
-    return std::make_shared<const LostWrite>(LostWrite{write, interrupted->latestBefore, interrupted->date, 0});
+    return std::make_shared<const LostWrite>(
+        LostWrite{write, {interrupted->latestBefore, interrupted->countBefore}, interrupted->date, 0});
 }
 
 void settle(const Providers& providers, const QString& name) {
@@ -63,40 +79,76 @@ void settle(const Providers& providers, const QString& name) {
     providers.read(unansweredWritesProvider).forget(name);
 }
 
-Task<qint64> latestId(AnyWrite write) {
-    qint64 latest = 0;
-    for (const AnyRecord& record : co_await write.latest()) latest = std::max(latest, record.id);
-    co_return latest;
+// --- What is there since
+
+Task<ListBefore> listNow(AnyWrite write) {
+    ListBefore list{.isKnown = false};
+    try {
+        const AnyPage page = co_await write.list(1);
+        for (const AnyRecord& record : page.records) list.latest = std::max(list.latest, record.id);
+        list.count = page.total;
+        list.isKnown = true;
+    } catch (const JsonFailure&) {
+    }
+    co_return list;
 }
 
-// Whatever may be the lost record, as soon as that is sure: a single one that agrees in everything, or all there is
-// when nothing can arrive any more.
+Task<Records> newAlike(AnyWrite write, ListBefore before) {
+    AnyPage page = co_await write.list(1);
+    const auto isOld = [&before](const AnyRecord& record) { return record.id <= before.latest; };
+    const auto isOther = [&write](const AnyRecord& record) { return write.likeness(record) == Likeness::None; };
+    Records found = page.records;
+    std::erase_if(found, isOld);
+    const qint64 added = page.total - before.count.value_or(page.total), seen = qint64(found.size());
+    std::erase_if(found, isOther);
+    if (!found.empty() || page.isLast || added <= seen) co_return found;
+
+    // More have come than stand here: the list isn't in the order of entry. The new ones have the highest identifiers.
+    found = std::move(page.records);
+    for (qint64 number = 2; !page.isLast; ++number) {
+        page = co_await write.list(number);
+        std::ranges::move(page.records, std::back_inserter(found));
+    }
+    std::ranges::sort(found, std::greater{}, &AnyRecord::id);
+    found.resize(std::min(found.size(), size_t(added)));
+    std::erase_if(found, isOther);
+    co_return found;
+}
+
+// Whatever may be the lost record, as soon as one agrees in everything, or nothing can arrive any more.
 Task<Records> arrivedSince(std::shared_ptr<const LostWrite> lost) {
     for (;;) {
         const bool isSettled = uptime() >= lost->settled;
-        Records alike = co_await lost->write.latest();
-        std::erase_if(alike, [&lost](const AnyRecord& record) {
-            return record.id <= lost->latestBefore || lost->write.likeness(record) == Likeness::None;
-        });
-        const bool isFound = alike.size() == 1 && lost->write.likeness(alike.front()) == Likeness::Full;
-        if (isFound || isSettled) co_return alike;
+        const Records alike = co_await newAlike(lost->write, lost->before);
+        const bool isEqual = alike.size() == 1 && lost->write.likeness(alike.front()) >= Likeness::Twin;
+        if (isEqual || isSettled) co_return Records{alike};
         co_await delay(betweenLooks);
     }
 }
 
 // What this form has sent may be there for as long as nobody can look.
-Task<Records> arrivedOfOwn(std::shared_ptr<const LostWrite> lost) {
+Task<Records> arrivedOfOwn(Providers providers, std::shared_ptr<const LostWrite> lost) {
     try {
         co_return co_await arrivedSince(lost);
     } catch (const ApiException&) {
+    } catch (const JsonFailure&) {
     }
+    noteShopDataChange(providers);  // whatever is shown may be old
     throw ApiException{notKnown};
 }
 
-// The one among them that is meant. None when the user wants another one recorded.
-Task<std::optional<AnyRecord>> chooseFrom(Providers providers, Records arrived, AnyWrite write, bool isOwnLoss) {
-    if (isOwnLoss && arrived.size() == 1 && write.likeness(arrived.front()) == Likeness::Full)
-        co_return arrived.front();
+// --- Which of them is meant
+
+std::optional<AnyRecord> surelyOwn(const Records& arrived, const AnyWrite& write, const LostWrite& lost) {
+    const auto equal = std::ranges::find_if(
+        arrived, [&write](const AnyRecord& record) { return write.likeness(record) >= Likeness::Twin; });
+    if (equal == arrived.end() || !lost.before.isKnown) return std::nullopt;
+    const bool isUnique = arrived.size() == 1 && write.likeness(*equal) == Likeness::Full;
+    return isUnique || lost.isDone ? std::optional{*equal} : std::nullopt;
+}
+
+// None when the user wants another one recorded.
+Task<std::optional<AnyRecord>> askFor(Providers providers, Records arrived, AnyWrite write) {
     QStringList texts;
     for (const AnyRecord& record : arrived) texts += write.text(record);
     const auto ask = providers.read(lostWriteQuestionProvider);
@@ -105,26 +157,57 @@ Task<std::optional<AnyRecord>> chooseFrom(Providers providers, Records arrived, 
     co_return *chosen < int(arrived.size()) ? std::optional{arrived[*chosen]} : std::nullopt;
 }
 
+std::shared_ptr<const LostWrite> without(const Records& declined, const LostWrite& lost) {
+    LostWrite rest = lost;
+    for (const AnyRecord& record : declined) rest.before.latest = std::max(rest.before.latest, record.id);
+    if (rest.before.count) *rest.before.count += qint64(declined.size());
+    return std::make_shared<const LostWrite>(std::move(rest));
+}
+
+struct Finding {
+    std::optional<AnyRecord> meant = {};
+    bool isDeclined = false;  // the user wants another one recorded
+};
+
+// What became of a loss. Fails while nobody can tell.
+Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> lost, AnyWrite write, bool isOwn) {
+    for (bool isDeclined = false;; isDeclined = true) {
+        const Records arrived = co_await (isOwn ? arrivedOfOwn(providers, lost) : arrivedSince(lost));
+        if (isOwn || !arrived.empty()) noteShopDataChange(providers);  // the lists tell it, too
+        if (arrived.empty()) {
+            if (isOwn && lost->isDone) throw ApiException{notFound};
+            co_return Finding{{}, isDeclined};
+        }
+        std::optional<AnyRecord> meant;
+        if (isOwn) meant = surelyOwn(arrived, write, *lost);
+        if (!meant) meant = co_await askFor(providers, arrived, write);
+        if (meant || uptime() >= lost->settled) co_return Finding{meant, !meant};
+        lost = without(arrived, *lost);  // those were somebody else's: the lost one may still come
+    }
+}
+
+// --- Sending
+
 void forgetPreparation(const Providers& providers, const QString& name) {
     keep(providers, name, {.lost = placeOf(providers, name).lost});
 }
 
-Task<qint64> latestBefore(Providers providers, AnyWrite write) {
-    if (write.latestBefore) co_return qint64{*write.latestBefore};
+Task<ListBefore> listBefore(Providers providers, AnyWrite write) {
+    if (write.latestBefore) co_return ListBefore{*write.latestBefore};
     const auto prepared = placeOf(providers, write.place).prepared;
     forgetPreparation(providers, write.place);  // it is good for one record
     const bool isPrepared = prepared && uptime() - prepared->begun < double(write.preparedFor.count());
     try {
-        if (isPrepared) co_return co_await prepared->latest;
+        if (isPrepared) co_return co_await prepared->list;
     } catch (const ApiException&) {  // that look has failed, the next one may not
     }
-    co_return co_await latestId(write);
+    co_return co_await listNow(write);
 }
 
 // Without an answer to this look nothing is sent.
-Task<qint64> latestBeforeSending(Providers providers, AnyWrite write) {
+Task<ListBefore> listBeforeSending(Providers providers, AnyWrite write) {
     try {
-        co_return co_await latestBefore(providers, write);
+        co_return co_await listBefore(providers, write);
     } catch (const ApiException& failure) {
         ApiException told = failure;
         told.isConnectivity = !failure.statusCode;
@@ -132,8 +215,8 @@ Task<qint64> latestBeforeSending(Providers providers, AnyWrite write) {
     }
 }
 
-Task<AnyRecord> sendNoted(AnyWrite write, qint64 before, UnansweredWrites unanswered) {
-    unanswered.note(write.place, {before, now()});
+Task<AnyRecord> sendNoted(AnyWrite write, ListBefore before, UnansweredWrites unanswered) {
+    unanswered.note(write.place, {before.latest, now(), before.count});
     try {
         const AnyRecord recorded = co_await write.send();
         unanswered.forget(write.place);
@@ -144,58 +227,127 @@ Task<AnyRecord> sendNoted(AnyWrite write, qint64 before, UnansweredWrites unansw
     }
 }
 
+// Also when the service has said yes, and nobody can read what.
+ApiException lossOf(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const ApiException& known) {
+        return known;
+    } catch (const JsonFailure&) {
+    }
+    ApiException unreadable{notFound};
+    unreadable.isDone = true;
+    return unreadable;
+}
+
 }  // namespace
 
 const Provider<LostWriteQuestion> lostWriteQuestionProvider{[](Ref&) { return LostWriteQuestion{}; }};
 
+Task<void> sendUnread(Providers providers, ApiWrite write) {
+    try {
+        co_await ApiClient{providers}.send(write);
+    } catch (const ApiException& failure) {
+        if (!failure.isDone) throw;
+    }
+}
+
 Task<void> prepareAnyRecord(Providers providers, AnyWrite write) {
+    write.place = ownPlace(providers, write.place);
     const auto preparation = std::make_shared<const Preparation>();
     keep(providers, write.place, {preparation, placeOf(providers, write.place).lost});
     try {
-        preparation->latest.give(co_await latestId(write));
+        preparation->list.give(co_await listNow(write));
     } catch (...) {
         if (placeOf(providers, write.place).prepared == preparation) forgetPreparation(providers, write.place);
-        preparation->latest.fail(std::current_exception());
+        preparation->list.fail(std::current_exception());
         throw;
     }
 }
 
-Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
+namespace {
+
+Task<AnyRecord> recordAtPlace(Providers providers, AnyWrite write) {
     if (const auto earlier = lostBefore(providers, write)) {
-        const bool isOwnLoss = write.begun && !earlier->date.isBefore(*write.begun);
-        const Records arrived = co_await (isOwnLoss ? arrivedOfOwn(earlier) : arrivedSince(earlier));
-        if (!arrived.empty()) noteShopDataChange(providers);
-        std::optional<AnyRecord> meant;
-        if (!arrived.empty()) meant = co_await chooseFrom(providers, arrived, write, isOwnLoss);
+        const bool isOwn = write.begun && !earlier->date.isBefore(*write.begun);
+        const Finding found = co_await findLost(providers, earlier, write, isOwn);
         settle(providers, write.place);
-        if (meant) co_return *meant;
+        if (found.meant) co_return AnyRecord{*found.meant};
     }
 
-    const qint64 before = co_await latestBeforeSending(providers, write);
-    std::optional<ApiException> failure;
+    const ListBefore before = co_await listBeforeSending(providers, write);
+    std::exception_ptr failure;
     try {
         co_return co_await sendNoted(write, before, providers.read(unansweredWritesProvider));
     } catch (const ApiException& known) {
         if (!known.isInDoubt()) throw;
-        failure = known;
-    } catch (const JsonFailure&) {  // it was done, though nobody can read what
+        failure = std::current_exception();
+    } catch (const JsonFailure&) {
+        failure = std::current_exception();
     }
 
-    const bool isOver = !failure || failure->statusCode;  // an answer came: nothing is on its way any more
+    const ApiException loss = lossOf(failure);
+    const bool isOver = loss.isDone || loss.statusCode;  // nothing is on its way any more
     const double settled = uptime() + (isOver ? 0 : double(lateArrival.count()));
-    const auto lost = std::make_shared<const LostWrite>(LostWrite{write, before, now(), settled});
-    keep(providers, write.place, {.lost = lost});
-    std::optional<Records> arrived;
-    try {
-        arrived = co_await arrivedSince(lost);
-    } catch (const ApiException&) {
-    }
-    noteShopDataChange(providers);  // the lists tell it, too
-    if (!arrived) throw ApiException{notKnown};
-    // It stays remembered: the next attempt finds even what came later than that.
-    if (arrived->empty()) throw isOver && failure ? *failure : ApiException{notRecorded};
-    const auto meant = co_await chooseFrom(providers, *arrived, write, true);
+    const auto lost = std::make_shared<const LostWrite>(LostWrite{write, before, now(), settled, loss.isDone});
+    keep(providers, write.place, {.lost = lost});  // the next attempt finds even what comes later than that
+    const Finding found = co_await findLost(providers, lost, write, true);
+    if (!found.meant && !found.isDeclined)
+        throw loss.statusCode ? loss : ApiException{loss.mayStillCome ? notKnown : notRecorded};
     settle(providers, write.place);
-    if (meant) co_return *meant;
-    co_return co_await recordAnyOnce(providers, write);
+    if (found.meant) co_return AnyRecord{*found.meant};
+    co_return co_await recordAtPlace(providers, write);
+}
+
+}  // namespace
+
+Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
+    write.place = ownPlace(providers, write.place);
+    return recordAtPlace(std::move(providers), std::move(write));
+}
+
+// --- Changes
+
+Task<std::any> changeAnyOnce(Providers providers, QString place, std::function<Task<std::any>()> send,
+                             std::function<Task<std::any>()> changed) {
+    const auto sendIt = [](auto send) -> Task<AnyRecord> { co_return AnyRecord{1, co_await send()}; };
+    const auto look = [](auto changed) -> Task<AnyPage> {
+        const std::any now = co_await changed();
+        co_return now.has_value() ? AnyPage{{{1, now}}, 1} : AnyPage{};
+    };
+    const AnyWrite change{.place = place,
+                          .send = [=] { return sendIt(send); },
+                          .list = [=](qint64) { return look(changed); },
+                          .likeness = [](const AnyRecord&) { return Likeness::Full; },
+                          .text = [](const AnyRecord&) { return QString{}; },
+                          .begun = DateTime::from(QDateTime::fromSecsSinceEpoch(0)),  // whoever wanted it
+                          .preparedFor = 0ms,
+                          .latestBefore = 0};
+    co_return (co_await recordAnyOnce(providers, change)).record;
+}
+
+namespace {
+
+Task<std::any> sendChange(Providers providers, ApiWrite change) {
+    co_await sendUnread(providers, change);
+    co_return std::any{true};
+}
+
+Task<std::any> trueOrNothing(Condition condition) { co_return co_await condition() ? std::any{true} : std::any{}; }
+
+}  // namespace
+
+Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone) {
+    const QString place = change.method + ' ' + change.path + writeJson(change.body);  // another wish is another place
+    co_await changeAnyOnce(
+        providers, place, [=] { return sendChange(providers, change); }, [=] { return trueOrNothing(isDone); });
+}
+
+Task<void> deleteOnce(Providers providers, QString path, Condition isGone) {
+    constexpr int notFound = 404;
+    try {
+        co_await changeOnce(providers, {"DELETE", path}, isGone);
+    } catch (const ApiException& failure) {
+        if (failure.statusCode != notFound) throw;
+    }
 }

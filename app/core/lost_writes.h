@@ -4,26 +4,42 @@
 
 #include "app/core/api_client.h"
 
-// Writes that create a record or move money. The shop's line is poor, and the service has no key against repeats: when
-// an answer was lost, only a look at the service tells whether the record is there. `recordOnce` takes that look, and
-// never sends such a write a second time without one. A record is taken for the lost one only when it is new since and
-// agrees in everything that was sent; where that can't be told for sure, the user decides. So it is, too, when the
-// program was ended before the answer came.
+// Writes that create a record, move money or change one of them. The shop's line is poor, and the service has no key
+// against repeats: when an answer was lost, only a look at the service tells whether it was done. These take that look,
+// and never send such a write a second time without one, even when the program was ended before the answer came.
 
 inline constexpr Millis lateArrival = 10s;  // what has not arrived by then was never on its way
 
-enum class Likeness { None, Some, Full };  // of a record with what was sent: in what it is about, or in everything
+// How far a record agrees with what was sent: in what it is about; in everything, as another device's may, too; or in
+// everything, as only the lost one can.
+enum class Likeness { None, Some, Twin, Full };
 
+// A new record. It is taken for the lost one only when it is new since and nobody else can have recorded it; where that
+// can't be told, the user decides.
+//
+//     return recordOnce<ClientModel>(providers, {.path = "/clients",
+//                                                .body = {{"nom", name}},
+//                                                .likeness = [=](const ClientModel& found) { … },
+//                                                .text = &ClientModel::nom,
+//                                                .begun = begun});
 template <class T>
 struct RecordWrite {
-    QString place;  // where it is recorded, as "/dettes": what was lost elsewhere is of no account
-    std::function<Task<T>()> send;
-    std::function<Task<std::vector<T>>()> latest;  // the newest records there, read with ApiClient::getFresh
-    std::function<Likeness(const T& record)> likeness;
-    std::function<QString(const T& record)> text;  // what the user knows it by
+    QString path;  // posted to, and listed at
+    Json body = nullptr;
+    std::function<Likeness(const T& found)> likeness;
+    std::function<QString(const T& found)> text;  // what the user knows it by, and when it was recorded
     std::optional<DateTime> begun = {};  // when its form was opened: the form's own loss is found without a question
-    Millis preparedFor = 20s;            // longer for what nobody else can record meanwhile
-    std::optional<qint64> latestBefore = {};  // the newest identifier there, if it is known without a look
+
+    // --- where it isn't as simple
+    bool isTold = true;                              // by the answer to the write
+    std::function<T(const Json& answer)> read = {};  // when it is told in its own way
+    std::function<Task<T>()> send = {};              // instead of posting the body
+    QString listedAt = {};
+    Json query = Json::object();                        // of the list
+    std::function<Task<std::vector<T>>()> latest = {};  // instead of the list, read with ApiClient::getFresh
+    QString place = {};                                 // instead of the path: what was lost elsewhere is of no account
+    Millis preparedFor = 20s;                           // longer for what nobody else can record meanwhile
+    std::optional<qint64> latestBefore = {};            // the newest identifier there, if it is known without a look
 };
 
 // The record as the service holds it. Fails with ApiException when nothing was recorded, and when nobody can tell yet:
@@ -35,20 +51,28 @@ Task<T> recordOnce(Providers providers, RecordWrite<T> write);
 template <class T>
 Task<void> prepareRecord(Providers providers, RecordWrite<T> write);
 
-// A change that shows on the record itself, such as its cancellation. It needs no look beforehand, and never a
-// question.
+// A change that shows afterwards, such as a cancellation. It needs no look beforehand, and never a question.
+//
+//     co_await changeOnce(providers, {"PUT", "/caisses/7", {{"nom", name}}},
+//                         nowAt<CashBoxFile>(providers, "/caisses/7", [=](const CashBoxFile& now) { … }));
+using Condition = std::function<Task<bool>()>;
+Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone);
+Task<void> deleteOnce(Providers providers, QString path, Condition isGone);  // also when somebody was quicker
+
+template <class T>  // what is there at this moment
+Condition nowAt(Providers providers, QString path, std::type_identity_t<std::function<bool(const T& now)>> isSo);
+template <class T>  // whether a list is without a record
+Condition isGoneFrom(Providers providers, QString path, qint64 id);
+
+// One that gives the record as it is then.
 template <class T>
 struct RecordChange {
     QString place;  // as "/ventes/7/annuler"
     std::function<Task<T>()> send;
-    std::function<Task<std::optional<T>>()> changed;  // the record, once it is changed, read with ApiClient::getFresh
+    std::function<Task<std::optional<T>>()> changed;  // once it is changed, read with ApiClient::getFresh
 };
 template <class T>
 Task<T> changeOnce(Providers providers, RecordChange<T> change);
-
-// A record that goes: `left` gives those that are still there, read with ApiClient::getFresh.
-template <class T>
-Task<void> deleteOnce(Providers providers, QString path, T record, std::function<Task<std::vector<T>>()> left);
 
 // Asks which of the records that arrived is the one that was typed: its place among them, or their number for none of
 // them; nothing when the user leaves the question open. The frame around the screens answers it.
@@ -61,25 +85,74 @@ struct AnyRecord {
     qint64 id;
     std::any record;
 };
-using AnyWrite = RecordWrite<AnyRecord>;
+struct AnyPage {
+    std::vector<AnyRecord> records;
+    qint64 total = 0;  // on all pages
+    bool isLast = true;
+};
+struct AnyWrite {
+    QString place;
+    std::function<Task<AnyRecord>()> send;
+    std::function<Task<AnyPage>(qint64 page)> list;
+    std::function<Likeness(const AnyRecord& found)> likeness;
+    std::function<QString(const AnyRecord& found)> text;
+    std::optional<DateTime> begun;
+    Millis preparedFor;
+    std::optional<qint64> latestBefore;
+};
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write);
 Task<void> prepareAnyRecord(Providers providers, AnyWrite write);
+Task<void> sendUnread(Providers providers, ApiWrite write);  // all is well once the service has said yes
+Task<std::any> changeAnyOnce(Providers providers, QString place, std::function<Task<std::any>()> send,
+                             std::function<Task<std::any>()> changed);  // empty while it isn't
 
 template <class T>
-AnyWrite anyWrite(RecordWrite<T> write) {
-    const auto wrap = [](const T& record) { return AnyRecord{record.id, record}; };
-    const auto unwrap = [](const AnyRecord& any) { return std::any_cast<const T&>(any.record); };
-    const auto send = [](auto send, auto wrap) -> Task<AnyRecord> { co_return wrap(co_await send()); };
-    const auto latest = [](auto latest, auto wrap) -> Task<std::vector<AnyRecord>> {
-        std::vector<AnyRecord> wrapped;
-        for (const T& record : co_await latest()) wrapped.push_back(wrap(record));
-        co_return wrapped;
-    };
-    return {.place = write.place,
-            .send = [=, own = write.send] { return send(own, wrap); },
-            .latest = [=, own = write.latest] { return latest(own, wrap); },
-            .likeness = [=, own = write.likeness](const AnyRecord& any) { return own(unwrap(any)); },
-            .text = [=, own = write.text](const AnyRecord& any) { return own(unwrap(any)); },
+Task<AnyRecord> sendAny(Providers providers, RecordWrite<T> write) {
+    if (write.send) {
+        const T record = co_await write.send();
+        co_return AnyRecord{record.id, record};
+    }
+    if (!write.isTold) {
+        co_await sendUnread(providers, {"POST", write.path, write.body});
+        co_return AnyRecord{0, T{}};
+    }
+    const Json answer = co_await ApiClient{providers}.post(write.path, write.body);
+    T record = write.read ? write.read(answer) : T{};
+    if constexpr (Record<T>)
+        if (!write.read) record = readRecord<T>(jsonAt(answer, "data"));
+    co_return AnyRecord{record.id, record};
+}
+
+template <class T>
+AnyPage anyPage(const std::vector<T>& records, qint64 total, bool isLast) {
+    AnyPage page{{}, total, isLast};
+    for (const T& record : records) page.records.push_back({record.id, record});
+    return page;
+}
+
+template <class T>
+Task<AnyPage> listAny(Providers providers, RecordWrite<T> write, qint64 number) {
+    if (!write.latest) {
+        if constexpr (Record<T>) {
+            Json query = write.query;
+            query["page"] = number;
+            const QString path = write.listedAt.isEmpty() ? write.path : write.listedAt;
+            const auto page = co_await ApiClient{providers}.getFresh<PageModel<T>>(path, query);
+            co_return anyPage(page.elements, page.total, page.isEmpty() || number >= page.dernierePage);
+        }
+    }
+    const std::vector<T> latest = co_await write.latest();
+    co_return anyPage(latest, qint64(latest.size()), true);
+}
+
+template <class T>
+AnyWrite anyWrite(const Providers& providers, const RecordWrite<T>& write) {
+    const auto own = [](const AnyRecord& any) -> const T& { return std::any_cast<const T&>(any.record); };
+    return {.place = write.place.isEmpty() ? write.path : write.place,
+            .send = [=] { return sendAny(providers, write); },
+            .list = [=](qint64 page) { return listAny(providers, write, page); },
+            .likeness = [=, likeness = write.likeness](const AnyRecord& any) { return likeness(own(any)); },
+            .text = [=, text = write.text](const AnyRecord& any) { return text(own(any)); },
             .begun = write.begun,
             .preparedFor = write.preparedFor,
             .latestBefore = write.latestBefore};
@@ -87,42 +160,36 @@ AnyWrite anyWrite(RecordWrite<T> write) {
 
 template <class T>
 Task<T> recordOnce(Providers providers, RecordWrite<T> write) {
-    co_return std::any_cast<T>((co_await recordAnyOnce(std::move(providers), anyWrite(std::move(write)))).record);
+    co_return std::any_cast<T>((co_await recordAnyOnce(providers, anyWrite(providers, write))).record);
 }
 
 template <class T>
 Task<void> prepareRecord(Providers providers, RecordWrite<T> write) {
-    return prepareAnyRecord(std::move(providers), anyWrite(std::move(write)));
+    return prepareAnyRecord(providers, anyWrite(providers, write));
 }
 
 template <class T>
 Task<T> changeOnce(Providers providers, RecordChange<T> change) {
-    const auto latest = [](auto changed) -> Task<std::vector<T>> {
+    const auto send = [](auto send) -> Task<std::any> { co_return std::any{co_await send()}; };
+    const auto changed = [](auto changed) -> Task<std::any> {
         const std::optional<T> record = co_await changed();
-        co_return record ? std::vector{*record} : std::vector<T>{};
+        co_return record ? std::any{*record} : std::any{};
     };
-    return recordOnce<T>(std::move(providers),
-                         {.place = change.place,
-                          .send = change.send,
-                          .latest = [=, changed = change.changed] { return latest(changed); },
-                          .likeness = [](const T&) { return Likeness::Full; },
-                          .text = [](const T&) { return QString{}; },
-                          .begun = DateTime::from(QDateTime::fromSecsSinceEpoch(0)),  // whoever wanted it
-                          .latestBefore = 0});
+    co_return std::any_cast<T>(co_await changeAnyOnce(
+        providers, change.place, [=] { return send(change.send); }, [=] { return changed(change.changed); }));
 }
 
 template <class T>
-Task<void> deleteOnce(Providers providers, QString path, T record, std::function<Task<std::vector<T>>()> left) {
-    const auto send = [](ApiClient client, QString path, T record) -> Task<T> {
-        co_await client.deleteJson(path);
-        co_return T{record};
+Condition nowAt(Providers providers, QString path, std::type_identity_t<std::function<bool(const T& now)>> isSo) {
+    const auto look = [](Providers providers, QString path, auto isSo) -> Task<bool> {
+        co_return isSo(co_await ApiClient{providers}.getFresh<T>(path));
     };
-    const auto gone = [](auto left, T record) -> Task<std::optional<T>> {
-        const std::vector<T> others = co_await left();
-        const bool isThere = std::ranges::find(others, record.id, &T::id) != others.end();
-        co_return isThere ? std::nullopt : std::optional{record};
-    };
-    co_await changeOnce<T>(providers, {.place = path,
-                                       .send = [=] { return send(providers.read(apiClientProvider), path, record); },
-                                       .changed = [=] { return gone(left, record); }});
+    return [=] { return look(providers, path, isSo); };
+}
+
+template <class T>
+Condition isGoneFrom(Providers providers, QString path, qint64 id) {
+    return nowAt<std::vector<T>>(std::move(providers), std::move(path), [id](const std::vector<T>& left) {
+        return std::ranges::find(left, id, &T::id) == left.end();
+    });
 }

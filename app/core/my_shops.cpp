@@ -5,10 +5,8 @@
 
 using Shops = std::vector<BoutiqueModel>;
 
-const Loader<Shops> myShopsProvider{[](Ref ref) -> Task<Shops> {
-    const ApiClient client = ref.watch(apiClientProvider);
-    co_return readValue<Shops>(co_await client.getJson("/boutiques/miennes"), "data").value_or(Shops{});
-}};
+const Loader<Shops> myShopsProvider{
+    [](Ref ref) { return ref.watch(apiClientProvider).get<Shops>("/boutiques/miennes"); }};
 
 const Loader<std::optional<BoutiqueModel>> myShopProvider{[](Ref ref) -> Task<std::optional<BoutiqueModel>> {
     ref.watch(myShopsProvider);

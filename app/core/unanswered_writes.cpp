@@ -21,7 +21,8 @@ Writes readFrom(const QString& path) {
         const std::optional<qint64> latest = wholeNumber(jsonAt(note, "apres"));
         const std::optional<DateTime> date = DateTime::parse(jsonText(jsonAt(note, "date")));
         if (latest && date && !date->addDays(daysKept).isBefore(now()))
-            writes.emplace(QString::fromStdString(place), UnansweredWrite{*latest, *date});
+            writes.emplace(QString::fromStdString(place),
+                           UnansweredWrite{*latest, *date, wholeNumber(jsonAt(note, "nombre"))});
     }
     return writes;
 }
@@ -29,7 +30,8 @@ Writes readFrom(const QString& path) {
 QByteArray textOf(const Writes& writes) {
     Json notes = Json::object();
     for (const auto& [place, write] : writes)
-        notes[place.toStdString()] = {{"apres", write.latestBefore}, {"date", write.date.toUtc().iso()}};
+        notes[place.toStdString()] = {
+            {"apres", write.latestBefore}, {"date", write.date.toUtc().iso()}, {"nombre", write.countBefore}};
     return writeJson(notes);
 }
 

@@ -9,6 +9,7 @@
 struct UnansweredWrite {
     qint64 latestBefore;  // the newest identifier there, until then
     DateTime date;
+    std::optional<qint64> countBefore = {};  // how many there were, if that is told
 };
 
 class UnansweredWrites {

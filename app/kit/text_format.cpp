@@ -81,6 +81,11 @@ QString formatRelativeTime(const std::optional<DateTime>& time) {
 
 QString formatClockTime(const DateTime& time) { return time.toLocal().time().toString("HH:mm"); }
 
+QString clockSuffix(const std::optional<DateTime>& time) {
+    const bool isKnown = time && time->time() != QTime{0, 0};
+    return isKnown ? " · " + formatClockTime(*time) : QString{};
+}
+
 int daysFromToday(const DateTime& time) { return int(time.toLocal().date().daysTo(now().date())); }
 
 namespace {

@@ -21,6 +21,7 @@ QString formatLongDateFr(const std::optional<DateTime>& time);
 QString formatWeekdayFr(const QDate& date);                       // mercredi
 QString formatRelativeTime(const std::optional<DateTime>& time);  // il y a 5 min
 QString formatClockTime(const DateTime& time);                    // 09:05
+QString clockSuffix(const std::optional<DateTime>& time);         // " · 09:05"; empty when only the day is known
 int daysFromToday(const DateTime& time);                          // 1 is yesterday
 QString offlineBannerText(const OfflineState& state);             // Hors ligne — données de 09:05
 

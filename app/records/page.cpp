@@ -26,6 +26,9 @@ PageShape pageShape(const Json& answer) {
 
 Json pageEnvelope(Json answer) {
     if (jsonAt(answer, "data").is_object()) answer = Json(std::move(answer["data"]));
+    if (answer.is_object() && !answer.contains("data"))
+        for (auto& [key, beside] : answer.items())
+            if (jsonAt(beside, "data").is_array()) return pageEnvelope(Json(std::move(beside)));
     if (!answer.is_object() || jsonAt(answer, "meta").is_object()) return answer;
     Json meta = Json::object();
     for (const char* key : numberKeys) {

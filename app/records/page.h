@@ -24,8 +24,8 @@ struct PageModel {
 template <Record T>
 PageModel<T> parsePaginatedPage(const Json& answer, T (*readElement)(const Json&) = readRecord<T>);
 
-// Some lists come one level down under "data", or with the page numbers beside the elements. This gives each of them
-// the shape above.
+// Some lists come one level down under "data", alone or beside sums, or with the page numbers beside the elements. This
+// gives each of them the shape above.
 Json pageEnvelope(Json answer);
 
 // Those that come all at once: whatever isn't an object is left out.
@@ -35,6 +35,11 @@ std::vector<T> recordsIn(const Json& list) {
     for (const Json& each : objectsIn(list)) records.push_back(readRecord<T>(each));
     return records;
 }
+
+// What an answer holds under "data": a record, a vector, or one page of a list. Where it holds nothing, there are none,
+// and a record has its first values.
+template <class T>
+T dataIn(const Json& answer);
 
 // ---
 
@@ -56,4 +61,32 @@ template <Record T>
 Fields PageModel<T>::fields() const {
     return {"PageModel<" + Fields::of<T>().name() + ">",
             {{"elements", elements}, {"pageCourante", pageCourante}, {"dernierePage", dernierePage}, {"total", total}}};
+}
+
+template <class T>
+struct DataIn {
+    static T read(const Json& answer) { return readValue<T>(answer, "data").value_or(T{}); }
+};
+template <Record T>
+struct DataIn<T> {
+    static T read(const Json& answer) {
+        const Json& data = jsonAt(answer, "data");
+        return readRecord<T>(data.is_null() ? Json::object() : data);
+    }
+};
+template <Record T>
+struct DataIn<std::vector<T>> {
+    static std::vector<T> read(const Json& answer) {
+        const Json& data = jsonAt(answer, "data");
+        return data.is_null() ? std::vector<T>{} : recordsIn<T>(listIn(data));
+    }
+};
+template <Record T>
+struct DataIn<PageModel<T>> {
+    static PageModel<T> read(const Json& answer) { return parsePaginatedPage<T>(pageEnvelope(answer)); }
+};
+
+template <class T>
+T dataIn(const Json& answer) {
+    return DataIn<T>::read(answer);
 }

@@ -58,6 +58,13 @@ std::optional<DateTime> dateIn(const std::optional<QString>& text) {
     return text ? DateTime::parse(*text) : std::nullopt;
 }
 
+Json withoutNulls(const Json& object) {
+    Json told = Json::object();
+    for (const auto& [key, value] : object.items())
+        if (!value.is_null()) told[key] = value;
+    return told;
+}
+
 Json withoutEmpty(const Json& value) {
     if (!value.is_structured()) return value;
     Json filled = value.is_object() ? Json::object() : Json::array();

@@ -21,6 +21,8 @@ std::vector<Json> objectsIn(const Json& list);
 // Records keep most dates as the text that was sent.
 std::optional<DateTime> dateIn(const std::optional<QString>& text);
 
+Json withoutNulls(const Json& object);
+
 // A request body: the record without keys that hold null, an empty text or an empty list.
 Json withoutEmpty(const Json& value);
 template <Record T>

@@ -19,11 +19,9 @@ const QStringList& prefixesOf(FamilleActivite family) {
 }
 
 Task<PageModel<ActiviteModel>> fetchActivityPage(Providers providers, ActivityFilters filters, qint64 page) {
-    Json query = {{"page", page}, {"par_page", 30}};
-    if (filters.member) query["membre_id"] = *filters.member;
+    Json query = {{"page", page}, {"par_page", 30}, {"membre_id", filters.member}};
     if (filters.family) query["action"] = prefixesOf(*filters.family).join(',');
-    const ApiClient client = providers.read(apiClientProvider);
-    co_return parsePaginatedPage<ActiviteModel>(pageEnvelope(co_await client.getJson("/equipe/activite", query)));
+    return ApiClient{providers}.get<PageModel<ActiviteModel>>("/equipe/activite", query);
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 
 namespace {
 
-AuthService serviceOf(const Providers& providers) { return AuthService{providers.read(apiClientProvider)}; }
+AuthService serviceOf(const Providers& providers) { return AuthService{ApiClient{providers}}; }
 
 Task<void> openWith(Providers providers, Task<SessionModel> answer) {
     providers.set(sessionProvider, {.isLoading = true});

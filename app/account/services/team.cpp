@@ -7,8 +7,6 @@
 
 namespace {
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
-
 QString pathOf(qint64 shop) { return QString{"/boutiques/%1/equipe"}.arg(shop); }
 
 Team teamIn(const Json& answer, qint64 shop) {
@@ -54,11 +52,11 @@ Task<T> changing(Providers providers, Task<T> change) {
 }
 
 Task<std::vector<TeamMember>> membersNow(Providers providers, qint64 shop) {
-    co_return teamIn(co_await client(providers).getFresh(pathOf(shop)), shop).members;
+    co_return teamIn(co_await ApiClient{providers}.getFresh(pathOf(shop)), shop).members;
 }
 
 Task<AddedMember> postMember(Providers providers, qint64 shop, MemberEntry entry) {
-    const Json answer = co_await client(providers).post(
+    const Json answer = co_await ApiClient{providers}.post(
         pathOf(shop), {{"nom", entry.name}, {"telephone", entry.phone}, {"role", entry.role}, {"acces", entry.access}});
     co_return AddedMember{.code = jsonText(jsonAt(jsonAt(answer, "data"), "mot_de_passe_provisoire"))};
 }
@@ -72,14 +70,9 @@ Task<std::optional<AddedMember>> findAdded(Providers providers, qint64 shop, QSt
     co_return AddedMember{.id = found->id, .isCodeLost = true};
 }
 
-Task<void> deleteMember(Providers providers, qint64 shop, TeamMember member) {
-    const QString path = QString{"/boutiques/%1/membres/%2"}.arg(shop).arg(member.id);
-    try {
-        co_await deleteOnce<TeamMember>(providers, path, member, [=] { return membersNow(providers, shop); });
-    } catch (const ApiException& refusal) {
-        constexpr int notFound = 404;
-        if (refusal.statusCode != notFound) throw;  // else another device was quicker
-    }
+Task<bool> hasLeft(Providers providers, qint64 shop, qint64 id) {
+    const std::vector<TeamMember> members = co_await membersNow(providers, shop);
+    co_return std::ranges::find(members, id, &TeamMember::id) == members.end();
 }
 
 }  // namespace
@@ -101,7 +94,7 @@ Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry en
 
 Task<void> updateTeamMember(Providers providers, qint64 shop, qint64 id, MemberEntry entry) {
     const Json body = {{"role", entry.role}, {"acces", entry.access}, {"nom", entry.name}};
-    co_await changing(providers, client(providers).put(QString{"%1/%2"}.arg(pathOf(shop)).arg(id), body));
+    co_await changing(providers, ApiClient{providers}.put(QString{"%1/%2"}.arg(pathOf(shop)).arg(id), body));
     showTeamChange(providers, [id, &entry](std::vector<TeamMember>& members) {
         const auto member = std::ranges::find(members, id, &TeamMember::id);
         if (member == members.end()) return;
@@ -112,7 +105,8 @@ Task<void> updateTeamMember(Providers providers, qint64 shop, qint64 id, MemberE
 }
 
 Task<void> removeTeamMember(Providers providers, qint64 shop, TeamMember member) {
-    co_await changing(providers, deleteMember(providers, shop, member));
+    const QString path = QString{"/boutiques/%1/membres/%2"}.arg(shop).arg(member.id);
+    co_await changing(providers, deleteOnce(providers, path, [=] { return hasLeft(providers, shop, member.id); }));
     showTeamChange(providers, [&member](std::vector<TeamMember>& members) {
         std::erase_if(members, [&member](const TeamMember& each) { return each.id == member.id; });
     });

@@ -1,21 +1,16 @@
 #include "app/admin/services/accounts.h"
 
-#include "app/admin/services/console_data.h"
 #include "app/core/lost_writes.h"
 
 namespace {
 
 constexpr auto accountsPath = "/admin/professionnels";
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
-
 QString pathOf(qint64 id) { return QString{"%1/%2"}.arg(accountsPath).arg(id); }
 
 Task<PageModel<AccountEntry>> fetchAccountsPage(Providers providers, QString search, qint64 page) {
-    constexpr int pageSize = 30;
-    const Json query{{"q", search.isEmpty() ? Json() : Json(search)}, {"par_page", pageSize}, {"page", page}};
-    const Json answer = co_await client(providers).getJson(accountsPath, query);
-    co_return parsePaginatedPage<AccountEntry>(pageEnvelope(answer));
+    return ApiClient{providers}.get<PageModel<AccountEntry>>(accountsPath,
+                                                             {{"q", search}, {"par_page", 30}, {"page", page}});
 }
 
 std::optional<QString> firstName(const Json& shops) {
@@ -64,39 +59,33 @@ Fields AccountFile::fields() const {
 const PagedList<PageModel<AccountEntry>, QString> accountsProvider = pagedList<fetchAccountsPage>();
 
 const Loader<AccountFile, qint64> accountFileProvider{
-    [](Ref ref, qint64 id) { return loadAdminRecord<AccountFile>(ref, pathOf(id)); }};
+    [](Ref ref, qint64 id) { return watchShopData(ref).get<AccountFile>(pathOf(id)); }};
 
 namespace {
 
 using Change = void (*)(AccountFile& file);
 
-struct Changed {
-    qint64 id = 1;  // any will do
-    QString message = {};
-};
-
-Task<Changed> post(Providers providers, QString path, Json body) {
-    const Json answer = co_await client(providers).post(path, body);
-    co_return Changed{.message = looseText(jsonAt(answer, "message")).value_or(QString{})};
+Task<QString> post(Providers providers, QString path, Json body) {
+    const Json answer = co_await ApiClient{providers}.post(path, body);
+    co_return looseText(jsonAt(answer, "message")).value_or(QString{});
 }
 
-Task<std::optional<Changed>> seenChanged(Providers providers, qint64 id, Change change) {
-    const Json answer = co_await client(providers).getFresh(pathOf(id));
-    const auto now = readRecord<AccountFile>(jsonAt(answer, "data"));
+Task<std::optional<QString>> seenChanged(Providers providers, qint64 id, Change change) {
+    const auto now = co_await ApiClient{providers}.getFresh<AccountFile>(pathOf(id));
     AccountFile wanted = now;
     change(wanted);
-    co_return wanted == now ? std::optional{Changed{}} : std::nullopt;
+    co_return wanted == now ? std::optional{QString{}} : std::nullopt;
 }
 
 // `place` names the change with what it sets: whoever wants the opposite later is not held up by it.
 Task<QString> changeAccount(Providers providers, qint64 id, QString action, Json body, Change change) {
     const QString path = pathOf(id) + action;
-    const Changed changed =
-        co_await changeOnce<Changed>(providers, {.place = path + jsonText(jsonAt(body, "statut")),
+    const QString message =
+        co_await changeOnce<QString>(providers, {.place = path + jsonText(jsonAt(body, "statut")),
                                                  .send = [=] { return post(providers, path, body); },
                                                  .changed = [=] { return seenChanged(providers, id, change); }});
     showChange(providers, accountFileProvider, id, change);
-    co_return QString{changed.message};
+    co_return QString{message};
 }
 
 }  // namespace
@@ -119,7 +108,7 @@ Task<QString> verifyAccount(Providers providers, qint64 id) {
 Task<QString> createOneTimeCode(Providers providers, qint64 id) {
     Millis onItsWay = 0ms;
     try {
-        const Json answer = co_await client(providers).post(pathOf(id) + "/mot-de-passe");
+        const Json answer = co_await ApiClient{providers}.post(pathOf(id) + "/mot-de-passe");
         const QString code = jsonText(jsonAt(jsonAt(answer, "data"), "code"));
         if (!code.isEmpty()) co_return QString{code};
     } catch (const ApiException& failure) {

@@ -2,14 +2,14 @@
 
 #include <cmath>
 
-#include "app/admin/services/console_data.h"
+#include "app/core/api_client.h"
 #include "engine/clock.h"
 
 namespace {
 
 Json lastDays(int days) {
     const QDate today = now().date();
-    return {{"du", isoDate(today.addDays(1 - days))}, {"au", isoDate(today)}};
+    return {{"du", today.addDays(1 - days)}, {"au", today}};
 }
 
 }  // namespace
@@ -94,10 +94,10 @@ Fields SellersFigures::fields() const {
 }
 
 const Loader<PlatformFigures> platformFiguresProvider{
-    [](Ref ref) { return loadAdminRecord<PlatformFigures>(ref, "/admin/analyse"); }};
+    [](Ref ref) { return watchShopData(ref).get<PlatformFigures>("/admin/analyse"); }};
 
 const Loader<Usage, int> usageProvider{
-    [](Ref ref, int days) { return loadAdminRecord<Usage>(ref, "/admin/usage", lastDays(days)); }};
+    [](Ref ref, int days) { return watchShopData(ref).get<Usage>("/admin/usage", lastDays(days)); }};
 
 const Loader<SellersFigures, int> sellersFiguresProvider{
-    [](Ref ref, int days) { return loadAdminRecord<SellersFigures>(ref, "/admin/vendeurs", lastDays(days)); }};
+    [](Ref ref, int days) { return watchShopData(ref).get<SellersFigures>("/admin/vendeurs", lastDays(days)); }};

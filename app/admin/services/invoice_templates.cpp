@@ -1,6 +1,6 @@
 #include "app/admin/services/invoice_templates.h"
 
-#include "app/admin/services/console_data.h"
+#include "app/core/api_client.h"
 
 Fields ShopTemplate::fields() const {
     return {"ShopTemplate",
@@ -25,8 +25,8 @@ Fields InvoiceTemplates::fields() const {
 }
 
 const Loader<InvoiceTemplates> invoiceTemplatesProvider{
-    [](Ref ref) { return loadAdminRecord<InvoiceTemplates>(ref, "/admin/modeles-facture"); }};
+    [](Ref ref) { return watchShopData(ref).get<InvoiceTemplates>("/admin/modeles-facture"); }};
 
 Task<QByteArray> fetchTemplatePdf(Providers providers, qint64 shop) {
-    return providers.read(apiClientProvider).getBytes(QString{"/admin/boutiques/%1/modele-facture/apercu"}.arg(shop));
+    return ApiClient{providers}.getBytes(QString{"/admin/boutiques/%1/modele-facture/apercu"}.arg(shop));
 }

@@ -3,13 +3,14 @@
 #include "app/core/lost_writes.h"
 #include "app/core/offline_cache.h"
 #include "app/core/paged_list.h"
+#include "app/kit/text_format.h"
 #include "app/records/value.h"
 
 namespace {
 
 constexpr auto conversationsPath = "/messagerie/conversations";
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider).aside(); }
+ApiClient client(const Providers& providers) { return ApiClient{providers}.aside(); }
 
 QString pathOf(qint64 conversation) { return QString{"%1/%2"}.arg(conversationsPath).arg(conversation); }
 QString messagesPath(qint64 conversation) { return pathOf(conversation) + "/messages"; }
@@ -150,12 +151,12 @@ Likeness likeness(const MessageEntry& entry, const MessageModel& found) {
 Task<void> sendMessage(Providers providers, qint64 conversation, MessageEntry entry) {
     const QString path = messagesPath(conversation);
     const MessageModel message = co_await recordOnce<MessageModel>(
-        providers, {.place = path,
+        providers, {.path = path,
+                    .likeness = [=](const MessageModel& found) { return likeness(entry, found); },
+                    .text = [](const MessageModel& found) { return found.contenu + clockSuffix(found.createdAt); },
+                    .begun = entry.begun,
                     .send = [=] { return sent(providers, path, entry); },
                     .latest = [=] { return messagesNow(providers, conversation); },
-                    .likeness = [=](const MessageModel& found) { return likeness(entry, found); },
-                    .text = [](const MessageModel& found) { return found.contenu; },
-                    .begun = entry.begun,
                     .latestBefore = newestKnown(providers, conversation)});
     showChange(providers, messagesProvider, conversation, [&message](std::vector<MessageModel>& thread) {
         if (std::ranges::find(thread, message.id, &MessageModel::id) == thread.end())
@@ -164,9 +165,19 @@ Task<void> sendMessage(Providers providers, qint64 conversation, MessageEntry en
     reloadConversations(providers);
 }
 
+namespace {
+
+Task<bool> isGone(Providers providers, qint64 conversation, qint64 message) {
+    const std::vector<MessageModel> thread = co_await messagesNow(providers, conversation);
+    co_return std::ranges::find(thread, message, &MessageModel::id) == thread.end();
+}
+
+}  // namespace
+
 Task<void> deleteMessage(Providers providers, qint64 conversation, MessageModel message) {
     const QString path = QString{"/messagerie/messages/%1"}.arg(message.id);
-    co_await deleteOnce<MessageModel>(providers, path, message, [=] { return messagesNow(providers, conversation); });
+    co_await changeOnce(providers, {"DELETE", path, {}, true},
+                        [=] { return isGone(providers, conversation, message.id); });
     showChange(providers, messagesProvider, conversation, [&message](std::vector<MessageModel>& thread) {
         std::erase_if(thread, [&message](const MessageModel& each) { return each.id == message.id; });
     });
@@ -188,16 +199,11 @@ struct Mark {
     QString path() const { return pathOf(conversation) + '/' + name; }
 };
 
-Task<std::optional<ConversationModel>> marked(Providers providers, Mark mark) {
+Task<bool> isMarked(Providers providers, Mark mark) {
     const Json answer = co_await client(providers).getFresh(conversationsPath, queryFor(mark.areArchived));
     const Conversations listed = readConversations(answer, mark.areArchived);
     const ConversationModel* found = listed.find(mark.conversation);
-    co_return found&& found->*mark.mark == mark.isSet ? std::optional{*found} : std::nullopt;
-}
-
-Task<ConversationModel> turnOver(Providers providers, Mark mark) {
-    co_await client(providers).post(mark.path());
-    co_return ConversationModel{};
+    co_return found&& found->*mark.mark == mark.isSet;
 }
 
 // In the lists in hand, at once.
@@ -212,11 +218,9 @@ void showMark(const Providers& providers, const Mark& mark) {
 }
 
 Task<void> setMark(Providers providers, Mark mark) {
-    const QString place = mark.path() + (mark.isSet ? "/oui" : "/non");
-    if (!co_await marked(providers, mark))
-        co_await changeOnce<ConversationModel>(providers, {.place = place,
-                                                           .send = [=] { return turnOver(providers, mark); },
-                                                           .changed = [=] { return marked(providers, mark); }});
+    const ApiWrite turning{"POST", mark.path(), {}, true};
+    if (!co_await isMarked(providers, mark))
+        co_await changeOnce(providers, turning, [=] { return isMarked(providers, mark); });
     showMark(providers, mark);
     reloadConversations(providers);
 }

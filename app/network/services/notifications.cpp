@@ -32,7 +32,7 @@ void showChangedInbox(const Providers& providers, const std::function<void(Inbox
 
 // Once more when its answer was lost: that does no harm.
 Task<void> tell(Providers providers, QString path) {
-    const ApiClient client = providers.read(apiClientProvider).aside();
+    const ApiClient client = ApiClient{providers}.aside();
     try {
         co_await client.post(path);
         co_return;

@@ -9,26 +9,20 @@
 
 namespace {
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
-
 QString pathOf(qint64 id) { return QString{"/commandes/%1"}.arg(id); }
 QString pathOf(SensCommande direction) {
     return direction == SensCommande::recues ? "/commandes/ventes" : "/commandes/achats";
 }
 
-CommandeModel orderIn(const Json& answer) { return readRecord<CommandeModel>(jsonAt(answer, "data")); }
+using Orders = PageModel<CommandeModel>;
 
-PageModel<CommandeModel> pageIn(Json answer) {
-    return parsePaginatedPage<CommandeModel>(pageEnvelope(std::move(answer)));
-}
-
-Task<PageModel<CommandeModel>> fetchOrders(ApiClient client, OrderFilters filters, qint64 page, int most) {
+Task<Orders> fetchOrders(ApiClient client, OrderFilters filters, qint64 page, int most) {
     const Json status = filters.status ? Json(codeOf(*filters.status)) : Json();
-    co_return pageIn(
-        co_await client.getJson(pathOf(filters.direction), {{"page", page}, {"par_page", most}, {"statut", status}}));
+    return client.get<Orders>(pathOf(filters.direction), {{"page", page}, {"par_page", most}, {"statut", status}});
 }
-Task<PageModel<CommandeModel>> fetchOrdersPage(Providers providers, OrderFilters filters, qint64 page) {
-    return fetchOrders(client(providers), filters, page, 30);
+
+Task<Orders> fetchOrdersPage(Providers providers, OrderFilters filters, qint64 page) {
+    return fetchOrders(ApiClient{providers}, filters, page, 30);
 }
 
 qint64 userOf(const Providers& providers) {
@@ -43,12 +37,10 @@ bool isBetween(const CommandeModel& order, qint64 user, qint64 other) {
 
 }  // namespace
 
-const PagedList<PageModel<CommandeModel>, OrderFilters> ordersListProvider = pagedList<fetchOrdersPage>();
+const PagedList<Orders, OrderFilters> ordersListProvider = pagedList<fetchOrdersPage>();
 
-const Loader<CommandeModel, qint64> orderProvider{[](Ref ref, qint64 id) -> Task<CommandeModel> {
-    const ApiClient client = watchShopData(ref);
-    co_return orderIn(co_await client.getJson(pathOf(id)));
-}};
+const Loader<CommandeModel, qint64> orderProvider{
+    [](Ref ref, qint64 id) { return watchShopData(ref).get<CommandeModel>(pathOf(id)); }};
 
 const Loader<qint64> waitingOrdersProvider{[](Ref ref) -> Task<qint64> {
     const ApiClient client = ref.watch(apiClientProvider);
@@ -87,8 +79,7 @@ const Loader<std::vector<CommandeModel>, qint64> ordersToReviewProvider{
         const auto delivered = [&ref](SensCommande direction) {
             return fetchOrdersPage(ref, {direction, StatutCommande::livree}, 1);
         };
-        Task<PageModel<CommandeModel>> sent = delivered(SensCommande::envoyees),
-                                       received = delivered(SensCommande::recues);
+        Task<Orders> sent = delivered(SensCommande::envoyees), received = delivered(SensCommande::recues);
         std::vector<CommandeModel> found = (co_await sent).elements;
         std::ranges::copy((co_await received).elements, std::back_inserter(found));
         std::erase_if(found, [=](const CommandeModel& order) { return !isBetween(order, user, other); });
@@ -106,12 +97,8 @@ const Loader<std::vector<CommandeModel>, qint64> ordersToReviewProvider{
 
 namespace {
 
-Task<CommandeModel> postStep(Providers providers, QString path, Json body) {
-    co_return orderIn(co_await client(providers).post(path, std::move(body)));
-}
-
 Task<std::optional<CommandeModel>> orderOnceAt(Providers providers, qint64 id, StatutCommande status) {
-    const CommandeModel now = orderIn(co_await client(providers).getFresh(pathOf(id)));
+    const auto now = co_await ApiClient{providers}.getFresh<CommandeModel>(pathOf(id));
     co_return hasReached(now, status) ? std::optional{now} : std::nullopt;
 }
 
@@ -150,9 +137,10 @@ Task<CommandeModel> takeStep(Providers providers, qint64 order, SuiteCommande st
     if (verb == verbs.end()) body["statut"] = codeOf(status);
     if (!reason.isEmpty()) body["motif"] = reason;
 
-    const RecordChange<CommandeModel> change{.place = pathOf(order) + ' ' + codeOf(status),
-                                             .send = [=] { return postStep(providers, path, body); },
-                                             .changed = [=] { return orderOnceAt(providers, order, status); }};
+    const RecordChange<CommandeModel> change{
+        .place = pathOf(order) + ' ' + codeOf(status),
+        .send = [=] { return ApiClient{providers}.post<CommandeModel>(path, body); },
+        .changed = [=] { return orderOnceAt(providers, order, status); }};
     const CommandeModel now = co_await showingRefusals(providers, changeOnce(providers, change));
     show(providers, now);
     co_return CommandeModel{now};
@@ -164,18 +152,12 @@ namespace {
 
 constexpr auto invoicesPath = "/factures";
 
-Task<FactureModel> postInvoice(Providers providers, qint64 order) {
-    const Json answer = co_await client(providers).post(QString{"%1/depuis-commande/%2"}.arg(invoicesPath).arg(order));
+FactureModel invoiceIn(const Json& answer) {
     const auto id = readValue<qint64>(jsonAt(answer, "data"), "id");
     if (!id) throw JsonFailure{"the invoice has no identifier"};
     FactureModel made;
     made.id = *id;
-    co_return made;
-}
-
-Task<std::vector<FactureModel>> latestInvoices(Providers providers) {
-    Json answer = co_await client(providers).getFresh(invoicesPath, {{"page", 1}});
-    co_return parsePaginatedPage<FactureModel>(pageEnvelope(std::move(answer))).elements;
+    return made;
 }
 
 // Invoices don't name their order.
@@ -191,12 +173,12 @@ Task<FactureModel> makeInvoice(Providers providers, CommandeModel order) {
         providers,
         recordOnce<FactureModel>(
             providers,
-            {.place = QString{"%1/depuis-commande/%2"}.arg(invoicesPath).arg(order.id),
-             .send = [=] { return postInvoice(providers, order.id); },
-             .latest = [=] { return latestInvoices(providers); },
+            {.path = QString{"%1/depuis-commande/%2"}.arg(invoicesPath).arg(order.id),
              .likeness = [=](const FactureModel& found) { return likeness(order, found); },
              .text = [](const FactureModel& found) { return found.numero + " · " + formatMoney(found.total); },
-             .begun = dateIn(order.dateCommande)}));  // one lost earlier is the one that is wanted
+             .begun = dateIn(order.dateCommande),  // one lost earlier is the one that is wanted
+             .read = invoiceIn,
+             .listedAt = invoicesPath}));
 }
 
 // --- Its review
@@ -204,7 +186,7 @@ Task<FactureModel> makeInvoice(Providers providers, CommandeModel order) {
 namespace {
 
 Task<CommandeModel> postReview(Providers providers, CommandeModel order, AvisCommande review) {
-    co_await client(providers).post(pathOf(order.id) + "/avis", bodyOf(review));
+    co_await ApiClient{providers}.post(pathOf(order.id) + "/avis", bodyOf(review));
     order.monAvis = review;
     co_return order;
 }
@@ -212,7 +194,7 @@ Task<CommandeModel> postReview(Providers providers, CommandeModel order, AvisCom
 Json reviewOf(const CommandeModel& order) { return order.monAvis ? bodyOf(*order.monAvis) : Json{}; }
 
 Task<std::optional<CommandeModel>> orderOnceReviewed(Providers providers, qint64 id, Json review) {
-    const CommandeModel now = orderIn(co_await client(providers).getFresh(pathOf(id)));
+    const auto now = co_await ApiClient{providers}.getFresh<CommandeModel>(pathOf(id));
     co_return reviewOf(now) == review ? std::optional{now} : std::nullopt;
 }
 
@@ -248,10 +230,9 @@ Task<std::vector<PublicationModel>> findOrderable(Providers providers, QString s
                         {"par_page", 10},
                         {"q", isSearching ? Json(search.trimmed()) : Json()},
                         {"types", Json::array({"vente"})}};
-    Json answer =
-        co_await client(providers).getJson(isSearching ? "/marketplace/recherche" : "/marketplace/fil", query);
+    const QString path = isSearching ? "/marketplace/recherche" : "/marketplace/fil";
     std::vector<PublicationModel> found =
-        parsePaginatedPage<PublicationModel>(pageEnvelope(std::move(answer))).elements;
+        (co_await ApiClient{providers}.get<PageModel<PublicationModel>>(path, query)).elements;
     std::erase_if(found, [user = userOf(providers)](const PublicationModel& listing) {
         return !isOrderable(listing) || (listing.auteur && listing.auteur->id == user);
     });
@@ -289,28 +270,18 @@ Likeness likeness(const NewOrder& sent, const CommandeModel& found) {
 
 QString described(const CommandeModel& order) {
     return order.numero + " · " + (order.boutiqueVendeur ? order.boutiqueVendeur->nom : "—") + " · " +
-           formatMoney(order.total);
-}
-
-Task<std::vector<CommandeModel>> latestSent(Providers providers) {
-    co_return pageIn(co_await client(providers).getFresh(pathOf(SensCommande::envoyees), {{"page", 1}})).elements;
-}
-
-// What the service answers isn't sure to be the order.
-Task<CommandeModel> postOrder(Providers providers, Json body) {
-    co_await client(providers).post("/commandes", std::move(body));
-    co_return {};
+           formatMoney(order.total) + clockSuffix(dateIn(order.dateCommande));
 }
 
 }  // namespace
 
 Task<void> placeOrder(Providers providers, NewOrder order) {
-    const Json body = bodyOf(order);
     co_await recordOnce<CommandeModel>(providers,
-                                       {.place = "/commandes",
-                                        .send = [=] { return postOrder(providers, body); },
-                                        .latest = [=] { return latestSent(providers); },
+                                       {.path = "/commandes",
+                                        .body = bodyOf(order),
                                         .likeness = [=](const CommandeModel& found) { return likeness(order, found); },
                                         .text = described,
-                                        .begun = order.begun});
+                                        .begun = order.begun,
+                                        .isTold = false,  // what the service answers isn't sure to be the order
+                                        .listedAt = pathOf(SensCommande::envoyees)});
 }

@@ -18,7 +18,7 @@ const Loader<std::optional<VitrineModel>> showcaseProvider{[](Ref ref) -> Task<s
     const std::optional<BoutiqueModel> shop = co_await ref.load(myShopProvider);
     ref.watch(myShopProvider);
     if (!shop) co_return std::nullopt;
-    co_return readRecord<VitrineModel>(jsonAt(co_await client.getJson(pathOf(shop->id)), "data"));
+    co_return co_await client.get<VitrineModel>(pathOf(shop->id));
 }};
 
 namespace {
@@ -47,7 +47,7 @@ std::vector<FormPart> formOf(const BoutiqueModel& shop, const ShopImages& images
 }  // namespace
 
 Task<void> saveShop(Providers providers, BoutiqueModel shop, ShopImages images) {
-    co_await providers.read(apiClientProvider).postMultipart(pathOf(shop.id), formOf(shop, images));
+    co_await ApiClient{providers}.postMultipart(pathOf(shop.id), formOf(shop, images));
     showChange(providers, showcaseProvider, {}, [&shop](std::optional<VitrineModel>& page) {
         if (page && page->boutique.id == shop.id) page->boutique = shop;
     });
@@ -59,18 +59,10 @@ Task<void> saveShop(Providers providers, BoutiqueModel shop, ShopImages images) 
 
 namespace {
 
-Task<BoutiqueModel> postShop(Providers providers, NewShop shop) {
-    Json body = {{"nom", shop.name}};
-    if (!shop.address.isEmpty()) body["adresse"] = shop.address;
-    const Json answer = co_await providers.read(apiClientProvider).post("/boutiques", body);
+BoutiqueModel shopIn(const Json& answer) {
     const auto id = wholeNumber(jsonAt(jsonAt(answer, "data"), "id"));
     if (!id) throw JsonFailure{"the new shop has no identifier"};
-    co_return BoutiqueModel{.id = *id, .nom = shop.name};
-}
-
-Task<Shops> latestShops(Providers providers) {
-    co_return readValue<Shops>(co_await providers.read(apiClientProvider).getFresh("/boutiques/miennes"), "data")
-        .value_or(Shops{});
+    return {.id = *id};
 }
 
 }  // namespace
@@ -82,13 +74,16 @@ Task<BoutiqueModel> createShop(Providers providers, NewShop shop) {
         if (found.nom != shop.name) return Likeness::None;
         return found.adresse.value_or(QString{}) == shop.address ? Likeness::Full : Likeness::Some;
     };
+    Json body = {{"nom", shop.name}};
+    if (!shop.address.isEmpty()) body["adresse"] = shop.address;
     const BoutiqueModel opened =
-        co_await recordOnce<BoutiqueModel>(providers, {.place = "/boutiques",
-                                                       .send = [=] { return postShop(providers, shop); },
-                                                       .latest = [=] { return latestShops(providers); },
+        co_await recordOnce<BoutiqueModel>(providers, {.path = "/boutiques",
+                                                       .body = body,
                                                        .likeness = likeness,
                                                        .text = [](const BoutiqueModel& found) { return found.nom; },
-                                                       .begun = shop.begun});
+                                                       .begun = shop.begun,
+                                                       .read = shopIn,
+                                                       .listedAt = "/boutiques/miennes"});
     providers.invalidate(myShopsProvider);
     co_return BoutiqueModel{opened};
 }

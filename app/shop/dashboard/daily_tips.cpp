@@ -25,10 +25,7 @@ Fields Tip::fields() const {
              {"patron_seul", patronSeul, isTrue}}};
 }
 
-const Loader<Tips> tipsProvider{[](Ref ref) -> Task<Tips> {
-    const ApiClient client = ref.watch(apiClientProvider);
-    co_return readValue<Tips>(co_await client.getJson("/astuces"), "data").value_or(Tips{});
-}};
+const Loader<Tips> tipsProvider{[](Ref ref) { return ref.watch(apiClientProvider).get<Tips>("/astuces"); }};
 
 const Tips& builtInTips() {
     static const Tips tips{

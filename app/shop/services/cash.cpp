@@ -77,28 +77,10 @@ Fields MoneyLineModel::fields() const {
 
 namespace {
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
-
 QString pathOf(qint64 box) { return QString{"/caisses/%1"}.arg(box); }
 
-template <class T>
-T dataIn(const Json& answer) {
-    const Json& data = jsonAt(answer, "data");
-    return data.is_null() ? T{} : readRecord<T>(data);
-}
-
-template <class T>
-Task<T> load(ApiClient client, QString path) {
-    co_return dataIn<T>(co_await client.getJson(path));
-}
-
-template <class T>
-Task<T> loadFresh(Providers providers, QString path) {
-    co_return dataIn<T>(co_await client(providers).getFresh(path));
-}
-
 Task<PageModel<MoneyLineModel>> fetchHistoryPage(Providers providers, Nothing, qint64 number) {
-    const Json answer = co_await client(providers).getJson("/budget/historique", {{"page", number}});
+    const Json answer = co_await ApiClient{providers}.getJson("/budget/historique", {{"page", number}});
     const Json& data = jsonAt(answer, "data");
     const std::optional<qint64> next = wholeNumber(jsonAt(data, "page_suivante"));
     co_return PageModel<MoneyLineModel>{.elements = recordsIn<MoneyLineModel>(jsonAt(data, "lignes")),
@@ -108,13 +90,13 @@ Task<PageModel<MoneyLineModel>> fetchHistoryPage(Providers providers, Nothing, q
 
 }  // namespace
 
-const Loader<BudgetModel> budgetProvider{[](Ref ref) { return load<BudgetModel>(watchShopData(ref), "/budget"); }};
+const Loader<BudgetModel> budgetProvider{[](Ref ref) { return watchShopData(ref).get<BudgetModel>("/budget"); }};
 
 const Loader<CashBoxesModel> cashBoxesProvider{
-    [](Ref ref) { return load<CashBoxesModel>(watchShopData(ref), "/caisses"); }};
+    [](Ref ref) { return watchShopData(ref).get<CashBoxesModel>("/caisses"); }};
 
 const Loader<CashBoxFile, qint64> cashBoxProvider{
-    [](Ref ref, qint64 id) { return load<CashBoxFile>(watchShopData(ref), pathOf(id)); }};
+    [](Ref ref, qint64 id) { return watchShopData(ref).get<CashBoxFile>(pathOf(id)); }};
 
 std::optional<qint64> phonesInStock(const Loaded<BudgetModel>& budget, const Loaded<TableauDeBord>& figures) {
     if (budget.hasData() && budget->telephonesEnStock) return budget->telephonesEnStock;
@@ -126,76 +108,45 @@ const PagedList<PageModel<MoneyLineModel>, Nothing> moneyHistoryProvider =
 
 // --- Changes that a look at the record tells
 
-namespace {
-
-struct Seen {
-    qint64 id = 1;
-};
-
-Task<Seen> sent(Task<Json> write) {
-    co_await std::move(write);
-    co_return Seen{};
-}
-
-template <class T>
-Task<std::optional<Seen>> seenIn(Providers providers, QString path, std::function<bool(const T& now)> isDone) {
-    const T now = co_await loadFresh<T>(providers, path);
-    co_return isDone(now) ? std::optional{Seen{}} : std::nullopt;
-}
-
-// `place` names the change with what it sets: whoever wants something else meanwhile is not held up by it.
-template <class T>
-Task<void> change(Providers providers, QString place, std::function<Task<Json>()> send, QString path,
-                  std::function<bool(const T& now)> isDone) {
-    co_await changeOnce<Seen>(providers, {.place = place,
-                                          .send = [=] { return sent(send()); },
-                                          .changed = [=] { return seenIn<T>(providers, path, isDone); }});
-}
-
-}  // namespace
-
 // The same amount once more starts the count anew, and nothing would tell whether that has arrived. Sent again it does
 // no harm.
 Task<void> setBudget(Providers providers, qint64 amount) {
     const auto* shown = providers.known(budgetProvider);
     const bool isTold = shown && shown->hasData() && (*shown)->montantDepart != amount;
-    const auto isDone = [=](const BudgetModel& now) { return isTold && now.defini && now.montantDepart == amount; };
-    const auto send = [=] { return client(providers).put("/budget", {{"montant", amount}}); };
-    co_await change<BudgetModel>(providers, QString{"/budget?montant=%1"}.arg(amount), send, "/budget", isDone);
+    return changeOnce(providers, {"PUT", "/budget", {{"montant", amount}}},
+                      nowAt<BudgetModel>(providers, "/budget", [=](const BudgetModel& now) {
+                          return isTold && now.defini && now.montantDepart == amount;
+                      }));
 }
 
 Task<void> cancelExpense(Providers providers, qint64 id) {
-    const QString path = QString{"/budget/depenses/%1/annuler"}.arg(id);
-    const auto isDone = [=](const BudgetModel& now) {
-        return std::ranges::find(now.depenses, id, &ExpenseModel::id) == now.depenses.end();
-    };
-    const auto send = [=] { return client(providers).post(path); };
-    co_await change<BudgetModel>(providers, path, send, "/budget", isDone);
+    return changeOnce(providers, {"POST", QString{"/budget/depenses/%1/annuler"}.arg(id)},
+                      nowAt<BudgetModel>(providers, "/budget", [=](const BudgetModel& now) {
+                          return std::ranges::find(now.depenses, id, &ExpenseModel::id) == now.depenses.end();
+                      }));
 }
 
 Task<void> cancelCashMovement(Providers providers, qint64 box, qint64 movement) {
-    const QString path = QString{"/caisses/mouvements/%1/annuler"}.arg(movement);
-    const auto isDone = [=](const CashBoxFile& now) {
-        return std::ranges::none_of(now.lignes, [=](const CashMovementModel& line) {
-            return line.id == movement && line.annulable && !line.isAutomatic();
-        });
+    const auto stands = [=](const CashMovementModel& line) {
+        return line.id == movement && line.annulable && !line.isAutomatic();
     };
-    const auto send = [=] { return client(providers).post(path); };
-    co_await change<CashBoxFile>(providers, path, send, pathOf(box), isDone);
+    return changeOnce(providers, {"POST", QString{"/caisses/mouvements/%1/annuler"}.arg(movement)},
+                      nowAt<CashBoxFile>(providers, pathOf(box), [=](const CashBoxFile& now) {
+                          return std::ranges::none_of(now.lignes, stands);
+                      }));
 }
 
 Task<void> renameCashBox(Providers providers, qint64 id, QString name) {
-    const auto isDone = [=](const CashBoxFile& now) { return now.caisse.nom == name; };
-    const auto send = [=] { return client(providers).put(pathOf(id), {{"nom", name}}); };
-    co_await change<CashBoxFile>(providers, pathOf(id) + "?nom=" + name, send, pathOf(id), isDone);
+    return changeOnce(
+        providers, {"PUT", pathOf(id), {{"nom", name}}},
+        nowAt<CashBoxFile>(providers, pathOf(id), [=](const CashBoxFile& now) { return now.caisse.nom == name; }));
 }
 
 Task<void> closeCashBox(Providers providers, qint64 id) {
-    const auto isDone = [=](const CashBoxesModel& now) {
-        return std::ranges::find(now.caisses, id, &CashBoxModel::id) == now.caisses.end();
-    };
-    const auto send = [=] { return client(providers).deleteJson(pathOf(id)); };
-    co_await change<CashBoxesModel>(providers, pathOf(id) + "/fermer", send, "/caisses", isDone);
+    return deleteOnce(providers, pathOf(id),
+                      nowAt<CashBoxesModel>(providers, "/caisses", [=](const CashBoxesModel& now) {
+                          return std::ranges::find(now.caisses, id, &CashBoxModel::id) == now.caisses.end();
+                      }));
 }
 
 // --- New records
@@ -225,30 +176,24 @@ void showSpent(const Providers& providers, const ExpenseModel& expense) {
 
 Task<ExpenseModel> postExpense(Providers providers, NewExpense typed) {
     ExpenseModel expense{.motif = typed.reason, .mode = codeOf(typed.method), .montant = typed.amount, .date = now()};
-    co_await client(providers).post("/budget/depenses",
-                                    {{"montant", typed.amount}, {"motif", expense.motif}, {"mode", expense.mode}});
+    co_await sendUnread(
+        providers,
+        {"POST", "/budget/depenses", {{"montant", typed.amount}, {"motif", expense.motif}, {"mode", expense.mode}}});
     showSpent(providers, expense);
     co_return expense;
 }
 
 Task<std::vector<ExpenseModel>> latestExpenses(Providers providers) {
-    const BudgetModel budget = co_await loadFresh<BudgetModel>(providers, "/budget");
-    co_return std::vector{budget.depenses};
+    co_return (co_await ApiClient{providers}.getFresh<BudgetModel>("/budget")).depenses;
 }
 
 Likeness likeness(const NewExpense& typed, const ExpenseModel& found) {
     if (found.montant != typed.amount || found.motif != typed.reason) return Likeness::None;
-    return found.mode == codeOf(typed.method) ? Likeness::Full : Likeness::Some;
-}
-
-Task<CashBoxModel> postBox(Providers providers, Json body) {
-    co_await client(providers).post("/caisses", std::move(body));
-    co_return {};
+    return found.mode == codeOf(typed.method) ? Likeness::Twin : Likeness::Some;
 }
 
 Task<std::vector<CashBoxModel>> latestBoxes(Providers providers) {
-    const CashBoxesModel boxes = co_await loadFresh<CashBoxesModel>(providers, "/caisses");
-    co_return std::vector{boxes.caisses};
+    co_return (co_await ApiClient{providers}.getFresh<CashBoxesModel>("/caisses")).caisses;
 }
 
 QString described(const QString& name, std::optional<qint64> amount) { return name + " · " + formatMoney(amount); }
@@ -256,28 +201,31 @@ QString described(const QString& name, std::optional<qint64> amount) { return na
 }  // namespace
 
 Task<void> recordExpense(Providers providers, NewExpense expense) {
-    co_await recordOnce<ExpenseModel>(
-        providers, {.place = "/budget/depenses",
-                    .send = [=] { return postExpense(providers, expense); },
-                    .latest = [=] { return latestExpenses(providers); },
-                    .likeness = [=](const ExpenseModel& found) { return likeness(expense, found); },
-                    .text = [](const ExpenseModel& found) { return described(found.motif, found.montant); },
-                    .begun = expense.begun});
+    const auto text = [](const ExpenseModel& found) {
+        return described(found.motif, found.montant) + clockSuffix(found.date);
+    };
+    co_await recordOnce<ExpenseModel>(providers,
+                                      {.path = "/budget/depenses",
+                                       .likeness = [=](const ExpenseModel& found) { return likeness(expense, found); },
+                                       .text = text,
+                                       .begun = expense.begun,
+                                       .send = [=] { return postExpense(providers, expense); },
+                                       .latest = [=] { return latestExpenses(providers); }});
 }
 
 Task<void> createCashBox(Providers providers, QString name, qint64 amount, std::optional<DateTime> begun) {
-    const Json body = {{"nom", name}, {"montant", amount}};
     const auto likeness = [=](const CashBoxModel& found) {
         if (found.nom != name) return Likeness::None;
         return found.solde == amount ? Likeness::Full : Likeness::Some;
     };
     co_await recordOnce<CashBoxModel>(
-        providers, {.place = "/caisses",
-                    .send = [=] { return postBox(providers, body); },
-                    .latest = [=] { return latestBoxes(providers); },
+        providers, {.path = "/caisses",
+                    .body = {{"nom", name}, {"montant", amount}},
                     .likeness = likeness,
                     .text = [](const CashBoxModel& found) { return described(found.nom, found.solde); },
-                    .begun = begun});
+                    .begun = begun,
+                    .isTold = false,
+                    .latest = [=] { return latestBoxes(providers); }});
 }
 
 // --- Money in and out of boxes
@@ -302,8 +250,8 @@ bool isMeant(const CashMove& typed, const CashMovementModel& line) {
 Likeness likeness(const CashMove& typed, const Moved& found) {
     if (!isMeant(typed, found.line)) return Likeness::None;
     const bool isSameReason = found.line.libelle == typed.reason;
-    if (typed.gesture != CashGesture::transferer) return isSameReason ? Likeness::Full : Likeness::Some;
-    return found.hasArrived && (isSameReason || typed.reason.isEmpty()) ? Likeness::Full : Likeness::Some;
+    if (typed.gesture != CashGesture::transferer) return isSameReason ? Likeness::Twin : Likeness::Some;
+    return found.hasArrived && (isSameReason || typed.reason.isEmpty()) ? Likeness::Twin : Likeness::Some;
 }
 
 bool areOneTransfer(const CashMovementModel& out, const CashMovementModel& in) {
@@ -315,14 +263,14 @@ bool areOneTransfer(const CashMovementModel& out, const CashMovementModel& in) {
 
 // The owner's own, which have identifiers of one kind.
 Task<std::vector<Moved>> latestMoves(Providers providers, CashMove typed) {
-    const CashBoxFile box = co_await loadFresh<CashBoxFile>(providers, pathOf(typed.box));
+    const CashBoxFile box = co_await ApiClient{providers}.getFresh<CashBoxFile>(pathOf(typed.box));
     std::vector<Moved> moves;
     for (const CashMovementModel& line : box.lignes)
         if (line.id && !line.isAutomatic()) moves.push_back({*line.id, line});
     const auto isAlike = [&](const Moved& move) { return isMeant(typed, move.line); };
     if (typed.gesture != CashGesture::transferer || std::ranges::none_of(moves, isAlike)) co_return moves;
 
-    const CashBoxFile target = co_await loadFresh<CashBoxFile>(providers, pathOf(typed.target));
+    const CashBoxFile target = co_await ApiClient{providers}.getFresh<CashBoxFile>(pathOf(typed.target));
     for (Moved& move : moves)
         move.hasArrived = std::ranges::any_of(
             target.lignes, [&](const CashMovementModel& line) { return areOneTransfer(move.line, line); });
@@ -330,7 +278,7 @@ Task<std::vector<Moved>> latestMoves(Providers providers, CashMove typed) {
 }
 
 Task<Moved> postMove(Providers providers, CashMove move, QString path, Json body) {
-    const Json answer = co_await client(providers).post(path, std::move(body));
+    const Json answer = co_await ApiClient{providers}.post(path, std::move(body));
     showMoved(providers, move.box, move.gesture == CashGesture::ajouter ? move.amount : -move.amount);
     if (move.gesture == CashGesture::transferer) showMoved(providers, move.target, move.amount);
     Moved moved;
@@ -348,12 +296,15 @@ Task<QString> moveCash(Providers providers, CashMove move) {
     body["montant"] = move.amount;
     if (!move.reason.isEmpty()) body["motif"] = move.reason;
     const QString place = isTransfer ? path + QString{"/%1/%2"}.arg(move.box).arg(move.target) : path + "/" + direction;
-    const Moved moved = co_await recordOnce<Moved>(
-        providers, {.place = place,
-                    .send = [=] { return postMove(providers, move, path, body); },
-                    .latest = [=] { return latestMoves(providers, move); },
-                    .likeness = [=](const Moved& found) { return likeness(move, found); },
-                    .text = [](const Moved& found) { return described(found.line.libelle, found.line.montant); },
-                    .begun = move.begun});
+    const auto text = [](const Moved& found) {
+        return described(found.line.libelle, found.line.montant) + clockSuffix(found.line.date);
+    };
+    const Moved moved =
+        co_await recordOnce<Moved>(providers, {.path = place,
+                                               .likeness = [=](const Moved& found) { return likeness(move, found); },
+                                               .text = text,
+                                               .begun = move.begun,
+                                               .send = [=] { return postMove(providers, move, path, body); },
+                                               .latest = [=] { return latestMoves(providers, move); }});
     co_return QString{moved.answer};
 }

@@ -7,11 +7,10 @@
 
 namespace {
 
+QString pathOf(qint64 id) { return QString{"/clients/%1"}.arg(id); }
+
 Task<PageModel<ClientModel>> fetchClientsPage(Providers providers, QString search, qint64 page) {
-    Json query = {{"page", page}};
-    if (!search.isEmpty()) query["q"] = search;
-    const ApiClient client = providers.read(apiClientProvider);
-    co_return parsePaginatedPage<ClientModel>(pageEnvelope(co_await client.getJson("/clients", query)));
+    return ApiClient{providers}.get<PageModel<ClientModel>>("/clients", {{"page", page}, {"q", search}});
 }
 
 QString dialledPart(QString phone) { return phone.remove(QRegularExpression{"[^0-9+]"}); }
@@ -33,12 +32,6 @@ Json bodyOf(const ClientEntry& entry, bool isNew) {
     return body;
 }
 
-Task<std::vector<ClientModel>> namesakes(Providers providers, QString name) {
-    const ApiClient client = providers.read(apiClientProvider);
-    const Json answer = co_await client.getFresh("/clients", {{"page", 1}, {"q", name}});
-    co_return parsePaginatedPage<ClientModel>(pageEnvelope(answer)).elements;
-}
-
 Likeness likeness(const Json& sent, const ClientModel& found) {
     if (found.nom != jsonText(sent["nom"])) return Likeness::None;
     const auto isSame = [&](const char* key, const std::optional<QString>& known) {
@@ -53,13 +46,6 @@ QString described(const ClientModel& client) {
     return client.telephone ? client.nom + " · " + *client.telephone : client.nom;
 }
 
-Task<ClientModel> send(Providers providers, Json body, std::optional<qint64> id) {
-    const ApiClient client = providers.read(apiClientProvider);
-    const Json answer =
-        co_await (id ? client.put(QString{"/clients/%1"}.arg(*id), body) : client.post("/clients", body));
-    co_return readRecord<ClientModel>(jsonAt(answer, "data"));
-}
-
 }  // namespace
 
 const PagedList<PageModel<ClientModel>, QString> clientsListProvider =
@@ -70,14 +56,10 @@ QString effectiveClientSearch(const QString& typed) {
     return search.size() < 2 ? QString{} : search;
 }
 
-const Provider<QString> clientSearchProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    return QString{};
-}};
+const Provider<QString> clientSearchProvider{nothingChosen<QString>};
 
 const Loader<ClientDetail, qint64> clientDetailProvider{[](Ref ref, qint64 id) -> Task<ClientDetail> {
-    const ApiClient client = watchShopData(ref);
-    const Json answer = co_await client.getJson(QString{"/clients/%1"}.arg(id));
+    const Json answer = co_await watchShopData(ref).getJson(pathOf(id));
     const Json& data = jsonAt(answer, "data");
     co_return readRecord<ClientDetail>(data.is_object() ? data : answer);
 }};
@@ -85,10 +67,10 @@ const Loader<ClientDetail, qint64> clientDetailProvider{[](Ref ref, qint64 id) -
 namespace {
 
 Task<ClientModel> changeClient(Providers providers, Json body, qint64 id) {
-    ClientModel changed = co_await send(providers, body, id);
+    const auto changed = dataIn<ClientModel>(co_await ApiClient{providers}.put(pathOf(id), body));
     showChanged(providers, clientsListProvider, effectiveClientSearch(providers.read(clientSearchProvider)), changed);
     showChange(providers, clientDetailProvider, id, [&changed](ClientDetail& file) { file.client = changed; });
-    co_return changed;
+    co_return ClientModel{changed};
 }
 
 }  // namespace
@@ -103,10 +85,10 @@ Task<ClientModel> saveClient(Providers providers, ClientEntry entry, std::option
     const Json body = bodyOf(entry, !id);
     if (id) return changeClient(providers, body, *id);
     return recordOnce<ClientModel>(providers,
-                                   {.place = "/clients",
-                                    .send = [=] { return send(providers, body, {}); },
-                                    .latest = [=] { return namesakes(providers, entry.name.trimmed()); },
+                                   {.path = "/clients",
+                                    .body = body,
                                     .likeness = [=](const ClientModel& found) { return likeness(body, found); },
                                     .text = described,
-                                    .begun = entry.begun});
+                                    .begun = entry.begun,
+                                    .query = {{"q", entry.name.trimmed()}}});
 }

@@ -6,16 +6,14 @@
 #include "app/records/value.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/debt_reminders.h"
+#include "app/shop/services/settlements.h"
 
 namespace {
-
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
 
 QString pathOf(qint64 id) { return QString{"/dettes/%1"}.arg(id); }
 
 Json queryFor(const DebtFilters& filters, qint64 page) {
-    Json query = {{"page", page}};
-    if (!filters.type.isEmpty()) query["type"] = filters.type;
+    Json query = {{"page", page}, {"type", filters.type}};
     if (filters.state == EtatDette::reglees) query["statut"] = "soldee";
     if (filters.state == EtatDette::enRetard) query["echues"] = true;
     if (filters.state == EtatDette::ouvertes) query["ouvertes"] = true;
@@ -23,16 +21,14 @@ Json queryFor(const DebtFilters& filters, qint64 page) {
 }
 
 DebtsPage pageIn(const Json& answer) {
-    const Json& data = jsonAt(answer, "data").is_object() ? jsonAt(answer, "data") : answer;
-    const Json& debts = jsonAt(data, "dettes").is_object() ? jsonAt(data, "dettes") : data;
-    const Json& balances = jsonAt(data, "soldes");
-    return {parsePaginatedPage<DetteModel>(pageEnvelope(debts)),
+    const Json& balances = jsonAt(jsonAt(answer, "data"), "soldes");
+    return {dataIn<PageModel<DetteModel>>(answer),
             balances.is_object() ? readRecord<SoldesDettes>(balances) : SoldesDettes{}};
 }
 
 Task<DebtsPage> fetchDebtsPage(Providers providers, DebtFilters filters, qint64 page) {
     const int session = providers.read(sessionRevisionProvider);
-    DebtsPage found = pageIn(co_await client(providers).getJson("/dettes", queryFor(filters, page)));
+    DebtsPage found = pageIn(co_await ApiClient{providers}.getJson("/dettes", queryFor(filters, page)));
     const bool isSameUser = providers.read(sessionRevisionProvider) == session;
     if (page == 1 && isSameUser) start(syncDueDateReminders(found.elements), "Rappels d echeance non planifies : ");
     co_return found;
@@ -68,6 +64,7 @@ namespace {
 
 DebtFile fileIn(const Json& answer) {
     const Json& data = jsonAt(answer, "data");
+    if (!data.is_object()) throw JsonFailure{"the debt is missing"};
     DebtFile file{.payments = recordsIn<DebtPaymentLine>(jsonAt(data, "paiements"))};
     if (data.contains("id") && data.contains("statut")) file.debt = readRecord<DetteModel>(data);
     return file;
@@ -75,10 +72,8 @@ DebtFile fileIn(const Json& answer) {
 
 }  // namespace
 
-const Loader<DebtFile, qint64> debtFileProvider{[](Ref ref, qint64 id) -> Task<DebtFile> {
-    const ApiClient client = watchShopData(ref);
-    co_return fileIn(co_await client.getJson(pathOf(id)));
-}};
+const Loader<DebtFile, qint64> debtFileProvider{
+    [](Ref ref, qint64 id) -> Task<DebtFile> { co_return fileIn(co_await watchShopData(ref).getJson(pathOf(id))); }};
 
 DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known) {
     return file.hasData() && !file.isLoading && file->debt ? *file->debt : known;
@@ -87,8 +82,8 @@ DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known) {
 namespace {
 
 Task<PageModel<DetteModel>> openReceivables(Providers providers, qint64 page) {
-    const Json query = queryFor({"creance", EtatDette::ouvertes}, page);
-    co_return pageIn(co_await client(providers).getFresh("/dettes", query));
+    return ApiClient{providers}.getFresh<PageModel<DetteModel>>("/dettes",
+                                                                queryFor({"creance", EtatDette::ouvertes}, page));
 }
 
 }  // namespace
@@ -156,15 +151,6 @@ void showNoted(const Providers& providers, const DetteModel& debt) {
 
 namespace {
 
-Task<DetteModel> postDebt(Providers providers, Json body) {
-    const Json answer = co_await client(providers).post("/dettes", std::move(body));
-    co_return readRecord<DetteModel>(jsonAt(answer, "data"));
-}
-
-Task<std::vector<DetteModel>> latestDebts(Providers providers, QString type) {
-    co_return pageIn(co_await client(providers).getFresh("/dettes", queryFor({type}, 1))).elements;
-}
-
 Likeness likeness(const NewDebt& typed, const DetteModel& found) {
     const bool isSameParty =
         typed.clientId ? found.clientId == typed.clientId : found.tiers.value_or(QString{}) == typed.party.trimmed();
@@ -183,21 +169,20 @@ QString described(const DetteModel& debt) { return debt.tiers.value_or("—") + 
 
 Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
     const QString type = debt.isReceivable ? "creance" : "dette";
-    Json body = {{"type", type}, {"montant", debt.amount}};
-    if (debt.clientId)
-        body["client_id"] = *debt.clientId;
-    else
-        body["tiers_libre"] = debt.party.trimmed();
-    body["date_dette"] = isoDate(debt.date);
-    if (debt.dueDate) body["date_echeance"] = isoDate(*debt.dueDate);
-    if (const QString notes = debt.notes.trimmed(); !notes.isEmpty()) body["notes"] = notes;
+    const Json body = withoutEmpty({{"type", type},
+                                    {"montant", debt.amount},
+                                    {"client_id", debt.clientId},
+                                    {"tiers_libre", debt.clientId ? QString{} : debt.party.trimmed()},
+                                    {"date_dette", debt.date},
+                                    {"date_echeance", debt.dueDate},
+                                    {"notes", debt.notes.trimmed()}});
     const DetteModel noted = co_await recordOnce<DetteModel>(
-        providers, {.place = "/dettes",
-                    .send = [=] { return postDebt(providers, body); },
-                    .latest = [=] { return latestDebts(providers, type); },
+        providers, {.path = "/dettes",
+                    .body = body,
                     .likeness = [=](const DetteModel& found) { return likeness(debt, found); },
                     .text = described,
-                    .begun = debt.begun});
+                    .begun = debt.begun,
+                    .query = {{"type", type}}});
     showNoted(providers, noted);
     co_return DetteModel{noted};
 }
@@ -206,24 +191,12 @@ Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
 
 namespace {
 
-using IsDone = std::function<bool(const DetteModel& now)>;
-
-Task<DetteModel> sendChange(Providers providers, QString path, Json body) {
-    co_await client(providers).post(path, std::move(body));
-    co_return {};
-}
-
-Task<std::optional<DetteModel>> debtOnce(Providers providers, qint64 id, IsDone isDone) {
-    const DebtFile now = fileIn(co_await client(providers).getFresh(pathOf(id)));
-    if (!now.debt || !isDone(*now.debt)) co_return std::nullopt;
-    co_return std::optional{*now.debt};
-}
-
-Task<void> change(Providers providers, qint64 id, QString verb, Json body, IsDone isDone) {
-    const QString path = pathOf(id) + verb;
-    co_await changeOnce<DetteModel>(providers, {.place = path + writeJson(body),
-                                                .send = [=] { return sendChange(providers, path, body); },
-                                                .changed = [=] { return debtOnce(providers, id, isDone); }});
+Task<void> change(Providers providers, qint64 id, QString verb, Json body,
+                  std::function<bool(const DetteModel& now)> isDone) {
+    const auto isDoneIn = [isDone](const Json& told) {
+        return told.contains("statut") && isDone(readRecord<DetteModel>(told));  // else once more does no harm
+    };
+    return changeOnce(providers, {"POST", pathOf(id) + verb, body}, nowAt<Json>(providers, pathOf(id), isDoneIn));
 }
 
 }  // namespace
@@ -238,11 +211,11 @@ Task<void> cancelDebt(Providers providers, DetteModel debt) {
 
 Task<void> setDebtDueDate(Providers providers, DetteModel debt, std::optional<QDate> date) {
     const std::optional<QString> due = date ? std::optional{isoDate(*date)} : std::nullopt;
-    const IsDone isDone = [date](const DetteModel& now) {
+    const auto isDone = [date](const DetteModel& now) {
         const auto due = now.dueDate();
         return (due ? std::optional{due->date()} : std::nullopt) == date;
     };
-    co_await change(providers, debt.id, "/echeance", {{"date_echeance", due ? Json(*due) : Json{}}}, isDone);
+    co_await change(providers, debt.id, "/echeance", {{"date_echeance", date}}, isDone);
     showEdited(providers, debt, [&due](DetteModel& shown) {
         shown.dateEcheance = due;
         shown.echue = false;
@@ -253,46 +226,40 @@ Task<void> setDebtDueDate(Providers providers, DetteModel debt, std::optional<QD
 
 namespace {
 
-constexpr int conflict = 409;
-
-// Reads the debt as it is now, and gives its payments.
-Task<std::vector<DebtPaymentLine>> paymentsNow(Providers providers, qint64 debt, std::shared_ptr<DebtFile> file) {
-    *file = fileIn(co_await client(providers).getFresh(pathOf(debt)));
-    co_return std::vector{file->payments};
+Task<PaidSoFar> paidSoFar(Providers providers, DetteModel debt, std::shared_ptr<DebtFile> file) {
+    *file = fileIn(co_await ApiClient{providers}.getFresh(pathOf(debt.id)));
+    PaidSoFar paid;
+    DebtPaymentLine latest;
+    for (const DebtPaymentLine& payment : file->payments) {
+        paid.id += payment.montant;
+        if (!latest.datePaiement || latest.datePaiement->isBefore(payment.datePaiement.value_or(*latest.datePaiement)))
+            latest = payment;
+    }
+    if (file->debt) paid.id = file->debt->montantPaye;
+    paid.latest = debt.tiers.value_or("—") + " · " + formatMoney(latest.montant) + clockSuffix(latest.datePaiement);
+    co_return PaidSoFar{paid};
 }
 
-Task<DebtPaymentLine> postPayment(Providers providers, DetteModel shown, std::shared_ptr<DebtFile> file, Json body) {
+Task<void> pay(Providers providers, DetteModel shown, std::shared_ptr<const DebtFile> file, Json body) {
+    constexpr int conflict = 409;
     if (const auto& now = file->debt; now && now->montantPaye != shown.montantPaye) {
         noteShopDataChange(providers);
         throw ApiException{"Un règlement vient d'être enregistré : il reste " + formatMoney(now->resteAPayer) + ".",
                            conflict};
     }
-    const Json answer = co_await client(providers).post(pathOf(shown.id) + "/regler", std::move(body));
-    const auto paid = readRecord<DetteModel>(jsonAt(answer, "data"));
+    const auto paid = co_await ApiClient{providers}.post<DetteModel>(pathOf(shown.id) + "/regler", std::move(body));
     showEdited(providers, shown, [&paid](DetteModel& debt) { debt = paid; });
-    co_return {};
-}
-
-Likeness likeness(const SettlementRequest& typed, const DebtPaymentLine& found) {
-    if (found.montant != typed.amount) return Likeness::None;
-    const bool isSame =
-        found.mode == codeOf(typed.method) && found.datePaiement && found.datePaiement->date() == typed.date;
-    return isSame ? Likeness::Full : Likeness::Some;
 }
 
 }  // namespace
 
 Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest payment) {
-    Json body = {
-        {"montant", payment.amount}, {"mode", codeOf(payment.method)}, {"date_paiement", isoDate(payment.date)}};
+    Json body = {{"montant", payment.amount}, {"mode", codeOf(payment.method)}, {"date_paiement", payment.date}};
     if (payment.isInBudget) body["dans_le_budget"] = *payment.isInBudget;
     const auto file = std::make_shared<DebtFile>();
-    const QString party = shown.tiers.value_or("—");
-    co_await recordOnce<DebtPaymentLine>(
-        providers, {.place = pathOf(shown.id) + "/regler",
-                    .send = [=] { return postPayment(providers, shown, file, body); },
-                    .latest = [=] { return paymentsNow(providers, shown.id, file); },
-                    .likeness = [=](const DebtPaymentLine& found) { return likeness(payment, found); },
-                    .text = [=](const DebtPaymentLine& found) { return party + " · " + formatMoney(found.montant); },
-                    .begun = payment.begun});
+    return settleOnce(providers, {.place = pathOf(shown.id) + "/regler",
+                                  .payment = payment,
+                                  .paidBefore = shown.montantPaye,
+                                  .paidSoFar = [=] { return paidSoFar(providers, shown, file); },
+                                  .send = [=] { return pay(providers, shown, file, body); }});
 }

@@ -10,36 +10,14 @@ namespace {
 
 constexpr Millis pdfPatience = 8s;  // the program can draw one itself, and a client is waiting
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
-
 QString pathOf(qint64 id) { return QString{"/factures/%1"}.arg(id); }
 
-Json queryFor(const InvoiceFilters& filters, qint64 page) {
-    Json query = {{"page", page}};
-    if (!filters.type.isEmpty()) query["type"] = filters.type;
-    if (!filters.search.isEmpty()) query["q"] = filters.search;
-    return query;
-}
-
-PageModel<FactureModel> pageIn(Json answer) {
-    return parsePaginatedPage<FactureModel>(pageEnvelope(std::move(answer)));
-}
-
 Task<PageModel<FactureModel>> fetchInvoicesPage(Providers providers, InvoiceFilters filters, qint64 page) {
-    co_return pageIn(co_await client(providers).getJson("/factures", queryFor(filters, page)));
+    return ApiClient{providers}.get<PageModel<FactureModel>>(
+        "/factures", {{"page", page}, {"type", filters.type}, {"q", filters.search}});
 }
 
 // --- A document whose answer was lost
-
-Task<FactureModel> postDocument(Providers providers, qint64 sale, QString type) {
-    const Json answer =
-        co_await client(providers).post(QString{"/factures/depuis-vente/%1"}.arg(sale), {{"type", type}});
-    co_return readRecord<FactureModel>(jsonAt(answer, "data"));
-}
-
-Task<std::vector<FactureModel>> latestOfType(Providers providers, QString type) {
-    co_return pageIn(co_await client(providers).getFresh("/factures", queryFor({type, {}}, 1))).elements;
-}
 
 // Documents don't name their sale.
 Likeness likeness(const VenteModel& sale, const FactureModel& found) {
@@ -66,10 +44,8 @@ const PagedList<PageModel<FactureModel>, InvoiceFilters> invoiceListProvider = p
 
 const Provider<InvoiceFilters> invoiceFiltersProvider{nothingChosen<InvoiceFilters>};
 
-const Loader<FactureModel, qint64> invoiceByIdProvider{[](Ref ref, qint64 id) -> Task<FactureModel> {
-    const ApiClient client = watchShopData(ref);
-    co_return readRecord<FactureModel>(jsonAt(co_await client.getJson(pathOf(id)), "data"));
-}};
+const Loader<FactureModel, qint64> invoiceByIdProvider{
+    [](Ref ref, qint64 id) { return watchShopData(ref).get<FactureModel>(pathOf(id)); }};
 
 InvoiceTotals invoiceTotals(const std::vector<FactureModel>& invoices) {
     InvoiceTotals totals;
@@ -81,18 +57,21 @@ InvoiceTotals invoiceTotals(const std::vector<FactureModel>& invoices) {
 }
 
 Task<FactureModel> documentFromSale(Providers providers, VenteModel sale, QString type) {
+    const QString path = QString{"/factures/depuis-vente/%1"}.arg(sale.id);
     return recordOnce<FactureModel>(providers,
-                                    {.place = QString{"/factures/depuis-vente/%1/%2"}.arg(sale.id).arg(type),
-                                     .send = [=] { return postDocument(providers, sale.id, type); },
-                                     .latest = [=] { return latestOfType(providers, type); },
+                                    {.path = path,
+                                     .body = {{"type", type}},
                                      .likeness = [=](const FactureModel& found) { return likeness(sale, found); },
                                      .text = described,
-                                     .begun = sale.saleDate()});  // one lost earlier is the one that is wanted
+                                     .begun = sale.saleDate(),  // one lost earlier is the one that is wanted
+                                     .listedAt = "/factures",
+                                     .query = {{"type", type}},
+                                     .place = path + '/' + type});
 }
 
 Task<void> deleteInvoice(Providers providers, qint64 id) {
     try {
-        co_await client(providers).deleteJson(pathOf(id));
+        co_await ApiClient{providers}.deleteJson(pathOf(id));
     } catch (const ApiException& failure) {
         if (failure.statusCode != 404) throw;  // gone is gone, as after an answer that was lost
     }
@@ -109,7 +88,9 @@ Task<QByteArray> pdfIn(Task<QByteArray> answer) {
 }  // namespace
 
 Task<QByteArray> fetchInvoicePdf(Providers providers, qint64 id) {
-    return pdfIn(client(providers).getBytes(pathOf(id) + "/pdf", pdfPatience));
+    return pdfIn(ApiClient{providers}.getBytes(pathOf(id) + "/pdf", pdfPatience));
 }
 
-Task<QByteArray> fetchSamplePdf(Providers providers) { return pdfIn(client(providers).getBytes("/factures/apercu")); }
+Task<QByteArray> fetchSamplePdf(Providers providers) {
+    return pdfIn(ApiClient{providers}.getBytes("/factures/apercu"));
+}

@@ -8,10 +8,8 @@
 
 namespace {
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
-
 Task<std::optional<StockDeviceMatch>> findInStock(Providers providers, QString number) {
-    const Json answer = co_await client(providers).getJson("/imeis", {{"q", number}, {"statut", "en_stock"}});
+    const Json answer = co_await ApiClient{providers}.getJson("/imeis", {{"q", number}, {"statut", "en_stock"}});
     const Json& data = jsonAt(answer, "data");
     for (const Json& device : objectsIn(data.is_object() ? jsonAt(data, "data") : data))
         if (jsonText(jsonAt(device, "numero_imei")) == number && jsonAt(device, "statut") == "en_stock" &&
@@ -23,8 +21,7 @@ Task<std::optional<StockDeviceMatch>> findInStock(Providers providers, QString n
 }  // namespace
 
 Task<VerificationImeiModel> checkImei(Providers providers, QString number) {
-    const Json answer = co_await client(providers).getJson("/imeis/verifier", {{"numero", number}});
-    co_return readRecord<VerificationImeiModel>(jsonAt(answer, "data"));
+    return ApiClient{providers}.get<VerificationImeiModel>("/imeis/verifier", {{"numero", number}});
 }
 
 Task<PhoneForSale> findPhoneForSale(Providers providers, QString number) {
@@ -65,12 +62,9 @@ Task<QString> imeiIntakeBlocker(Providers providers, QString number) {
     co_return QString{reason};
 }
 
-const Loader<PageModel<ParkDevice>, QString> imeiRegisterProvider{
-    [](Ref ref, QString search) -> Task<PageModel<ParkDevice>> {
-        const ApiClient client = watchShopData(ref);
-        const Json query = {{"par_page", 50}, {"q", search.isEmpty() ? Json() : Json(search)}};
-        co_return parsePaginatedPage<ParkDevice>(pageEnvelope(co_await client.getJson("/imeis", query)));
-    }};
+const Loader<PageModel<ParkDevice>, QString> imeiRegisterProvider{[](Ref ref, QString search) {
+    return watchShopData(ref).get<PageModel<ParkDevice>>("/imeis", {{"par_page", 50}, {"q", search}});
+}};
 
 // --- Recognising a model
 
@@ -118,7 +112,7 @@ private:
 const Provider<std::shared_ptr<KnownModels>> knownModelsProvider{[](Ref&) { return std::make_shared<KnownModels>(); }};
 
 Task<Json> askForModel(Providers providers, std::shared_ptr<KnownModels> known, QString imei) {
-    const Json answer = co_await client(providers).getJson("/catalogue/depuis-imei/" + pathSegment(imei));
+    const Json answer = co_await ApiClient{providers}.getJson("/catalogue/depuis-imei/" + pathSegment(imei));
     const Json model = jsonAt(answer, "data");
     if (!jsonText(jsonAt(model, "modele")).isEmpty()) known->keep(imei.left(modelDigits), model);
     co_return Json(model);

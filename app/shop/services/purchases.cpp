@@ -9,27 +9,18 @@ namespace {
 
 constexpr auto purchasesPath = "/achats";
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
-
 QString pathOf(qint64 id) { return QString{"%1/%2"}.arg(purchasesPath).arg(id); }
 
-AchatModel purchaseIn(const Json& answer) { return readRecord<AchatModel>(jsonAt(answer, "data")); }
-
-PageModel<AchatModel> pageIn(Json answer) { return parsePaginatedPage<AchatModel>(pageEnvelope(std::move(answer))); }
-
 Task<PageModel<AchatModel>> fetchPurchasesPage(Providers providers, QString state, qint64 page) {
-    const Json query = {{"page", page}, {"statut", state.isEmpty() ? Json() : Json(state)}};
-    co_return pageIn(co_await client(providers).getJson(purchasesPath, query));
+    return ApiClient{providers}.get<PageModel<AchatModel>>(purchasesPath, {{"page", page}, {"statut", state}});
 }
 
 }  // namespace
 
 const PagedList<PageModel<AchatModel>, QString> purchasesListProvider = pagedList<fetchPurchasesPage>();
 
-const Loader<AchatModel, qint64> purchaseProvider{[](Ref ref, qint64 id) -> Task<AchatModel> {
-    const ApiClient client = watchShopData(ref);
-    co_return purchaseIn(co_await client.getJson(pathOf(id)));
-}};
+const Loader<AchatModel, qint64> purchaseProvider{
+    [](Ref ref, qint64 id) { return watchShopData(ref).get<AchatModel>(pathOf(id)); }};
 
 std::vector<AchatModel> purchasesMatching(const QString& search, const std::vector<AchatModel>& purchases) {
     const QString wanted = searchForm(search.trimmed());
@@ -68,14 +59,6 @@ qint64 NewPurchase::total() const {
 
 namespace {
 
-Task<AchatModel> postPurchase(Providers providers, QString path, Json body) {
-    co_return purchaseIn(co_await client(providers).post(path, std::move(body)));
-}
-
-Task<std::vector<AchatModel>> latestPurchases(Providers providers) {
-    co_return pageIn(co_await client(providers).getFresh(purchasesPath, {{"page", 1}})).elements;
-}
-
 Likeness likeness(const NewPurchase& typed, const AchatModel& found) {
     using Goods = std::multiset<std::tuple<qint64, qint64, qint64>>;  // whatever their order
     Goods typedGoods, foundGoods;
@@ -91,7 +74,8 @@ Likeness likeness(const NewPurchase& typed, const AchatModel& found) {
 }
 
 QString described(const AchatModel& purchase) {
-    return purchase.numero + " · " + purchase.fournisseur.value_or("—") + " · " + formatMoney(purchase.total);
+    return purchase.numero + " · " + purchase.fournisseur.value_or("—") + " · " + formatMoney(purchase.total) +
+           clockSuffix(purchase.purchaseDate());
 }
 
 Json bodyOf(const NewPurchase& purchase) {
@@ -107,9 +91,8 @@ Json bodyOf(const NewPurchase& purchase) {
 
 Task<AchatModel> createPurchase(Providers providers, NewPurchase purchase) {
     const AchatModel created = co_await recordOnce<AchatModel>(
-        providers, {.place = purchasesPath,
-                    .send = [=] { return postPurchase(providers, purchasesPath, bodyOf(purchase)); },
-                    .latest = [=] { return latestPurchases(providers); },
+        providers, {.path = purchasesPath,
+                    .body = bodyOf(purchase),
                     .likeness = [=](const AchatModel& found) { return likeness(purchase, found); },
                     .text = described,
                     .begun = purchase.begun});
@@ -124,19 +107,17 @@ Task<AchatModel> createPurchase(Providers providers, NewPurchase purchase) {
 namespace {
 
 struct Change {
-    qint64 id;
     AchatModel purchase;
     Json sent;  // by the attempt that arrived
 };
 
 Task<Change> sendChange(Providers providers, QString path, Json body) {
-    const AchatModel changed = co_await postPurchase(providers, path, body);
-    co_return Change{changed.id, changed, body};
+    co_return Change{co_await ApiClient{providers}.post<AchatModel>(path, body), body};
 }
 
-Task<std::optional<Change>> changeOnceIn(Providers providers, qint64 id, QString state, Json body) {
-    const AchatModel now = purchaseIn(co_await client(providers).getFresh(pathOf(id)));
-    co_return now.statut == state ? std::optional{Change{id, now, body}} : std::nullopt;
+Task<std::optional<Change>> seenChanged(Providers providers, qint64 id, QString state, Json body) {
+    const auto now = co_await ApiClient{providers}.getFresh<AchatModel>(pathOf(id));
+    co_return now.statut == state ? std::optional{Change{now, body}} : std::nullopt;
 }
 
 Task<Change> bringTo(Providers providers, qint64 id, QString state, QString verb, Json body) {
@@ -144,7 +125,7 @@ Task<Change> bringTo(Providers providers, qint64 id, QString state, QString verb
     const Change change =
         co_await changeOnce<Change>(providers, {.place = path,
                                                 .send = [=] { return sendChange(providers, path, body); },
-                                                .changed = [=] { return changeOnceIn(providers, id, state, body); }});
+                                                .changed = [=] { return seenChanged(providers, id, state, body); }});
     showChange(providers, purchaseProvider, id, [&change](AchatModel& known) { known = change.purchase; });
     showChanged(providers, purchasesListProvider, providers.read(purchaseStateProvider), change.purchase);
     co_return Change{change};
@@ -158,7 +139,7 @@ Task<AchatModel> validatePurchase(Providers providers, qint64 id, ReceivedGoods 
     if (received.paid) body["montant_paye"] = *received.paid;
     for (const auto& [line, numbers] : received.numbers)
         if (!numbers.isEmpty()) body["imeis"][std::to_string(line)] = numbers;
-    const auto [_, validated, sent] = co_await bringTo(providers, id, "valide", "/valider", body);
+    const auto [validated, sent] = co_await bringTo(providers, id, "valide", "/valider", body);
     // An earlier attempt, or another device, may have told something else.
     if (sent != body || validated.montantPaye != received.paid.value_or(0))
         throw ApiException{"Cet achat était déjà validé, avec " + formatMoney(validated.montantPaye) +

@@ -7,13 +7,9 @@
 
 namespace {
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
-
 QString pathOf(qint64 id) { return QString{"/ventes/%1"}.arg(id); }
 
-VenteModel saleIn(const Json& answer) { return readRecord<VenteModel>(jsonAt(answer, "data")); }
-
-PageModel<VenteModel> pageIn(Json answer) { return parsePaginatedPage<VenteModel>(pageEnvelope(std::move(answer))); }
+using Sales = PageModel<VenteModel>;
 
 std::optional<QDate> firstDayOf(PeriodeVentes period) {
     const QDate today = now().date();
@@ -26,16 +22,14 @@ std::optional<QDate> firstDayOf(PeriodeVentes period) {
     return {};
 }
 
-Task<PageModel<VenteModel>> fetchSalesPage(Providers providers, SalesFilters filters, qint64 page) {
-    Json query = {{"page", page}};
-    if (const auto day = firstDayOf(filters.period)) query["du"] = isoDate(*day);
-    if (const QString search = filters.search.trimmed(); !search.isEmpty()) query["q"] = search;
-    co_return pageIn(co_await client(providers).getJson("/ventes", query));
+Task<Sales> fetchSalesPage(Providers providers, SalesFilters filters, qint64 page) {
+    return ApiClient{providers}.get<Sales>(
+        "/ventes", {{"page", page}, {"du", firstDayOf(filters.period)}, {"q", filters.search.trimmed()}});
 }
 
 }  // namespace
 
-const PagedList<PageModel<VenteModel>, SalesFilters> salesListProvider = pagedList<fetchSalesPage>();
+const PagedList<Sales, SalesFilters> salesListProvider = pagedList<fetchSalesPage>();
 
 const Provider<SalesFilters> salesFiltersProvider{nothingChosen<SalesFilters>};
 
@@ -51,22 +45,12 @@ SalesPageTotals totalsOf(const std::vector<VenteModel>& sales) {
     return totals;
 }
 
-const Loader<VenteModel, qint64> saleDetailProvider{[](Ref ref, qint64 id) -> Task<VenteModel> {
-    const ApiClient client = watchShopData(ref);
-    co_return saleIn(co_await client.getJson(pathOf(id)));
-}};
+const Loader<VenteModel, qint64> saleDetailProvider{
+    [](Ref ref, qint64 id) { return watchShopData(ref).get<VenteModel>(pathOf(id)); }};
 
 // --- Recording
 
 namespace {
-
-Task<VenteModel> postSale(Providers providers, QString path, Json body) {
-    co_return saleIn(co_await client(providers).post(path, std::move(body)));
-}
-
-Task<std::vector<VenteModel>> latestSales(Providers providers) {
-    co_return pageIn(co_await client(providers).getFresh("/ventes", {{"page", 1}})).elements;
-}
 
 // The goods of a sale, whatever their order.
 struct Goods {
@@ -95,18 +79,19 @@ Likeness likeness(const SaleRequest& sent, const VenteModel& found) {
     if (found.isCancelled() || !isAlike) return Likeness::None;
     const bool isSame = isPaidAlike && sentGoods.lines == foundGoods.lines && sent.remise.value_or(0) == found.remise &&
                         sent.tauxTva.value_or(0) == found.tauxTva.value_or(0);
-    return isSame ? Likeness::Full : Likeness::Some;
+    if (!isSame) return Likeness::Some;
+    const auto hasNumbers = [](const SaleRequestLine& line) { return !line.imeis.isEmpty(); };
+    return std::ranges::any_of(sent.lignes, hasNumbers) ? Likeness::Full : Likeness::Twin;  // a device is sold once
 }
 
 QString described(const VenteModel& sale) {
     return sale.numero + " · " + (sale.client ? sale.client->nom : "Client de passage") + " · " +
-           formatMoney(sale.totalVente);
+           formatMoney(sale.totalVente) + clockSuffix(sale.saleDate());
 }
 
-RecordWrite<VenteModel> newSale(Providers providers, SaleRequest request) {
-    return {.place = "/ventes",
-            .send = [=] { return postSale(providers, "/ventes", bodyOf(request)); },
-            .latest = [=] { return latestSales(providers); },
+RecordWrite<VenteModel> newSale(SaleRequest request) {
+    return {.path = "/ventes",
+            .body = bodyOf(request),
             .likeness = [=](const VenteModel& found) { return likeness(request, found); },
             .text = described};
 }
@@ -115,7 +100,7 @@ RecordWrite<VenteModel> newSale(Providers providers, SaleRequest request) {
 Task<std::optional<VenteModel>> standingSale(Providers providers, qint64 id) {
     constexpr int notFound = 404;
     try {
-        const VenteModel sale = saleIn(co_await client(providers).getFresh(pathOf(id)));
+        const VenteModel sale = co_await ApiClient{providers}.getFresh<VenteModel>(pathOf(id));
         if (!sale.isCancelled()) co_return std::optional{sale};
     } catch (const ApiException& failure) {
         if (failure.statusCode != notFound) throw;
@@ -123,17 +108,16 @@ Task<std::optional<VenteModel>> standingSale(Providers providers, qint64 id) {
     co_return std::optional<VenteModel>{};
 }
 
-Task<PageModel<VenteModel>> salesSince(Providers providers, std::optional<DateTime> date, qint64 page) {
-    const Json day = date ? Json(isoDate(date->toLocal().date())) : Json();
-    co_return pageIn(co_await client(providers).getFresh("/ventes", {{"page", page}, {"du", day}}));
-}
-
 // What took the place of a sale: nothing while that one stands. It bears the old date, so it may be far down the list.
 Task<std::vector<VenteModel>> successorOf(Providers providers, VenteModel corrected, SaleRequest request) {
     if (co_await standingSale(providers, corrected.id)) co_return std::vector<VenteModel>{};
-    const PageSource<VenteModel> pages = [=](qint64 page) { return salesSince(providers, corrected.saleDate(), page); };
+    const auto date = corrected.saleDate();
+    const Json since = date ? Json(date->toLocal().date()) : Json();
+    const PageSource<VenteModel> pages = [=](qint64 page) {
+        return ApiClient{providers}.getFresh<Sales>("/ventes", {{"page", page}, {"du", since}});
+    };
     const std::optional<VenteModel> successor = co_await findInPages<VenteModel>(pages, [=](const VenteModel& found) {
-        return found.id > corrected.id && likeness(request, found) == Likeness::Full;
+        return found.id > corrected.id && likeness(request, found) >= Likeness::Twin;
     });
     if (!successor) throw ApiException{"Cette vente a changé entre-temps : vérifiez vos ventes avant de recommencer."};
     co_return std::vector{*successor};
@@ -142,34 +126,30 @@ Task<std::vector<VenteModel>> successorOf(Providers providers, VenteModel correc
 }  // namespace
 
 Task<VenteModel> recordSale(Providers providers, NewSale sale) {
-    RecordWrite<VenteModel> write = newSale(providers, sale.request);
+    RecordWrite<VenteModel> write = newSale(sale.request);
     write.begun = sale.begun;
     const auto hasNumbers = [](const SaleRequestLine& line) { return !line.imeis.isEmpty(); };
     if (std::ranges::any_of(sale.request.lignes, hasNumbers)) write.preparedFor = 1h;  // a device is sold only once
     if (const auto& corrected = sale.corrected) {
-        write.place = pathOf(corrected->id) + "/modifier";
-        write.send = [=, path = write.place] { return postSale(providers, path, bodyOf(sale.request)); };
+        write.path = pathOf(corrected->id) + "/modifier";
         write.latest = [=] { return successorOf(providers, *sale.corrected, sale.request); };
+        write.likeness = [](const VenteModel&) { return Likeness::Full; };  // only one can take its place
         write.latestBefore = corrected->id;
     }
     return recordOnce<VenteModel>(providers, std::move(write));
 }
 
-Task<void> prepareSale(Providers providers) { return prepareRecord<VenteModel>(providers, newSale(providers, {})); }
+Task<void> prepareSale(Providers providers) { return prepareRecord<VenteModel>(providers, newSale({})); }
 
 namespace {
 
-Task<std::optional<VenteModel>> cancelledSale(Providers providers, VenteModel sale) {
-    if (co_await standingSale(providers, sale.id)) co_return std::optional<VenteModel>{};
-    sale.statut = "annulee";
-    co_return std::optional{sale};
-}
+Task<bool> isGone(Providers providers, qint64 id) { co_return !co_await standingSale(providers, id); }
 
 }  // namespace
 
 Task<VenteModel> cancelSale(Providers providers, VenteModel sale) {
-    const QString path = pathOf(sale.id) + "/annuler";
-    return changeOnce<VenteModel>(providers, {.place = path,
-                                              .send = [=] { return postSale(providers, path, nullptr); },
-                                              .changed = [=] { return cancelledSale(providers, sale); }});
+    co_await changeOnce(providers, {"POST", pathOf(sale.id) + "/annuler"}, [=] { return isGone(providers, sale.id); });
+    sale.statut = "annulee";
+    sale.resteAPayer = 0;
+    co_return sale;
 }

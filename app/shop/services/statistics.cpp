@@ -7,7 +7,7 @@ namespace {
 template <class T>
 Task<std::vector<T>> bestOf(ApiClient client, QString ranking) {
     constexpr int rows = 10;
-    co_return recordsIn<T>(jsonAt(co_await client.getJson("/statistiques/" + ranking, {{"limite", rows}}), "data"));
+    return client.get<std::vector<T>>("/statistiques/" + ranking, {{"limite", rows}});
 }
 
 }  // namespace
@@ -35,7 +35,7 @@ StatsDateRange rangeOf(Periode period) {
     return {};
 }
 
-Json queryFor(const StatsDateRange& days) { return {{"du", isoDate(days.from)}, {"au", isoDate(days.to)}}; }
+Json queryFor(const StatsDateRange& days) { return {{"du", days.from}, {"au", days.to}}; }
 
 const Provider<Periode> statsPeriodProvider{[](Ref& ref) {
     ref.watch(apiClientProvider);
@@ -47,20 +47,13 @@ const Provider<std::optional<StatsDateRange>> statsOwnDaysProvider{[](Ref& ref) 
     return std::optional<StatsDateRange>{};
 }};
 
-const Loader<TableauDeBord, StatsDateRange> shopFiguresProvider{
-    [](Ref ref, StatsDateRange days) -> Task<TableauDeBord> {
-        const ApiClient client = watchShopData(ref);
-        const Json answer = co_await client.getJson("/statistiques/tableau-de-bord", queryFor(days));
-        const Json& figures = jsonAt(answer, "data");
-        co_return figures.is_null() ? TableauDeBord{} : readRecord<TableauDeBord>(figures);
-    }};
+const Loader<TableauDeBord, StatsDateRange> shopFiguresProvider{[](Ref ref, StatsDateRange days) {
+    return watchShopData(ref).get<TableauDeBord>("/statistiques/tableau-de-bord", queryFor(days));
+}};
 
-const Loader<std::vector<DailyStatsPoint>, StatsDateRange> salesByDayProvider{
-    [](Ref ref, StatsDateRange days) -> Task<std::vector<DailyStatsPoint>> {
-        const ApiClient client = watchShopData(ref);
-        co_return recordsIn<DailyStatsPoint>(
-            jsonAt(co_await client.getJson("/statistiques/evolution", queryFor(days)), "data"));
-    }};
+const Loader<std::vector<DailyStatsPoint>, StatsDateRange> salesByDayProvider{[](Ref ref, StatsDateRange days) {
+    return watchShopData(ref).get<std::vector<DailyStatsPoint>>("/statistiques/evolution", queryFor(days));
+}};
 
 const Loader<std::vector<TopModelRow>> topModelsProvider{
     [](Ref ref) { return bestOf<TopModelRow>(watchShopData(ref), "meilleurs-produits"); }};
@@ -68,12 +61,8 @@ const Loader<std::vector<TopModelRow>> topModelsProvider{
 const Loader<std::vector<TopClientRow>> topClientsProvider{
     [](Ref ref) { return bestOf<TopClientRow>(watchShopData(ref), "meilleurs-clients"); }};
 
-const Loader<ModelReport, QDate> modelReportProvider{[](Ref ref, QDate since) -> Task<ModelReport> {
-    const ApiClient client = watchShopData(ref);
-    const Json query = {{"du", since.isValid() ? Json(isoDate(since)) : Json()}};
-    const Json answer = co_await client.getJson("/statistiques/bilan-modeles", query);
-    const Json& report = jsonAt(answer, "data");
-    co_return report.is_null() ? ModelReport{} : readRecord<ModelReport>(report);
+const Loader<ModelReport, QDate> modelReportProvider{[](Ref ref, QDate since) {
+    return watchShopData(ref).get<ModelReport>("/statistiques/bilan-modeles", {{"du", since}});
 }};
 
 namespace {
@@ -85,8 +74,7 @@ Task<PageModel<StatementSale>> fetchStatementPage(Providers providers, StatsDate
                         {"au", isoDate(days.to) + " 23:59:59"},
                         {"par_page", 100},
                         {"page", page}};
-    co_return parsePaginatedPage<StatementSale>(
-        pageEnvelope(co_await providers.read(apiClientProvider).getFresh("/ventes", query)));
+    return ApiClient{providers}.getFresh<PageModel<StatementSale>>("/ventes", query);
 }
 
 }  // namespace
@@ -110,7 +98,7 @@ Task<void> saveReport(Providers providers, StatsDateRange days) {
     Json report = {{"type", "personnalise"}};
     report.update(queryFor(days));
     try {
-        co_await providers.read(apiClientProvider).aside().post("/statistiques/rapports", report);
+        co_await ApiClient{providers}.aside().post("/statistiques/rapports", report);
     } catch (const ApiException& failure) {
         if (failure.statusCode || !failure.isInDoubt()) throw;
         throw ApiException{"La connexion a coupé : le rapport est peut-être déjà enregistré."};  // none are listed
@@ -122,8 +110,9 @@ const Loader<std::optional<DaySalesComparison>, QDate> salesOfTheDayProvider{
         const ApiClient client = watchShopData(ref);
         constexpr int refused = 403;
         try {
-            const Json answer = co_await client.getJson("/statistiques/evolution", queryFor({day.addDays(-7), day}));
-            co_return compareDays(recordsIn<DailyStatsPoint>(jsonAt(answer, "data")), day);
+            co_return compareDays(co_await client.get<std::vector<DailyStatsPoint>>("/statistiques/evolution",
+                                                                                    queryFor({day.addDays(-7), day})),
+                                  day);
         } catch (const ApiException& failure) {
             if (failure.statusCode != refused) throw;
         }

@@ -8,8 +8,6 @@ namespace {
 constexpr qint64 pageSize = 100;
 constexpr qint64 mostPagesShown = 10, mostPagesSold = 50;
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
-
 // What another loader gives, once it is there. Watched from then on: a loader that watched it while it was still
 // loading would begin again, and ask the service twice. A new attempt is one for both.
 template <class T, class Key>
@@ -31,16 +29,10 @@ Task<T> settled(Ref ref, const Loader<T, Key>& loader, Key key) {
 
 // --- Depots
 
-const Loader<std::vector<StockModel>> stocksProvider{[](Ref ref) -> Task<std::vector<StockModel>> {
-    const ApiClient client = ref.watch(apiClientProvider);
-    co_return readValue<std::vector<StockModel>>(co_await client.getJson("/stocks"), "data")
-        .value_or(std::vector<StockModel>{});
-}};
+const Loader<std::vector<StockModel>> stocksProvider{
+    [](Ref ref) { return ref.watch(apiClientProvider).get<std::vector<StockModel>>("/stocks"); }};
 
-const Provider<std::optional<qint64>> selectedStockIdProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);
-    return std::optional<qint64>{};
-}};
+const Provider<std::optional<qint64>> selectedStockIdProvider{nothingChosen<std::optional<qint64>>};
 
 const Loader<std::optional<StockModel>> selectedStockProvider{[](Ref ref) -> Task<std::optional<StockModel>> {
     const auto selected = ref.watch(selectedStockIdProvider);
@@ -76,11 +68,9 @@ struct ArticlesQuery {
 
 Task<Articles> fetchArticlesPage(Ref ref, QString depot, ArticlesQuery wanted, qint64 page) {
     if (!ref.isCurrent()) co_return Articles{};  // nobody waits for the rest
-    Json query = {{"page", page}, {"par_page", pageSize}};
-    if (!wanted.search.isEmpty()) query["q"] = wanted.search;
+    Json query = {{"page", page}, {"par_page", pageSize}, {"q", wanted.search}};
     if (wanted.isBelowThreshold) query["alerte"] = true;
-    const Json answer = co_await client(ref).getJson(depot + "/articles", query);
-    co_return parsePaginatedPage<ArticleStockModel>(pageEnvelope(answer));
+    co_return co_await ApiClient{ref}.get<Articles>(depot + "/articles", query);
 }
 
 // The current depot's, from those that are known on.
@@ -234,8 +224,7 @@ Task<Movements> fetchMovements(Ref ref, Json query) {
     const ApiClient client = watchShopData(ref);
     const QString depot = co_await depotPath(ref);
     if (depot.isEmpty()) co_return Movements{};
-    co_return parsePaginatedPage<MouvementStockModel>(
-        pageEnvelope(co_await client.getJson(depot + "/mouvements", query)));
+    co_return co_await client.get<Movements>(depot + "/mouvements", query);
 }
 
 }  // namespace
@@ -258,8 +247,7 @@ const Loader<DetailArticleModel, qint64> articleDetailProvider{[](Ref ref, qint6
     const ApiClient client = watchShopData(ref);
     const QString depot = co_await depotPath(ref);
     if (depot.isEmpty()) throw ApiException{"Aucun dépôt n'est configuré."};
-    const QString path = depot + QString{"/articles/%1/appareils"}.arg(product);
-    co_return readRecord<DetailArticleModel>(jsonAt(co_await client.getJson(path), "data"));
+    co_return co_await client.get<DetailArticleModel>(depot + QString{"/articles/%1/appareils"}.arg(product));
 }};
 
 // The depot's list is the only place that tells them: the product is found there by its name.
@@ -272,20 +260,8 @@ const Loader<std::optional<ArticleStockModel>, qint64> stockArticleProvider{
     }};
 
 const Loader<std::vector<ArticleStockModel>> stockAlertsProvider{[](Ref ref) -> Task<std::vector<ArticleStockModel>> {
-    const ApiClient client = watchShopData(ref);
-    const Json answer = co_await client.getJson("/stocks/alertes");
-    co_return parsePaginatedPage<ArticleStockModel>(pageEnvelope(answer)).elements;
+    co_return (co_await watchShopData(ref).get<Articles>("/stocks/alertes")).elements;
 }};
 
 const Loader<std::vector<TransferDestination>> transferDestinationsProvider{
-    [](Ref ref) -> Task<std::vector<TransferDestination>> {
-        const ApiClient client = ref.watch(apiClientProvider);
-        co_return readValue<std::vector<TransferDestination>>(co_await client.getJson("/stocks/destinations"), "data")
-            .value_or(std::vector<TransferDestination>{});
-    }};
-
-Task<std::vector<MouvementStockModel>> latestMovements(Providers providers, qint64 stock, qint64 product) {
-    const QString path = QString{"/stocks/%1/mouvements"}.arg(stock);
-    const Json answer = co_await client(providers).getFresh(path, {{"page", 1}, {"produit_id", product}});
-    co_return parsePaginatedPage<MouvementStockModel>(pageEnvelope(answer)).elements;
-}
+    [](Ref ref) { return ref.watch(apiClientProvider).get<std::vector<TransferDestination>>("/stocks/destinations"); }};

@@ -81,6 +81,3 @@ extern const Loader<std::vector<MouvementStockModel>, qint64> referenceMovements
 extern const Loader<std::vector<ArticleStockModel>> stockAlertsProvider;  // what has to be bought again, in any depot
 
 extern const Loader<std::vector<TransferDestination>> transferDestinationsProvider;  // the user's other shops
-
-// As they are now, never from the offline cache: whether a movement has arrived.
-Task<std::vector<MouvementStockModel>> latestMovements(Providers providers, qint64 stock, qint64 product);

@@ -6,20 +6,11 @@
 
 namespace {
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
-
 QString pathOf(qint64 stock) { return QString{"/stocks/%1"}.arg(stock); }
 QString pathOf(qint64 stock, qint64 device) { return pathOf(stock) + QString{"/appareils/%1"}.arg(device); }
 
-template <class T>
-void put(Json& body, const char* key, const std::optional<T>& value) {
-    if (value) body[key] = *value;
-}
-
-AppareilModel deviceIn(const Json& answer) { return readRecord<AppareilModel>(jsonAt(answer, "data")); }
-
 Task<AppareilModel> changeDevice(Providers providers, QString path, Json body) {
-    co_return deviceIn(co_await client(providers).post(path, std::move(body)));
+    return ApiClient{providers}.post<AppareilModel>(path, std::move(body));
 }
 
 }  // namespace
@@ -27,13 +18,12 @@ Task<AppareilModel> changeDevice(Providers providers, QString path, Json body) {
 // --- Devices
 
 Task<AppareilModel> updateDevice(Providers providers, qint64 stock, qint64 device, DeviceChanges changes) {
-    Json body = Json::object();
-    put(body, "prix_achat", changes.prixAchat);
-    put(body, "prix_vente", changes.prixVente);
-    put(body, "couleur", changes.couleur);
-    put(body, "numero_imei", changes.numeroImei);
-    put(body, "produit_id", changes.produitId);
-    return changeDevice(providers, pathOf(stock, device) + "/modifier", body);
+    const Json body = {{"prix_achat", changes.prixAchat},
+                       {"prix_vente", changes.prixVente},
+                       {"couleur", changes.couleur},
+                       {"numero_imei", changes.numeroImei},
+                       {"produit_id", changes.produitId}};
+    return changeDevice(providers, pathOf(stock, device) + "/modifier", withoutNulls(body));
 }
 
 Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64 device, QString number) {
@@ -57,67 +47,63 @@ Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qin
     } else if (photo.isRemoved) {
         form.push_back({"retirer_photo", "1"});
     }
-    co_return deviceIn(co_await client(providers).postMultipart(pathOf(stock, device) + "/etat", std::move(form)));
+    const QString path = pathOf(stock, device) + "/etat";
+    co_return dataIn<AppareilModel>(co_await ApiClient{providers}.postMultipart(path, std::move(form)));
 }
 
 Task<void> deleteDevice(Providers providers, qint64 stock, qint64 device) {
     constexpr int notFound = 404;
     try {
-        co_await client(providers).deleteJson(pathOf(stock, device));
+        co_await ApiClient{providers}.deleteJson(pathOf(stock, device));
     } catch (const ApiException& failure) {
         if (failure.statusCode != notFound) throw;
-        noteShopDataChange(providers);
     }
 }
 
 // --- References
 
 Task<ArticleStockModel> updateStockArticle(Providers providers, qint64 stock, qint64 product, ArticleChanges changes) {
-    Json body = Json::object();
-    put(body, "nom", changes.nom);
-    put(body, "quantite", changes.quantite);
-    put(body, "prix_achat", changes.prixAchat);
-    put(body, "prix_vente", changes.prixVente);
-    body["photos"] = changes.photos;
+    const Json body = {{"nom", changes.nom},
+                       {"quantite", changes.quantite},
+                       {"prix_achat", changes.prixAchat},
+                       {"prix_vente", changes.prixVente},
+                       {"photos", changes.photos}};
     const QString path = pathOf(stock) + QString{"/articles/%1/modifier"}.arg(product);
-    co_return readRecord<ArticleStockModel>(jsonAt(co_await client(providers).post(path, std::move(body)), "data"));
+    return ApiClient{providers}.post<ArticleStockModel>(path, withoutNulls(body));
 }
 
 Task<void> setStockThreshold(Providers providers, ArticleStockModel article, qint64 quantity) {
-    co_await client(providers).post(pathOf(article.stockId) + "/seuil",
-                                    {{"produit_id", article.produitId}, {"quantite_minimale", quantity}});
+    co_await ApiClient{providers}.post(pathOf(article.stockId) + "/seuil",
+                                       {{"produit_id", article.produitId}, {"quantite_minimale", quantity}});
 }
 
 // --- To another shop
 
 namespace {
 
-Task<MouvementStockModel> postTransfer(Providers providers, StockTransfer transfer) {
-    co_await client(providers).post(pathOf(transfer.stockId) + "/transferer",
-                                    {{"stock_destination_id", transfer.destination.stockId},
-                                     {"produit_id", transfer.produitId},
-                                     {"quantite", transfer.quantite}});
-    co_return MouvementStockModel{};
-}
-
 Likeness likeness(const StockTransfer& sent, const MouvementStockModel& found) {
     const bool isSame =
         found.type == u"transfert" && found.quantite == sent.quantite && found.quantiteApres < found.quantiteAvant;
-    return isSame ? Likeness::Full : Likeness::None;
+    return isSame ? Likeness::Twin : Likeness::None;
 }
 
 QString described(const MouvementStockModel& movement) {
-    return formatCount(movement.quantite) + " envoyé(s) · " + formatRelativeTime(movement.dateMouvement);
+    return formatCount(movement.quantite) + " envoyé(s)" + clockSuffix(movement.dateMouvement);
 }
 
 }  // namespace
 
 Task<void> transferStock(Providers providers, StockTransfer transfer) {
+    const Json body = {{"stock_destination_id", transfer.destination.stockId},
+                       {"produit_id", transfer.produitId},
+                       {"quantite", transfer.quantite}};
     co_await recordOnce<MouvementStockModel>(
-        providers, {.place = pathOf(transfer.stockId) + "/transferer",
-                    .send = [=] { return postTransfer(providers, transfer); },
-                    .latest = [=] { return latestMovements(providers, transfer.stockId, transfer.produitId); },
+        providers, {.path = pathOf(transfer.stockId) + "/transferer",
+                    .body = body,
                     .likeness = [=](const MouvementStockModel& found) { return likeness(transfer, found); },
                     .text = described,
-                    .begun = transfer.begun});
+                    .begun = transfer.begun,
+                    .isTold = false,
+                    .listedAt = pathOf(transfer.stockId) + "/mouvements",
+                    .query = {{"produit_id", transfer.produitId}}});
 }

@@ -138,10 +138,9 @@ namespace {
 enum class Fate { Arrived, Dropped, Waiting };  // dropped: refused, or no longer there
 
 Task<PageModel<MouvementStockModel>> movementsOf(Providers providers, NewMovement entry, qint64 page) {
-    const QString path = QString{"/stocks/%1/mouvements"}.arg(entry.stockId);
-    const Json query = {{"page", page}, {"produit_id", entry.movement.produitId}};
-    co_return parsePaginatedPage<MouvementStockModel>(
-        pageEnvelope(co_await providers.read(apiClientProvider).getFresh(path, query)));
+    return ApiClient{providers}.getFresh<PageModel<MouvementStockModel>>(
+        QString{"/stocks/%1/mouvements"}.arg(entry.stockId),
+        {{"page", page}, {"produit_id", entry.movement.produitId}});
 }
 
 Task<qint64> latestMovement(Providers providers, NewMovement entry) {
@@ -174,7 +173,7 @@ Task<std::optional<bool>> hasArrived(Providers providers, NewMovement entry, Sto
         const VerificationImeiModel device = co_await checkImei(providers, entry.movement.imeis.front().numero);
         co_return device.isInOwnStock() || device.wasSoldHere();
     }
-    if (alike.size() > 1 || likenessOf(entry, alike.front()) != Likeness::Full) co_return std::optional<bool>{};
+    if (alike.size() > 1 || likenessOf(entry, alike.front()) < Likeness::Twin) co_return std::optional<bool>{};
     co_return true;
 }
 
@@ -202,7 +201,7 @@ Task<Fate> sendEntry(Providers providers, PendingStockEntry entry) {
     const std::optional<Sender> sender = co_await currentSender(providers);
     if (!sender || !sender->maySend(entry)) co_return Fate::Waiting;
     const QString path = QString{"/stocks/%1/entrer"}.arg(entry.stockId);
-    co_await providers.read(apiClientProvider).post(path, entry.body);
+    co_await ApiClient{providers}.post(path, entry.body);
     co_return Fate::Arrived;
 }
 

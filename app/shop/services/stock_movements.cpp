@@ -6,24 +6,11 @@
 
 namespace {
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
-
 QString pathOf(qint64 stock) { return QString{"/stocks/%1"}.arg(stock); }
-
-Task<MouvementStockModel> postMovement(Providers providers, NewMovement movement) {
-    co_await client(providers).post(pathOf(movement.stockId) + '/' + nameOf(movement.kind), bodyOf(movement.movement));
-    co_return MouvementStockModel{};
-}
-
-Task<std::vector<MouvementStockModel>> latestMovements(Providers providers, NewMovement movement) {
-    const Json query = {{"page", 1}, {"produit_id", movement.movement.produitId}};
-    const Json answer = co_await client(providers).getFresh(pathOf(movement.stockId) + "/mouvements", query);
-    co_return parsePaginatedPage<MouvementStockModel>(pageEnvelope(answer)).elements;
-}
 
 QString described(const MouvementStockModel& movement) {
     const QString product = movement.produit ? formatProductLabel(*movement.produit) : "Modèle inconnu";
-    return product + " · " + formatCount(movement.quantite);
+    return product + " · " + formatCount(movement.quantite) + clockSuffix(movement.dateMouvement);
 }
 
 }  // namespace
@@ -37,17 +24,22 @@ Likeness likenessOf(const NewMovement& sent, const MouvementStockModel& found) {
     const bool isSame = found.motif.value_or("") == sent.movement.motif.value_or("") &&
                         (!price || found.prixUnitaire == price) &&
                         (!sent.movement.tiersNom || found.tiersNom == sent.movement.tiersNom);
-    return isSame ? Likeness::Full : Likeness::Some;
+    if (!isSame) return Likeness::Some;
+    return sent.movement.imeis.empty() ? Likeness::Twin : Likeness::Full;  // a device comes in once
 }
 
 Task<void> recordStockMovement(Providers providers, NewMovement movement) {
+    const QString path = pathOf(movement.stockId);
     co_await recordOnce<MouvementStockModel>(
-        providers, {.place = pathOf(movement.stockId) + "/mouvements",
-                    .send = [=] { return postMovement(providers, movement); },
-                    .latest = [=] { return latestMovements(providers, movement); },
+        providers, {.path = path + '/' + nameOf(movement.kind),
+                    .body = bodyOf(movement.movement),
                     .likeness = [=](const MouvementStockModel& found) { return likenessOf(movement, found); },
                     .text = described,
-                    .begun = movement.begun});
+                    .begun = movement.begun,
+                    .isTold = false,
+                    .listedAt = path + "/mouvements",
+                    .query = {{"produit_id", movement.movement.produitId}},
+                    .place = path + "/mouvements"});
 }
 
 Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 price, std::optional<DateTime> begun) {
@@ -63,6 +55,6 @@ Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 pr
 Task<QString> uploadStockPhoto(Providers providers, qint64 stock, FormPart photo) {
     photo.key = "photo";
     std::vector<FormPart> form{std::move(photo)};
-    const Json answer = co_await client(providers).postMultipart(pathOf(stock) + "/photos", std::move(form));
+    const Json answer = co_await ApiClient{providers}.postMultipart(pathOf(stock) + "/photos", std::move(form));
     co_return readValue<QString>(jsonAt(answer, "data"), "photo").value_or(QString{});
 }

@@ -8,13 +8,7 @@ namespace {
 
 constexpr auto suppliersPath = "/fournisseurs";
 
-ApiClient client(const Providers& providers) { return providers.read(apiClientProvider); }
-
 QString pathOf(qint64 id) { return QString{"%1/%2"}.arg(suppliersPath).arg(id); }
-
-Json queryFor(const QString& search) { return {{"q", search.isEmpty() ? Json() : Json(search)}}; }
-
-std::vector<Supplier> suppliersIn(const Json& answer) { return recordsIn<Supplier>(jsonAt(answer, "data")); }
 
 }  // namespace
 
@@ -29,11 +23,9 @@ Fields Supplier::fields() const {
              {"dernier_achat", dernierAchat, looseDate}}};
 }
 
-const Loader<std::vector<Supplier>, QString> suppliersProvider{
-    [](Ref ref, QString search) -> Task<std::vector<Supplier>> {
-        const ApiClient client = watchShopData(ref);
-        co_return suppliersIn(co_await client.getJson(suppliersPath, queryFor(search)));
-    }};
+const Loader<std::vector<Supplier>, QString> suppliersProvider{[](Ref ref, QString search) {
+    return watchShopData(ref).get<std::vector<Supplier>>(suppliersPath, {{"q", search}});
+}};
 
 const Loader<QStringList> stockSupplierNamesProvider{[](Ref ref) -> Task<QStringList> {
     ref.watch(selectedStockIdProvider);
@@ -48,15 +40,6 @@ const Loader<QStringList> stockSupplierNamesProvider{[](Ref ref) -> Task<QString
 }};
 
 namespace {
-
-Task<std::vector<Supplier>> suppliersNow(Providers providers, QString search) {
-    co_return suppliersIn(co_await client(providers).getFresh(suppliersPath, queryFor(search)));
-}
-
-Task<Supplier> postSupplier(Providers providers, Json body) {
-    co_await client(providers).post(suppliersPath, std::move(body));
-    co_return Supplier{};
-}
 
 Likeness likeness(const SupplierEntry& typed, const Supplier& found) {
     if (found.nom != typed.name.trimmed()) return Likeness::None;
@@ -73,18 +56,18 @@ Task<void> saveSupplier(Providers providers, SupplierEntry entry, std::optional<
     const QString name = entry.name.trimmed(), phone = entry.phone.trimmed();
     const Json body = {{"nom", name}, {"telephone", phone.isEmpty() ? Json() : Json(phone)}};
     if (id)
-        co_await client(providers).put(pathOf(*id), body);
+        co_await ApiClient{providers}.put(pathOf(*id), body);
     else
         co_await recordOnce<Supplier>(providers,
-                                      {.place = suppliersPath,
-                                       .send = [=] { return postSupplier(providers, body); },
-                                       .latest = [=] { return suppliersNow(providers, name); },
+                                      {.path = suppliersPath,
+                                       .body = body,
                                        .likeness = [=](const Supplier& found) { return likeness(entry, found); },
                                        .text = described,
-                                       .begun = entry.begun});
+                                       .begun = entry.begun,
+                                       .isTold = false,
+                                       .query = {{"q", name}}});
 }
 
 Task<void> deleteSupplier(Providers providers, Supplier supplier) {
-    co_await deleteOnce<Supplier>(providers, pathOf(supplier.id), supplier,
-                                  [=] { return suppliersNow(providers, {}); });
+    return deleteOnce(providers, pathOf(supplier.id), isGoneFrom<Supplier>(providers, suppliersPath, supplier.id));
 }

@@ -4,6 +4,8 @@
 
 #include "tests/support/surroundings.h"
 
+#include "tests/result_of.h"
+
 using namespace testing;
 
 namespace {
@@ -18,6 +20,7 @@ struct Entry {
 struct LostWritesTest : Test {
     std::vector<Entry> records{{1, "Awa", 500}};
     std::optional<Millis> arrival = 0ms;  // of what is sent; none when it gets lost on its way
+    Likeness equal = Likeness::Full;
     bool losesAnswer = false, cutsLine = false, canLook = true;
     QStringList asked;
     std::optional<int> decision;
@@ -61,19 +64,19 @@ struct LostWritesTest : Test {
     // What becomes of a save: "recorded", or why it failed.
     QString save(const QString& client, int amount, DateTime begun) {
         const RecordWrite<Entry> write{
-            .place = "/entries",
+            .path = "/entries",
+            .likeness =
+                [=, this](const Entry& found) {
+                    if (found.client != client) return Likeness::None;
+                    return found.amount == amount ? equal : Likeness::Some;
+                },
+            .text = [](const Entry& found) { return QString{"%1 %2"}.arg(found.client).arg(found.amount); },
+            .begun = begun,
             .send =
                 [=, this] {
                     return send({0, client, amount});
                 },
-            .latest = [this] { return latest(); },
-            .likeness =
-                [=](const Entry& found) {
-                    if (found.client != client) return Likeness::None;
-                    return found.amount == amount ? Likeness::Full : Likeness::Some;
-                },
-            .text = [](const Entry& found) { return QString{"%1 %2"}.arg(found.client).arg(found.amount); },
-            .begun = begun};
+            .latest = [this] { return latest(); }};
         QString outcome;
         start([](Providers providers, RecordWrite<Entry> write, QString* outcome) -> Task<void> {
             try {
@@ -186,18 +189,50 @@ TEST_F(LostWritesTest, AProgramThatWasEndedMeanwhileAsksWhetherItIsThere) {
 TEST_F(LostWritesTest, WhatWasReadBeforehandIsNotReadAgain) {
     // prepared while the user confirms
     int looks = 0;
-    RecordWrite<Entry> write{.place = "/entries",
+    RecordWrite<Entry> write{.path = "/entries",
+                             .likeness = [](const Entry&) { return Likeness::Full; },
+                             .text = [](const Entry&) { return QString{}; },
                              .send =
                                  [this] {
                                      return send({0, "Awa", 500});
                                  },
-                             .latest = [this, &looks] { return ++looks, latest(); },
-                             .likeness = [](const Entry&) { return Likeness::Full; },
-                             .text = [](const Entry&) { return QString{}; }};
+                             .latest = [this, &looks] { return ++looks, latest(); }};
     start(prepareRecord<Entry>(providers, write));
     start([](Providers providers, RecordWrite<Entry> write) -> Task<void> {
         co_await recordOnce<Entry>(providers, write);
     }(providers, write));
     EXPECT_EQ(added(), 1);
     EXPECT_EQ(looks, 1);
+}
+
+TEST_F(LostWritesTest, WhatMayBeAnotherDevicesIsAskedAbout) {
+    equal = Likeness::Twin;
+    losesAnswer = true;
+    arrival.reset();
+    const Timer colleague = after(1s, [this] { records.push_back({9, "Awa", 500}); });
+    EXPECT_TRUE(save("Awa", 500, now()).startsWith("Rien d'autre")) << "it isn't told as recorded";
+    EXPECT_EQ(asked, QStringList{"Awa 500"});
+    EXPECT_EQ(added(), 1);
+}
+
+TEST_F(LostWritesTest, ANewRecordIsFoundHoweverTheListIsSorted) {
+    std::vector<qint64> ids{2, 5, 1, 7};  // all alike, two a page
+    const auto list = [&ids](qint64 number) -> Task<AnyPage> {
+        AnyPage page{.total = qint64(ids.size()), .isLast = number * 2 >= qint64(ids.size())};
+        for (size_t i = size_t(number - 1) * 2; i < std::min(size_t(number) * 2, ids.size()); ++i)
+            page.records.push_back({ids[i], ids[i]});
+        co_return AnyPage{page};
+    };
+    const auto lose = [&ids]() -> Task<AnyRecord> {
+        ids.push_back(8);
+        throw ApiException{"cut"};
+        co_return AnyRecord{};
+    };
+    const AnyWrite write{.place = "/sorted",
+                         .send = lose,
+                         .list = list,
+                         .likeness = [](const AnyRecord&) { return Likeness::Full; },
+                         .text = [](const AnyRecord&) { return QString{}; },
+                         .begun = now()};
+    EXPECT_EQ(resultOf(recordAnyOnce(providers, write)).id, 8);
 }

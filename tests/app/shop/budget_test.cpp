@@ -152,7 +152,7 @@ TEST(Budget, AMoveMadeOnAnotherDeviceIsNotTakenForOnesOwn) {
     const size_t before = moves.size();
     moves.push_back({app.shop().newId(), safe, -5'000, now(), "Taxi"});
     app.pass(clock, 15s);
-    EXPECT_TRUE(app.shows("Taxi · -5 000 F"));
+    EXPECT_TRUE(app.shows("Taxi · -5 000 F · …"));
     app.tap("Enregistrer ma saisie");
     EXPECT_TRUE(app.shows("Argent retiré."));
     EXPECT_EQ(moves.size(), before + 2);

@@ -170,7 +170,7 @@ TEST(Debts, WhoGivesUpAPaymentWhoseAnswerWasLostIsAskedBeforeItIsMadeAgain) {
     app.service.behave();
 
     pay();
-    app.tap("Awa Diop · 25 000 F");
+    app.tap("Awa Diop · 25 000 F · …");
     EXPECT_TRUE(app.shows("Règlement enregistré."));
     EXPECT_EQ(app.service.countRequests("POST /dettes/1/regler"), 1);
 }
