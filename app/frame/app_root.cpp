@@ -18,6 +18,7 @@
 #include "app/frame/usage_events.h"
 #include "app/frame/window_control.h"
 #include "app/kit/actions.h"
+#include "app/kit/code_scan.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/views/layout.h"
@@ -156,9 +157,9 @@ class AppRoot::State final : public ViewState<AppRoot> {
     }
     View build(Context& context) override {
         const Look look = currentInterfaceStyle(context) == StyleInterface::ios ? Look::Ios : Look::Tolvi;
-        return Measured{[isDark = isDark(context), look](Context&, QSizeF room) -> View {
+        return ScanGun{Measured{[isDark = isDark(context), look](Context&, QSizeF room) -> View {
             return ThemedContent{isDark, room.width() >= wideLayoutBreakpoint, look};
-        }};
+        }}};
     }
 
     Subscription sessionChange_, gateChange_, userChange_;

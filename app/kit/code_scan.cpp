@@ -1,11 +1,15 @@
 #include "app/kit/code_scan.h"
 
+#include <QApplication>
+
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "engine/clock.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/stage.h"
@@ -32,6 +36,10 @@ class CodeScanDialog::State : public ViewState<CodeScanDialog> {
                                          : "Ce numéro ne passe pas le contrôle IMEI. Scannez à nouveau.";
     }
 
+    void take(const QString& number) {
+        field_.setText(number);
+        check();
+    }
     void check() {
         if (const auto valid = code()) return closeOverlay(context(), *valid);
         error_ = refusal();
@@ -52,13 +60,14 @@ class CodeScanDialog::State : public ViewState<CodeScanDialog> {
                                 .takesFocus = true},
                       .leading = Icon{"scan-barcode", 18, themeOf(context).mutedText},
                       .hasFailed = !error_.isEmpty()};
-        return FormSheet{
+        const FormSheet sheet{
             .title = title,
             .subtitle = "Scannez le code-barres avec la douchette, ou tapez le numéro puis Entrée.",
             .fields = {FieldWithError{.field = input, .error = error_}},
             .actions = buttonRow(
                 {{.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { closeOverlay(context); }},
                  {.label = "Valider", .onTap = [this] { check(); }}})};
+        return ScanListener{[this](const QString& number) { take(number); }, sheet};
     }
 
     TextControl field_;
@@ -79,33 +88,126 @@ Task<void> fillFieldFromScan(Context from, TextControl field, DeviceCode kind,
     onScanned(*code);
 }
 
-class ScanListener::State : public ViewState<ScanListener> {
+// --- the gun
+
+class ScanListenerPart final : public WrappingPart<ScanListener> {
+public:
+    bool isWaiting() const {
+        bool isWaiting = true;
+        if (view().isWaiting) attempt([&] { isWaiting = view().isWaiting(); });
+        return isWaiting;
+    }
+    void give(const QString& number) const { callSafely(view().onScan, number); }
+};
+OpenedPart ScanListener::open() { return std::make_unique<ScanListenerPart>(); }
+
+namespace {
+
+bool isEnd(const QKeyEvent& key) {
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Tab;
+}
+bool isLetter(const QKeyEvent& key) {
+    const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::MetaModifier);
+    return !isCommand && !key.isAutoRepeat() && !key.text().isEmpty() && key.text().front().isPrint();
+}
+bool isShift(const QKeyEvent& key) {  // or another that only changes what is pressed with it
+    return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
+}
+
+}  // namespace
+
+class ScanGun::State final : public ViewState<ScanGun> {
+    static constexpr quint64 unheardOf = 30;  // milliseconds from key to key: no hand is as fast
+
     // By the time at which keys were pressed: a busy program hears them later.
     bool takesKey(const QKeyEvent& key) {
-        constexpr quint64 longestGap = 60;  // milliseconds
-        const bool isFast = lastKeyAt_ && key.timestamp() - *lastKeyAt_ <= longestGap;
-        if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) return takesEnter(isFast);
-        if (key.text().isEmpty()) return false;
-        if (key.modifiers() & Qt::ControlModifier) return typed_.clear(), lastKeyAt_.reset(), false;
-        if (!isFast) {
-            typed_.clear();
-            wayBack_ = wayBackOfTyping(context());
-        }
-        typed_ += key.text();
-        lastKeyAt_ = key.timestamp();
+        if (isTypingHeld_ || isShift(key)) return false;
+        const quint64 pause = key.timestamp() - std::exchange(lastKeyAt_, key.timestamp());
+        if (isEnd(key)) return takesEnd(pause);
+        hasEnded_ = false;
+        if (isLetter(key)) return takesLetter(key, pause);
+        typeHeld();
         return false;
     }
 
-    bool takesEnter(bool isFast) {
-        constexpr int shortestCode = 8;
-        QString code = azertyToDigits(std::exchange(typed_, {}));
-        code.removeIf([](QChar letter) { return !isCodeLetter(letter); });
-        lastKeyAt_.reset();
-        const auto takeBack = std::exchange(wayBack_, {});
-        if (!isFast || code.size() < shortestCode) return false;
-        if (takeBack) takeBack();
-        callSafely(view().onScan, code);
+    // Where a gun is at work, a pause is its own or the program's; else something else begins.
+    bool goesOn(quint64 pause) const { return pause <= (lettersByGun_ < 3 ? 150 : 1000); }
+
+    // Most guns are faster than any hand. Their letters wait until the end tells what they are, and the field hears no
+    // more than the first.
+    bool takesLetter(const QKeyEvent& key, quint64 pause) {
+        if (!goesOn(pause)) forget();
+        if (typed_.isEmpty()) begunAt_ = lastKeyAt_;
+        const bool waits = !typed_.isEmpty() && pause <= unheardOf;
+        lettersByGun_ = waits ? lettersByGun_ + 1 : 0;
+        if (!waits) typeHeld();
+        rememberField();
+        typed_ += key.text();
+        if (!waits) return false;
+        held_.emplace_back(key.clone());
+        rest_ = after(Millis{2 * unheardOf}, [this] { typeHeld(); });
         return true;
+    }
+
+    void rememberField() {
+        QWidget* focused = QApplication::focusWidget();
+        if (focused == field_) return;
+        field_ = focused;
+        if (auto wayBack = wayBackOfTyping(context())) waysBack_.push_back(std::move(wayBack));
+    }
+
+    void typeHeld() {
+        rest_.stop();
+        isTypingHeld_ = true;
+        for (const auto& key : std::exchange(held_, {}))
+            if (QWidget* focused = QApplication::focusWidget()) QApplication::sendEvent(focused, key.get());
+        isTypingHeld_ = false;
+    }
+
+    void forget() {
+        typeHeld();
+        typed_.clear();
+        lettersByGun_ = 0;
+        waysBack_.clear();
+        field_ = nullptr;
+    }
+
+    bool takesEnd(quint64 pause) {
+        constexpr quint64 atOnce = 100;
+        if (hasEnded_ && pause <= atOnce) return true;  // some guns send two such keys
+        const Barcode code = readBarcode(typed_);
+        hasEnded_ = goesOn(pause) && isTypedByGun(code);
+        if (hasEnded_) {
+            held_.clear();
+            for (const auto& wayBack : waysBack_ | std::views::reverse) wayBack();
+        }
+        forget();
+        if (hasEnded_) give(code);
+        return hasEnded_;
+    }
+
+    bool isTypedByGun(const Barcode& code) {
+        constexpr qsizetype shortestCode = 8;
+        if (typed_.size() < shortestCode) return false;
+        const bool isImei = isValidImei(code.number);
+        // An IMEI that the field made an amount of, say, wasn't meant for it, however slowly it came.
+        const QString kept = textWithKeyboard(context());
+        if (isImei && !kept.contains(typed_) && !kept.contains(code.number)) return true;
+        const auto isOfWords = [](QChar letter) { return letter.isLetter() || letter.isSpace(); };
+        const quint64 fastestHand = isImei ? 100 : std::ranges::all_of(typed_, isOfWords) ? 40 : 80;
+        return (lastKeyAt_ - begunAt_) / typed_.size() <= fastestHand;
+    }
+
+    void give(const Barcode& code) {
+        const auto isWaiting = [](Part& part) {
+            const auto* listener = dynamic_cast<ScanListenerPart*>(&part);
+            return listener && listener->isWaiting();
+        };
+        Part* taker = code.number.isEmpty() ? nullptr : context().part()->stage().findInFront(isWaiting);
+        if (taker) return static_cast<ScanListenerPart*>(taker)->give(code.number);
+        showToast(context(), {.title = code.number.isEmpty() ? code.refusal : "Aucun numéro n’est attendu ici.",
+                              .description = code.number,
+                              .isFailure = true});
     }
 
     View build(Context&) override {
@@ -113,7 +215,12 @@ class ScanListener::State : public ViewState<ScanListener> {
     }
 
     QString typed_;
-    std::function<void()> wayBack_;
-    std::optional<quint64> lastKeyAt_;
+    int lettersByGun_ = 0;  // the last ones, in a row
+    quint64 begunAt_ = 0, lastKeyAt_ = 0;
+    QPointer<QWidget> field_;                      // it was typed into last
+    std::vector<std::function<void()>> waysBack_;  // of all such fields
+    std::vector<std::unique_ptr<QKeyEvent>> held_;
+    Timer rest_;
+    bool isTypingHeld_ = false, hasEnded_ = false;
 };
-OpenedPart ScanListener::open() { return openState<ScanListener>(); }
+OpenedPart ScanGun::open() { return openState<ScanGun>(); }

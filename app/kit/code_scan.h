@@ -3,7 +3,7 @@
 #include "app/kit/device_number.h"
 #include "engine/views/field.h"
 
-// The codes of devices, mostly read by a scan gun: it types them like a keyboard, very fast, and ends with Enter.
+// The numbers of devices, mostly read by a scan gun: it types them like a keyboard, very fast, and ends with Enter.
 
 // Asks for one valid code, scanned or typed.
 Task<std::optional<QString>> openCodeScanDialog(Context from, DeviceCode kind = DeviceCode::Imei);
@@ -12,11 +12,21 @@ Task<std::optional<QString>> openCodeScanDialog(Context from, DeviceCode kind = 
 Task<void> fillFieldFromScan(Context from, TextControl field, DeviceCode kind,
                              std::function<void(const QString& code)> onScanned);
 
-// Hears a scan gun wherever the keyboard is within it. What a person types is left alone; a field that the scan was
-// typed into gets back what it held.
-struct ScanListener {
-    std::function<void(const QString& code)> onScan;
+// --- the gun
+
+// Around the whole program: tells a gun from a person, whatever has the keyboard. A field that it types into keeps what
+// it held, and its Enter saves, chooses and closes nothing. The number goes to the uppermost place that takes one.
+// Codes that name no single device go nowhere, and the user is told why.
+struct ScanGun {
     View child;
     class State;
+    static OpenedPart open();
+};
+
+// Such a place. Of several within one another the outermost gets the number: a form knows better than its fields.
+struct ScanListener {
+    std::function<void(const QString& number)> onScan;  // a valid one
+    View child;
+    std::function<bool()> isWaiting = {};  // for a number: always without it
     static OpenedPart open();
 };

@@ -8,6 +8,33 @@ constexpr int imeiLength = 15;
 
 bool isDigit(QChar letter) { return letter >= u'0' && letter <= u'9'; }
 bool isCapital(QChar letter) { return letter >= u'A' && letter <= u'Z'; }
+bool isDigits(const QString& code) { return std::ranges::all_of(code, isDigit); }
+
+// What comes of the digits 0 to 9, and of an M, where a gun takes the computer's keyboard for another country's: one
+// for the United States on a French keyboard, and the other way round.
+struct Mistaken {
+    QString digits, m;
+    auto count(const QString& typed) const {
+        return std::ranges::count_if(typed, [this](QChar letter) { return digits.contains(letter); });
+    }
+};
+const Mistaken mistaken[]{{"à&é\"'(-è_ç", ",?"}, {")!@#$%^&*(", ";:"}};
+
+QString asMeant(const QString& typed) {
+    const Mistaken& keys = *std::ranges::max_element(mistaken, {}, [&](const auto& each) { return each.count(typed); });
+    if (std::ranges::any_of(typed, isDigit) || keys.count(typed) == 0) return typed;
+    static const QString letters = "AQZW", meant = "QAWZ";
+    QString code = typed.toUpper();
+    for (QChar& letter : code) {
+        if (const auto digit = keys.digits.indexOf(letter.toLower()); digit >= 0)
+            letter = QChar(u'0' + int(digit));
+        else if (const auto at = letters.indexOf(letter); at >= 0)
+            letter = meant[at];
+        else if (keys.m.contains(letter))
+            letter = u'M';
+    }
+    return code;
+}
 
 }  // namespace
 
@@ -20,7 +47,20 @@ QString normalizeDeviceIdentifier(const QString& typed) {
 QString scannedDeviceNumber(const QString& scanned) {
     const QString number = normalizeDeviceIdentifier(scanned);
     const bool hasVersion = number.size() > imeiLength && number.size() <= imeiLength + 2;  // of the software
-    return hasVersion && std::ranges::all_of(number, isDigit) ? number.left(imeiLength) : number;
+    return hasVersion && isDigits(number) ? number.left(imeiLength) : number;
+}
+
+Barcode readBarcode(const QString& typed) {
+    const QString code = normalizeDeviceIdentifier(asMeant(typed));
+    const QString number = scannedDeviceNumber(code);
+    if (isValidImei(number)) return {.number = number};
+    const bool isModel = code.startsWith("1P");  // its maker's name for it
+    if (const auto serial = cleanSerialNumber(code); serial && !isModel) return {.number = *serial};
+    const auto digits = isDigits(code) ? code.size() : 0;
+    if (isModel || digits == 8 || digits == 12 || digits == 13)
+        return {.refusal = "Ce code est celui du modèle, pas de l’appareil. Scannez l’IMEI."};
+    if (digits == 32) return {.refusal = "C’est l’EID, le numéro de la carte eSIM. Scannez l’IMEI."};
+    return {.refusal = validateImeiOrSerial(number)};
 }
 
 QString validateImeiOrSerial(const QString& number, DeviceCode asked) {
@@ -36,7 +76,7 @@ QString validateImeiOrSerial(const QString& number, DeviceCode asked) {
 bool isCodeLetter(QChar letter) { return letter.unicode() < 0x80 && letter.isLetterOrNumber(); }
 
 bool isValidImei(const QString& number) {
-    if (number.size() != imeiLength || !std::ranges::all_of(number, isDigit)) return false;
+    if (number.size() != imeiLength || !isDigits(number)) return false;
     int sum = 0;
     for (int i = 0; i < imeiLength; ++i) {
         const int digit = number[i].unicode() - u'0', weighted = i % 2 ? 2 * digit : digit;

@@ -11,10 +11,17 @@ enum class DeviceCode { Imei, SerialNumber };
 QString normalizeDeviceIdentifier(const QString& typed);  // digits alone, or with capital letters
 QString scannedDeviceNumber(const QString& scanned);      // the same, without what scanners add to an IMEI
 
+// What a scan gun typed. A box has several barcodes, and only some tell the device from all others.
+struct Barcode {
+    QString number;   // the device's, as it is kept; none for other codes
+    QString refusal;  // says what it is instead
+};
+Barcode readBarcode(const QString& typed);
+
 // What is wrong with a normalised number; empty for a good one. Where an IMEI is asked for, a serial number does too.
 QString validateImeiOrSerial(const QString& number, DeviceCode asked = DeviceCode::Imei);
 
 bool isCodeLetter(QChar letter);  // one that such numbers are made of, also in lower case
 bool isValidImei(const QString& number);
 bool isSerialNumber(const QString& number);
-std::optional<QString> cleanSerialNumber(const QString& scanned);  // none when it can't be one
+std::optional<QString> cleanSerialNumber(const QString& scanned);  // without its barcode's prefix; none for other codes

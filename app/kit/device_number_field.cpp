@@ -24,6 +24,16 @@ TextFormatter imeiOrList() {
     };
 }
 
+// An empty field takes whatever is scanned, a filled one only what is meant for it.
+View filledByScan(const auto& field, View shown) {
+    const auto take = [control = field.control, onScanned = field.onScanned](const QString& number) {
+        control.setText(number);
+        if (onScanned) onScanned(number);
+    };
+    const auto isWaiting = [control = field.control] { return control.text().isEmpty() || control.hasKeyboard(); };
+    return ScanListener{take, std::move(shown), isWaiting};
+}
+
 // What both have in common; `scanLabel` is what their button says.
 TextInput numberInput(const Context& context, const auto& field, const QString& scanLabel) {
     const auto scan = [=] {
@@ -47,14 +57,15 @@ View ImeiSerialField::build(Context& context) const {
     TextInput input = numberInput(context, *this, "Scanner le code-barres IMEI");
     input.field.takesFocus = takesFocus;
     input.hasFailed = !error.isEmpty();
-    return FieldWithError{label, input, "Scannez le code-barres de la boîte, ou tapez le numéro.", error};
+    return filledByScan(*this,
+                        FieldWithError{label, input, "Scannez le code-barres de la boîte, ou tapez le numéro.", error});
 }
 
 View CompactImeiSerialField::build(Context& context) const {
     TextInput input = numberInput(context, *this, "Scanner — " + label);
     input.hasFailed = hasFailed;
     if (takesLists && kind == DeviceCode::Imei) input.field.formatters = {azertyDigitFormatter, imeiOrList()};
-    return input;
+    return filledByScan(*this, input);
 }
 
 View DeviceCodeChoice::build(Context&) const {

@@ -40,15 +40,19 @@ public:
         return room.top + (isOneLine(view()) ? slack / 2 : 0) + metrics.ascent();
     }
 
+    const QString& text() const { return text_->value.text; }
     void change(const TextValue& value) {
         editor_->change(value);
         textChanged();
     }
 
-    // What was typed may have built the field anew.
+    // What was typed may have built the field anew, or closed it.
     std::function<void()> wayBack() const {
-        return [text = text_, value = text_->value] {
-            if (text->part) text->part->takeBack(value);
+        return [text = text_, value = text_->value, steps = editor_->steps()] {
+            if (text->part)
+                text->part->bringBack(value, steps);
+            else
+                text->value = value;
         };
     }
 
@@ -131,10 +135,10 @@ private:
 
     // --- text
 
-    void takeBack(const TextValue& value) {
-        if (value.text == text_->value.text) return;
-        change(value);
-        edited();
+    void bringBack(const TextValue& value, const TextEditor::Steps& steps) {
+        const bool isOtherText = value.text != text_->value.text;
+        editor_->bringBack(value, steps);
+        if (isOtherText) edited();
     }
 
     void showText(const Field* previous) {
@@ -267,6 +271,8 @@ void TextControl::focus() const {
         text_->wantsFocus = true;
 }
 
+bool TextControl::hasKeyboard() const { return text_->part && text_->part->widget()->hasFocus(); }
+
 Subscription TextControl::listen(std::function<void()> onChange) const {
     const int id = ++text_->lastListener;
     text_->listeners.emplace(id, std::move(onChange));
@@ -275,27 +281,28 @@ Subscription TextControl::listen(std::function<void()> onChange) const {
 
 namespace {
 
-std::vector<FieldPart*> textFieldsWithin(const Context& around) {
-    std::vector<FieldPart*> fields;
-    if (!around.isShown()) return fields;
-    for (Part* part : FieldPart::within(*around.part()))
-        if (auto* field = dynamic_cast<FieldPart*>(part)) fields.push_back(field);
-    return fields;
+FieldPart* fieldWithKeyboard(const Context& around) {
+    const QWidget* focused = around.isShown() ? around.part()->stage().focusWidget() : nullptr;
+    auto* field = focused ? dynamic_cast<FieldPart*>(partShowing(*focused)) : nullptr;
+    return field && field->widget() == focused && around.part()->holds(*focused) ? field : nullptr;
 }
-
-bool hasKeyboard(const FieldPart* field) { return field->widget()->hasFocus(); }
 
 }  // namespace
 
 void focusFirstField(const Context& within) {
-    const auto fields = textFieldsWithin(within);
-    if (!fields.empty() && std::ranges::none_of(fields, hasKeyboard)) fields.front()->takeFocus();
+    if (!within.isShown() || fieldWithKeyboard(within)) return;
+    for (Part* part : FieldPart::within(*within.part()))
+        if (auto* field = dynamic_cast<FieldPart*>(part)) return field->takeFocus();
+}
+
+QString textWithKeyboard(const Context& within) {
+    const FieldPart* field = fieldWithKeyboard(within);
+    return field ? field->text() : QString{};
 }
 
 std::function<void()> wayBackOfTyping(const Context& within) {
-    const auto fields = textFieldsWithin(within);
-    const auto field = std::ranges::find_if(fields, hasKeyboard);
-    return field == fields.end() ? nullptr : (*field)->wayBack();
+    const FieldPart* field = fieldWithKeyboard(within);
+    return field ? field->wayBack() : nullptr;
 }
 
 OpenedPart Field::open() { return std::make_unique<FieldPart>(); }

@@ -22,6 +22,7 @@ public:
     void selectAll() const;
 
     void focus() const;  // as soon as the field is there and can be typed in
+    bool hasKeyboard() const;
 
     // Calls after every change of the text, whoever made it.
     [[nodiscard]] Subscription listen(std::function<void()> onChange) const;
@@ -55,8 +56,9 @@ struct Field {
 // Unless one within has the keyboard already.
 void focusFirstField(const Context& within);
 
-// Gives the field within that has the keyboard the text it holds now, and tells its owner: for keys that turn out to be
-// meant for something else.
+// For keys that turn out to be meant for something else than the field that has the keyboard. The way back gives it
+// what it holds now, with selection, caret and steps back, and tells its owner.
+QString textWithKeyboard(const Context& within);
 std::function<void()> wayBackOfTyping(const Context& within);
 
 struct FieldLook {

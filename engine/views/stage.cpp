@@ -21,27 +21,35 @@ bool takesInput(const Part& part) {
 }
 
 // The topmost part that keeps the keyboard to itself.
-const Part* keyboardArea(const Part& part) {
+Part* keyboardArea(Part& part) {
     if (!takesInput(part)) return nullptr;
     for (auto child = part.children().rbegin(); child != part.children().rend(); ++child)
-        if (const Part* area = keyboardArea(**child)) return area;
+        if (Part* area = keyboardArea(**child)) return area;
     return part.blocksKeysBelow() ? &part : nullptr;
 }
 
 bool interceptsWithin(const Part& around, QWidget& receiver, QEvent& event) {
     return std::ranges::any_of(around.children(), [&](Part* child) {
-        return takesInput(*child) && (interceptsWithin(*child, receiver, event) || child->intercepts(receiver, event));
+        return takesInput(*child) && (child->intercepts(receiver, event) || interceptsWithin(*child, receiver, event));
     });
 }
 
-// A page or dialog has the keyboard and nothing within: all who watch keys there hear this one.
-bool interceptsForNobody(const Part& root, QWidget& receiver, QEvent& event) {
-    const Part* area = keyboardArea(root);
+// Those who watch keys hear them from the outermost inwards. Where a page or dialog has the keyboard and nothing
+// within, that is everybody there.
+bool interceptsKey(Part& root, QWidget& receiver, QEvent& event) {
+    Part* focused = partShowing(receiver);
+    Part* area = keyboardArea(root);
     if (!area) area = &root;
-    const Part* focused = partShowing(receiver);
-    for (const Part* part = area; part; part = part->parent())
-        if (part == focused) return interceptsWithin(*area, receiver, event);
-    return false;
+    const auto isWithin = [](const Part* part, const Part* around) {
+        while (part && part != around) part = part->parent();
+        return part != nullptr;
+    };
+    const bool hasNobody = isWithin(area, focused);
+    std::vector<Part*> around;
+    for (Part* part = hasNobody ? area : focused; part; part = part->parent()) around.push_back(part);
+    return std::ranges::any_of(around | std::views::reverse,
+                               [&](Part* part) { return part->intercepts(receiver, event); }) ||
+           (hasNobody && interceptsWithin(*area, receiver, event));
 }
 
 // Widgets that take the keyboard, in the order they are read.
@@ -53,6 +61,14 @@ void collectFocusable(const Part& part, std::vector<QWidget*>& found) {
         }
         collectFocusable(*child, found);
     }
+}
+
+Part* findWithin(Part& part, const std::function<bool(Part&)>& isMeant) {
+    if (!takesInput(part)) return nullptr;
+    if (isMeant(part)) return &part;
+    for (auto child = part.children().rbegin(); child != part.children().rend(); ++child)
+        if (Part* found = findWithin(**child, isMeant)) return found;
+    return nullptr;
 }
 
 enum class KeyAnswer { Unheard, Taken, Blocked };
@@ -164,6 +180,11 @@ void Stage::afterFrame(std::function<void()> action) {
     requestFrame();
 }
 
+Part* Stage::findInFront(const std::function<bool(Part&)>& isMeant) const {
+    Part* area = keyboardArea(*root_);
+    return findWithin(area ? *area : *root_, isMeant);
+}
+
 bool Stage::event(QEvent* event) {
     if (event->type() != frameEvent) return QWidget::event(event);
     if (isFrameDue_) frame();
@@ -181,9 +202,10 @@ bool Stage::eventFilter(QObject* receiver, QEvent* event) {
     auto* widget = qobject_cast<QWidget*>(receiver);
     // A key nobody takes is sent again to each widget above.
     if (!widget || !isAncestorOf(widget) || (type == QEvent::KeyPress && !widget->hasFocus())) return false;
+    if (type == QEvent::KeyPress) return interceptsKey(*root_, *widget, *event);
     for (Part* part = partShowing(*widget); part; part = part->parent())
         if (part->intercepts(*widget, *event)) return true;
-    return type == QEvent::KeyPress && interceptsForNobody(*root_, *widget, *event);
+    return false;
 }
 
 // Impatient fingers go on clicking where a first click has opened or closed something. What lies there now isn't meant.

@@ -26,6 +26,10 @@ public:
     void beginTabsIn(const Context& part);          // gives the keyboard to nobody: the next Tab leads there
     int builds() const { return builds_; }          // parts built so far
 
+    // Of what hears keys now, as a dialog does and the page below it doesn't: the uppermost comes first, and outer
+    // parts before inner ones. None when no part is meant.
+    Part* findInFront(const std::function<bool(Part&)>& isMeant) const;
+
 protected:
     bool event(QEvent* event) override;
     bool eventFilter(QObject* receiver, QEvent* event) override;

@@ -57,8 +57,9 @@ struct Shortcuts {
     static OpenedPart open();
 };
 
-// Hears every key pressed within this part before the field or button that has the keyboard, which never sees it when
-// the answer is true. While nobody has the keyboard it hears all, unless it is covered.
+// Hears every key pressed within this part before the field or button that has the keyboard, and before such watches
+// within. None of them sees it when the answer is true. While nobody has the keyboard it hears all, unless it is
+// covered.
 struct KeyWatch {
     std::function<bool(const QKeyEvent& key)> takesKey;
     View child;

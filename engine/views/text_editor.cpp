@@ -18,8 +18,7 @@
 
 void TextEditor::edit(std::shared_ptr<TextValue> value) {
     value_ = std::move(value);
-    past_.clear();
-    future_.clear();
+    steps_ = {};
     write(*value_);
 }
 
@@ -27,6 +26,12 @@ void TextEditor::change(const TextValue& value) {
     if (value.text != value_->text) remember(*value_, value);
     *value_ = value;
     write(value);
+}
+
+void TextEditor::bringBack(const TextValue& value, Steps steps) {
+    *value_ = value;
+    write(value);
+    steps_ = std::move(steps);
 }
 
 // The text shown was changed by hand.
@@ -43,7 +48,7 @@ void TextEditor::takeEdit() {
     *value_ = now;
     if (now.text == before.text) return;
     remember(before, typed);
-    lastEdit_ = now;
+    steps_.lastEdit = now;
     owner_.edited();
 }
 
@@ -52,18 +57,19 @@ void TextEditor::remember(const TextValue& before, const TextValue& typed) {
     if (isSecret()) return;
     const int growth = int(typed.text.size() - before.text.size());
     const bool endsWord = growth == 1 && typed.caret > 0 && typed.text[typed.caret - 1].isSpace();
-    const bool goesOn = std::abs(growth) == 1 && growth == lastGrowth_ && before == lastEdit_ && !endsWord;
-    lastGrowth_ = growth;
-    future_.clear();
-    if (!goesOn) past_.push_back(before);
-    if (past_.size() > 200) past_.erase(past_.begin());
+    auto& [past, future, lastEdit, lastGrowth] = steps_;
+    const bool goesOn = std::abs(growth) == 1 && growth == lastGrowth && before == lastEdit && !endsWord;
+    lastGrowth = growth;
+    future.clear();
+    if (!goesOn) past.push_back(before);
+    if (past.size() > 200) past.erase(past.begin());
 }
 
 void TextEditor::step(std::vector<TextValue>& from, std::vector<TextValue>& to) {
     if (from.empty()) return;
     to.push_back(std::exchange(*value_, from.back()));
     from.pop_back();
-    lastGrowth_ = 0;
+    steps_.lastGrowth = 0;
     write(*value_);
     owner_.edited();
 }
@@ -187,8 +193,8 @@ protected:
                              [this, action] { handle([action] { return action(), true; }); });
         };
         const bool canChange = !this->isReadOnly(), canCopy = value_->hasSelection() && !isSecret();
-        add("Annuler", canChange && !past_.empty(), [this] { stepBack(); });
-        add("Rétablir", canChange && !future_.empty(), [this] { stepForward(); });
+        add("Annuler", canChange && !steps().past.empty(), [this] { stepBack(); });
+        add("Rétablir", canChange && !steps().future.empty(), [this] { stepForward(); });
         menu->addSeparator();
         add("Couper", canChange && canCopy, [this] { this->cut(); });
         add("Copier", canCopy, [this] { this->copy(); });

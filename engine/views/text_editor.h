@@ -36,8 +36,16 @@ public:
 
     void edit(std::shared_ptr<TextValue> value);  // kept up to date, with the selection from before it lost the focus
     void change(const TextValue& value);          // by the program: tells nobody
-    void stepBack() { step(past_, future_); }
-    void stepForward() { step(future_, past_); }
+    void stepBack() { step(steps_.past, steps_.future); }
+    void stepForward() { step(steps_.future, steps_.past); }
+
+    struct Steps {
+        std::vector<TextValue> past, future;
+        TextValue lastEdit;
+        int lastGrowth = 0;
+    };
+    const Steps& steps() const { return steps_; }
+    void bringBack(const TextValue& value, Steps steps);  // as both were: tells nobody
     std::vector<TextFormatter> formatters;
 
     virtual QWidget& widget() = 0;
@@ -60,12 +68,10 @@ protected:
 
     Owner& owner_;
     std::shared_ptr<TextValue> value_;
-    std::vector<TextValue> past_, future_;
 
 private:
     void remember(const TextValue& before, const TextValue& typed);
     void step(std::vector<TextValue>& from, std::vector<TextValue>& to);
 
-    TextValue lastEdit_;
-    int lastGrowth_ = 0;
+    Steps steps_;
 };

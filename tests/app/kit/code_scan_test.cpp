@@ -2,7 +2,9 @@
 
 #include <QApplication>
 
+#include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
+#include "app/kit/device_number_field.h"
 #include "app/kit/text_fields.h"
 #include "engine/views/layout.h"
 #include "tests/app/kit/kit_app.h"
@@ -66,35 +68,123 @@ TEST(CodeScan, TakesOnlyValidCodes) {
     }
 }
 
-TEST(ScanListener, TellsAScanGunFromAPerson) {
-    QStringList heard;
-    int submits = 0;
-    const TextControl field;
-    TestApp app{inWindow(
-        ScanListener{[&](const QString& code) { heard << code; },
-                     TextInput{.field = {.control = field, .onSubmitted = [&] { ++submits; }, .takesFocus = true}}})};
-    auto type = [at = 1000ull](const QString& text, int gap) mutable {
+namespace {
+
+// A field within a place that takes numbers, which tells what it was asked to do.
+struct ScanTest {
+    ScanTest() {
+        EXPECT_TRUE(app.waitUntil([] { return QApplication::focusWidget(); }));
+    }
+
+    // Whoever types pauses before each letter.
+    void type(const QString& text, int pause, int longerBefore = -1) {
         at += 1000;
-        for (const QChar letter : text) {
-            const int key = letter == '\n' ? int(Qt::Key_Return) : int(letter.toUpper().unicode());
+        for (int i = 0; i < text.size(); ++i) {
+            const QChar letter = text[i];
+            const int key = letter == '\n'   ? int(Qt::Key_Return)
+                            : letter == '\t' ? int(Qt::Key_Tab)
+                                             : int(letter.toUpper().unicode());
             QKeyEvent press{QEvent::KeyPress, key, Qt::NoModifier, letter};
-            press.setTimestamp(at += gap);
+            press.setTimestamp(at += pause + (i == longerBefore ? 90 : 0));
             QApplication::sendEvent(QApplication::focusWidget(), &press);
         }
+    }
+
+    quint64 at = 1000;
+    QStringList numbers;
+    int submits = 0, changes = 0;
+    const TextControl field;
+    TestApp app{inWindow(ScanListener{[this](const QString& number) { numbers << number; },
+                                      TextInput{.field = {.control = field,
+                                                          .onChanged = [this](auto&) { ++changes; },
+                                                          .onSubmitted = [this] { ++submits; },
+                                                          .takesFocus = true}}})};
+};
+
+const QString imei = "490154203237518";
+
+}  // namespace
+
+TEST(ScanGun, IsToldFromAPerson) {
+    const struct {
+        QString typed;
+        int pause, longerBefore;
+        QString number;  // none where a person typed it
+    } cases[] = {
+        {imei + "\n", 5, -1, imei},
+        {imei + "\t", 5, -1, imei},
+        {imei + "\n\n", 5, -1, imei},
+        {imei + "\n", 70, -1, imei},
+        {imei + "\n", 10, 4, imei},
+        {imei + "\n", 10, 15, imei},
+        {imei + "\n", 180, -1, {}},
+        {"SF9FXK1ABCD12\n", 5, -1, "F9FXK1ABCD12"},
+        {"SF9FXK1ABCD12\n", 70, -1, "F9FXK1ABCD12"},
+        {"iphone13\n", 110, -1, {}},
+        {"Mamadou Diop\n", 60, -1, {}},
+        {"1234567\n", 5, -1, {}},
     };
-    ASSERT_TRUE(app.waitUntil([] { return QApplication::focusWidget(); }));
+    for (const auto& [typed, pause, longerBefore, number] : cases) {
+        SCOPED_TRACE(qPrintable(QString{"%1 (%2 ms, %3)"}.arg(typed.trimmed()).arg(pause).arg(longerBefore)));
+        ScanTest test;
+        test.type("Awa", 150);
+        test.field.setValue({"Awa", 1, 2});
+        const int changes = test.changes;
+        test.type(typed, pause, longerBefore);
+        if (number.isEmpty()) {
+            EXPECT_EQ(test.numbers, QStringList{});
+            EXPECT_EQ(test.field.text(), "A" + typed.trimmed() + "a");
+            EXPECT_EQ(test.submits, 1);
+        } else {
+            EXPECT_EQ(test.numbers, QStringList{number});
+            EXPECT_EQ(test.field.value(), (TextValue{"Awa", 1, 2}));
+            EXPECT_EQ(test.submits, 0);
+            test.app.press("Ctrl+Z");
+            EXPECT_EQ(test.field.text(), "") << "the last thing that was typed by hand";
+            if (pause < 10) EXPECT_LE(test.changes - changes, 3);
+        }
+    }
+}
 
-    type("12", 200);
-    type("&é\"'(-è_çà\n", 10);
-    EXPECT_EQ(heard, QStringList{"1234567890"});
-    EXPECT_EQ(submits, 0) << "the field never sees the scan's Enter";
-    EXPECT_EQ(field.text(), "12") << "as before the scan";
+namespace {
 
-    type("1234567\n", 10);
-    type("1234567890\n", 200);
-    EXPECT_EQ(heard.size(), 1);
-    EXPECT_EQ(submits, 2);
+struct Page {
+    Context* own;
+    View build(Context& context) const { return *own = context, Text{"Page"}; }
+};
+Task<void> show(Context from, View sheet) { co_await showAdaptiveSheet<Nothing>(from, std::move(sheet)); }
 
-    type("AB 12/34 CD\n", 60);
-    EXPECT_EQ(heard.last(), "AB1234CD");
+}  // namespace
+
+TEST(ScanGun, GivesTheNumberToWhatLiesOnTop) {
+    QStringList heard;
+    const auto place = [&](const QString& name, View child) -> View {
+        return ScanListener{[&heard, name](const QString& number) { heard << name + " " + number; }, std::move(child)};
+    };
+    const TextControl first{"356938035643809"}, second;
+    const View numbers = Column{.children = {CompactImeiSerialField{.label = "Premier", .control = first},
+                                             CompactImeiSerialField{.label = "Second", .control = second}}};
+    Context page;
+    TestApp app{inWindow(place("Page", Page{&page}))};
+    app.scan(imei);
+    EXPECT_EQ(heard.takeLast(), "Page " + imei);
+    app.scan("3760123456789");
+    EXPECT_TRUE(app.shows("Ce code est celui du modèle, pas de l’appareil. Scannez l’IMEI."));
+
+    start(show(page, place("Formulaire", numbers)));
+    app.scan(imei);
+    EXPECT_EQ(heard.takeLast(), "Formulaire " + imei) << "it knows better than its fields";
+
+    start(show(page, numbers));
+    app.scan(imei);
+    EXPECT_EQ(second.text(), imei) << "the empty one waits for a number";
+    app.tap("Premier");
+    app.scan(imei);
+    EXPECT_EQ(first.text(), imei) << "it has the keyboard";
+
+    start(show(page, AppButton{.label = "Continuer", .onTap = [&] { heard << "Bouton"; }}));
+    app.tabTo("Continuer");
+    app.scan(imei);
+    EXPECT_TRUE(app.shows("Aucun numéro n’est attendu ici."));
+    EXPECT_EQ(heard, QStringList{});
 }

@@ -15,6 +15,29 @@ TEST(DeviceNumber, IsOneWhateverStandsInIt) {
     EXPECT_EQ(scannedDeviceNumber("F17XK9Q2F17XK9Q2").size(), 16);
 }
 
+TEST(DeviceNumber, IsFoundAmongTheBarcodesOfABox) {
+    const struct {
+        const char *typed, *number;  // null: it is another code
+    } cases[] = {
+        {"490154203237518", "490154203237518"},
+        {"49015420323751802", "490154203237518"},
+        {"'çà&('éà\"é\"è(&_", "490154203237518"},  // a gun for another keyboard than the computer's
+        {"$()!%$@)#@#&%!*", "490154203237518"},
+        {"SF9FXK1ABCD12", "F9FXK1ABCD12"},
+        {"FçFXK&QBCD&é", "F9FXK1ABCD12"},
+        {"490154203237519", nullptr},
+        {"3760123456789", nullptr},
+        {"195949036545", nullptr},
+        {"1PMLPF3ZD/A", nullptr},
+        {"89049032007108882600123456789012", nullptr},
+    };
+    for (const auto& [typed, number] : cases) {
+        const Barcode read = readBarcode(typed);
+        EXPECT_EQ(read.number, number) << typed;
+        EXPECT_EQ(read.refusal.isEmpty(), number != nullptr) << typed;
+    }
+}
+
 TEST(DeviceNumber, IsCheckedInOneWay) {
     const QString misread = "Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste.";
     const QString notSerial = "Un numéro de série compte 6 à 20 lettres et chiffres.";

@@ -200,7 +200,7 @@ TEST(Counter, APhoneThatCantBeSoldIsToldApart) {
         {"490154203237519", "Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste."},
         {"490154203237518", "Ce téléphone n’est pas dans votre stock."}};
     for (const auto& [number, message] : cases) {
-        app.scan(number);
+        app.type("IMEI du téléphone vendu", number + "\n");
         EXPECT_TRUE(app.shows(message));
         EXPECT_EQ(app.valueOf("IMEI du téléphone vendu"), number);
     }

@@ -170,7 +170,7 @@ TEST(DeviceVerification, ChecksWhatIsScannedAndSaysWhatIsWrongWithIt) {
     EXPECT_TRUE(app.shows("Suivi IMEI"));
     app.scan("35693803564380");
     EXPECT_TRUE(app.shows("Un IMEI compte 15 chiffres — celui-ci en a 14."));
-    app.scan("356938035643808");
+    app.type("356938035643808\n");
     EXPECT_TRUE(app.shows("Ce numéro est incomplet ou mal lu : sa clé de contrôle ne tombe pas juste."));
     EXPECT_EQ(app.service.countRequests("GET /imeis/verifier"), 0);
     app.scan(freeNumber);

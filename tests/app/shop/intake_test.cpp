@@ -76,7 +76,8 @@ TEST(StockIntake, AWrongNumberIsRefusedOnItsRowAndTheOthersStay) {
     const QString inStock = app.device("en_stock").imei;
     app.openForm({.product = app.product("Kalyo K15")});
     app.scan(good);
-    app.scan(misread(other));
+    app.tap("Un autre");
+    app.type(misread(other));
     EXPECT_TRUE(app.shows("Ce numéro est mal lu…"));
     app.scan(good);
     EXPECT_TRUE(app.shows("Déjà scanné"));

@@ -155,7 +155,7 @@ TEST(Purchases, AWrongNumberIsToldAndKeepsNothingBack) {
     QString misread = newNumber(2);
     misread.back() = misread.back() == '0' ? '1' : '0';
     app.order();
-    app.scan(misread);
+    app.type("IMEI — Kalyo K15 KK-15", misread + "\n");
     EXPECT_TRUE(app.shows("Le numéro IMEI " + misread + " est incomplet ou mal lu."));
     app.scan(good);
     app.scan(good);

@@ -65,7 +65,7 @@ TEST(SaleLine, APhoneThatCannotBeSoldIsRefusedWithTheReason) {
     app.scan(listed);
     EXPECT_TRUE(app.shows("IMEI : 1 / 1"));
     for (const auto& [number, message] : cases) {
-        app.scan(number);
+        app.type("Numéro de l'appareil", number + "\n");
         EXPECT_TRUE(app.shows(message));
         EXPECT_TRUE(app.shows("IMEI : 1 / 1"));
     }
@@ -128,14 +128,14 @@ TEST(DeviceSelection, DevicesAreTickedByHandByKeyAndByScan) {
     SheetsApp app;
     std::vector<AppareilModel> devices;
     for (qint64 id = 1; id <= 4; ++id)
-        devices.push_back({.couleur = "Noir", .id = id, .numeroImei = QString{"35990001000000%1"}.arg(id)});
+        devices.push_back({.couleur = "Noir", .id = id, .numeroImei = QString{"35990001000001%1"}.arg(id)});
     std::optional<std::vector<AppareilModel>> picked;
     start(keep(openDevicePicker(app.page, "Kalyo K15", devices), &picked));
     EXPECT_FALSE(app.isEnabled("Vendre"));
-    app.scan("359900010000004");
+    app.scan("359900010000014");
     EXPECT_TRUE(app.shows("Vendre (1)"));
-    app.tap("35 990001 000000 3");
-    app.tap("35 990001 000000 3");
+    app.tap("35 990001 000001 3");
+    app.tap("35 990001 000001 3");
     app.press("Tab, Tab, Space");
     app.press("Return");
     ASSERT_TRUE(app.waitUntil([&] { return picked.has_value(); }));
