@@ -53,7 +53,7 @@ struct SessionWatch {
 
 class SessionWatch::State final : public ViewState<SessionWatch> {
     void opened() override {
-        wasSignedIn_ = isSignedIn();
+        last_ = providers().read(sessionProvider).session;
         providers().set(lostWriteQuestionProvider, [context = context()](QStringList arrived) {
             return askWhichArrived(context, std::move(arrived));
         });
@@ -65,11 +65,24 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
     bool isSignedIn() const { return providers().read(sessionProvider).session.has_value(); }
 
     void sessionChanged() {
-        if (std::exchange(wasSignedIn_, isSignedIn()) && !wasSignedIn_) {
+        const auto before = std::exchange(last_, providers().read(sessionProvider).session);
+        if (before && !last_) {
             closeAllOverlays(context());
             if (!providers().read(heldPagesProvider)) startPageRound(providers());
         }
+        if (before && last_ && before->utilisateur.id == last_->utilisateur.id) tellOfRemoval(before->espaces);
         tellOfKeyStore();
+    }
+    void tellOfRemoval(const std::vector<EspaceCompte>& before) {
+        for (const EspaceCompte& shop : before) {
+            const auto isSame = [&shop](const EspaceCompte& each) { return each.boutiqueId == shop.boutiqueId; };
+            if (shop.role == u"proprietaire" || std::ranges::any_of(last_->espaces, isSame)) continue;
+            showToast(context(), {.title = "Vous n’avez plus accès à " + shop.nom,
+                                  .description = "Vous ne faites plus partie de son équipe. En cas d’erreur, parlez-en "
+                                                 "à son responsable.",
+                                  .isFailure = true,
+                                  .time = 15s});
+        }
     }
     void tellOfKeyStore() {
         if (hasTold_ || !isSignedIn() || !providers().read(isKeyStoreMissingProvider)) return;
@@ -82,7 +95,8 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
     }
     View build(Context&) override { return view().child; }
 
-    bool wasSignedIn_ = false, hasTold_ = false;
+    std::optional<SessionModel> last_;
+    bool hasTold_ = false;
     Subscription sessionChange_, keyStoreChange_;
 };
 

@@ -71,8 +71,9 @@ struct SessionModel {
     std::vector<EspaceCompte> espaces;
     std::optional<qint64> boutiqueActive;
 
-    bool hasAccessList() const { return acces.has_value(); }
-    bool hasModuleAccess(const QString& module) const { return !acces || acces->contains(module); }
+    // The service gives no list to an employee whom no shop employs any more: nothing is open to them.
+    bool hasAccessList() const { return acces || (utilisateur.role == u"employe" && espaces.empty()); }
+    bool hasModuleAccess(const QString& module) const { return acces ? acces->contains(module) : !hasAccessList(); }
     Fields fields() const;
 };
 

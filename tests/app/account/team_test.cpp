@@ -217,6 +217,8 @@ TEST(MyTeam, WhoeverIsRemovedKeepsOnlyWhatTheyTyped) {
     app.press("Escape");
     app.tap("Abandonner");
     EXPECT_TRUE(app.hides("Awa Diop"));
+    EXPECT_TRUE(app.shows("Vous n’avez plus accès à"));
+    EXPECT_FALSE(app.shows("Mon équipe")) << "an owner's menu";
 }
 
 TEST(MyTeam, WhoeverIsRemovedGoesOnInAnotherShop) {
