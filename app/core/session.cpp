@@ -92,6 +92,7 @@ Task<void> readAccess(Providers providers) {
         if (failure.statusCode != refused) throw;
         setActiveSpace(providers, std::nullopt);
         reviewLocation(providers);
+        co_await reloadSession(providers);
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/core/paged_list.h"
+#include "app/core/session_store.h"
 #include "app/kit/message_state.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
@@ -143,18 +144,27 @@ struct PagedListScreen {
 
 // ---
 
+// A search waits for a pause in the typing. Somebody else may have signed in by then, and begins without it.
+template <class T>
+std::function<void(const T&)> inThisSession(const Context& page, std::function<void(const T&)> set) {
+    return [page, set, session = page.read(sessionRevisionProvider)](const T& value) {
+        if (page.read(sessionRevisionProvider) == session) set(value);
+    };
+}
+
 template <class T>
 Chosen<T> chosenIn(const Context& page, const Provider<T>& provider) {
-    return {page.watch(provider), [page, &provider](const T& value) { page.providers().set(provider, value); }};
+    return {page.watch(provider),
+            inThisSession<T>(page, [page, &provider](const T& value) { page.providers().set(provider, value); })};
 }
 
 template <class Whole, class T>
 Chosen<T> chosenIn(const Context& page, const Provider<Whole>& provider, T Whole::*part) {
-    return {page.watch(provider).*part, [page, &provider, part](const T& value) {
+    return {page.watch(provider).*part, inThisSession<T>(page, [page, &provider, part](const T& value) {
                 Whole whole = page.read(provider);
                 whole.*part = value;
                 page.providers().set(provider, std::move(whole));
-            }};
+            })};
 }
 
 View choiceChip(const Context& page, const QString& label, bool isSelected, std::function<void()> onTap);

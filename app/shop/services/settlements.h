@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/core/lost_writes.h"
-#include "app/records/payment_methods.h"
+#include "app/kit/payment_methods.h"
 
 // A payment on a debt or a sale, recorded once. Such payments may have no identifiers, but what was paid on it in all
 // only grows, as identifiers do.

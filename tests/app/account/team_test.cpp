@@ -217,8 +217,7 @@ TEST(MyTeam, WhoeverIsRemovedKeepsOnlyWhatTheyTyped) {
     app.press("Escape");
     app.tap("Abandonner");
     EXPECT_TRUE(app.hides("Awa Diop"));
-    EXPECT_TRUE(app.shows("Vous n’avez plus accès à"));
-    EXPECT_FALSE(app.shows("Mon équipe")) << "an owner's menu";
+    EXPECT_TRUE(app.hides("Mon équipe")) << "an owner's menu";
 }
 
 TEST(MyTeam, WhoeverIsRemovedGoesOnInAnotherShop) {
@@ -228,6 +227,7 @@ TEST(MyTeam, WhoeverIsRemovedGoesOnInAnotherShop) {
     auto& places = app.service.world().accountCalled(logins::memberOfTwoShops.phone)->memberships;
     std::erase_if(places, [](const server::Membership& place) { return place.role == "gerant"; });
     app.open("/clients");
+    EXPECT_TRUE(app.shows("Vous n’avez plus accès à Jamm Mobile"));
     app.tap("Thiès Connect, Ma boutique");
     EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
     app.open("/clients");

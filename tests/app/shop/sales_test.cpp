@@ -279,6 +279,6 @@ TEST(Sales, TellTheirMarginsToTheOwnerOnly) {
         SalesApp app{user};
         app.openFile(app.unpaidSale());
         EXPECT_TRUE(app.shows("Reste"));
-        EXPECT_EQ(app.shows("Marge"), seesMargins);
+        EXPECT_TRUE(seesMargins ? app.shows("Marge") : app.hides("Marge"));
     }
 }
