@@ -88,12 +88,13 @@ constexpr int refused = 403;
 Task<void> readAccess(Providers providers) {
     try {
         co_await reloadSession(providers);
+        co_return;
     } catch (const ApiException& failure) {
         if (failure.statusCode != refused) throw;
-        setActiveSpace(providers, std::nullopt);
-        reviewLocation(providers);
-        co_await reloadSession(providers);
     }
+    setActiveSpace(providers, std::nullopt);
+    reviewLocation(providers);
+    co_await reloadSession(providers);  // tells which shops are left
 }
 
 }  // namespace
