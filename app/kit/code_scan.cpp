@@ -117,6 +117,10 @@ bool isShift(const QKeyEvent& key) {  // or another that only changes what is pr
 }  // namespace
 
 class ScanGun::State final : public ViewState<ScanGun> {
+    struct HeldKey {
+        std::unique_ptr<QKeyEvent> key;
+        QPointer<QWidget> receiver;  // also when another has the keyboard by now
+    };
     static constexpr quint64 unheardOf = 30;  // milliseconds from key to key: no hand is as fast
 
     // By the time at which keys were pressed: a busy program hears them later.
@@ -144,7 +148,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
         rememberField();
         typed_ += key.text();
         if (!waits) return false;
-        held_.emplace_back(key.clone());
+        held_.push_back({std::unique_ptr<QKeyEvent>{key.clone()}, QApplication::focusWidget()});
         rest_ = after(Millis{2 * unheardOf}, [this] { typeHeld(); });
         return true;
     }
@@ -159,8 +163,8 @@ class ScanGun::State final : public ViewState<ScanGun> {
     void typeHeld() {
         rest_.stop();
         isTypingHeld_ = true;
-        for (const auto& key : std::exchange(held_, {}))
-            if (QWidget* focused = QApplication::focusWidget()) QApplication::sendEvent(focused, key.get());
+        for (const auto& [key, receiver] : std::exchange(held_, {}))
+            if (receiver) QApplication::sendEvent(receiver, key.get());
         isTypingHeld_ = false;
     }
 
@@ -219,7 +223,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
     quint64 begunAt_ = 0, lastKeyAt_ = 0;
     QPointer<QWidget> field_;                      // it was typed into last
     std::vector<std::function<void()>> waysBack_;  // of all such fields
-    std::vector<std::unique_ptr<QKeyEvent>> held_;
+    std::vector<HeldKey> held_;
     Timer rest_;
     bool isTypingHeld_ = false, hasEnded_ = false;
 };
