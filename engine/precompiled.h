@@ -19,6 +19,20 @@
 
 #include "engine/clock.h"
 #include "engine/fields.h"
+#include "engine/views/box.h"
+#include "engine/views/field.h"
+#include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/motion.h"
+#include "engine/views/overlay.h"
+#include "engine/views/scroll.h"
+#include "engine/views/tap.h"
 #include "engine/views/text.h"
 #include "engine/views/view.h"
+
+// Templates that a function uses here are made here, too, instead of in every file.
+inline void useJson() {
+    Json value = Json::object(), copy = value;
+    value["key"] = copy;
+    value = {{"text", QString{}}, {"number", qint64{}}, {"truth", true}};
+}

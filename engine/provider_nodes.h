@@ -1,5 +1,6 @@
 #pragma once
 
+#include <any>
 #include <concepts>
 #include <functional>
 #include <map>
@@ -104,10 +105,13 @@ protected:
 // All values of one application or one test.
 class ProviderStore : public std::enable_shared_from_this<ProviderStore> {
 public:
-    // The node of a provider and key; `create` makes it on first use.
-    template <class Node, class Key>
-    std::shared_ptr<Node> node(const void* provider, const Key& key,
-                               const std::function<std::shared_ptr<Node>()>& create);
+    // The nodes of one provider, a key each.
+    struct Entry {
+        std::any key;
+        std::shared_ptr<ProviderNode> node;
+    };
+    const std::vector<Entry>& nodesOf(const void* provider) { return nodes_[provider]; }
+    void add(const void* provider, Entry entry);
 
     void settle();  // brings everything watched up to date and tells who listens
     bool isSettled() const { return queued_.empty(); }
@@ -118,46 +122,15 @@ public:
 
 private:
     friend ProviderNode;
-    struct Family {
-        virtual ~Family() = default;
-        virtual void makeRoom() = 0;
-    };
-    template <class Key>
-    struct FamilyOf : Family {
-        std::vector<std::pair<Key, std::shared_ptr<ProviderNode>>> entries;
-        void makeRoom() override;
-    };
     // A search typed letter by letter leaves an entry a letter: the oldest that nobody watches make room. What has been
     // read holds until the event loop goes on.
     static constexpr size_t mostEntries = 64;
 
     void queue(std::shared_ptr<ProviderNode> node);
     void makeRoomLater();
+    static void makeRoom(std::vector<Entry>& entries);
 
-    std::map<const void*, std::unique_ptr<Family>> families_;
+    std::map<const void*, std::vector<Entry>> nodes_;
     std::vector<std::shared_ptr<ProviderNode>> queued_;
     bool isRoomDue_ = false;
 };
-
-template <class Node, class Key>
-std::shared_ptr<Node> ProviderStore::node(const void* provider, const Key& key,
-                                          const std::function<std::shared_ptr<Node>()>& create) {
-    auto& slot = families_[provider];
-    if (!slot) slot = std::make_unique<FamilyOf<Key>>();
-    auto& entries = static_cast<FamilyOf<Key>&>(*slot).entries;
-    for (const auto& [knownKey, known] : entries)
-        if (knownKey == key) return std::static_pointer_cast<Node>(known);
-    auto made = create();
-    entries.emplace_back(key, made);
-    if (entries.size() > mostEntries) makeRoomLater();
-    return made;
-}
-
-template <class Key>
-void ProviderStore::FamilyOf<Key>::makeRoom() {
-    size_t excess = entries.size() - std::min(entries.size(), mostEntries);
-    std::erase_if(entries, [&excess](const auto& entry) {
-        const bool isIdle = excess > 0 && !entry.second->isWatched() && entry.second.use_count() == 1;
-        return excess -= isIdle, isIdle;
-    });
-}

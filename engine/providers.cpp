@@ -103,13 +103,27 @@ void ProviderStore::queue(std::shared_ptr<ProviderNode> node) {
         Qt::QueuedConnection);
 }
 
+void ProviderStore::add(const void* provider, Entry entry) {
+    auto& entries = nodes_[provider];
+    entries.push_back(std::move(entry));
+    if (entries.size() > mostEntries) makeRoomLater();
+}
+
+void ProviderStore::makeRoom(std::vector<Entry>& entries) {
+    size_t excess = entries.size() - std::min(entries.size(), mostEntries);
+    std::erase_if(entries, [&excess](const Entry& entry) {
+        const bool isIdle = excess > 0 && !entry.node->isWatched() && entry.node.use_count() == 1;
+        return excess -= isIdle, isIdle;
+    });
+}
+
 void ProviderStore::makeRoomLater() {
     if (std::exchange(isRoomDue_, true)) return;
     ScreenCode::afterwards([weak = weak_from_this()] {
         const auto store = weak.lock();
         if (!store) return;
         store->isRoomDue_ = false;
-        for (const auto& [provider, family] : store->families_) family->makeRoom();
+        for (auto& [provider, entries] : store->nodes_) makeRoom(entries);
     });
 }
 
@@ -125,7 +139,7 @@ void ProviderStore::settle() {
 
 void ProviderStore::close() {
     queued_.clear();
-    const auto families = std::exchange(families_, {});
+    const auto nodes = std::exchange(nodes_, {});
 }
 
 bool Ref::isCurrent() const {

@@ -12,11 +12,17 @@ struct NoKey {
     bool operator==(const NoKey&) const = default;
 };
 
+template <class Source, class Key>
+using NodeFinder = std::shared_ptr<ProviderNode> (*)(ProviderStore& store, const Source& source, const Key& key);
+template <class Source, class Key>
+std::shared_ptr<ProviderNode> nodeOf(ProviderStore& store, const Source& source, const Key& key);
+
 template <class T, class Key = NoKey>
 struct Provider {
     using Value = T;
     using FullKey = Key;
     std::conditional_t<std::same_as<Key, NoKey>, T (*)(Ref&), T (*)(Ref&, const Key&)> make;
+    NodeFinder<Provider, Key> findNode = nodeOf<Provider, Key>;  // compiled where the provider is, not in every reader
 };
 
 template <class T>
@@ -28,6 +34,7 @@ struct Loader {
     using Value = Loaded<T>;
     using FullKey = Key;
     std::conditional_t<std::same_as<Key, NoKey>, Task<T> (*)(Ref), Task<T> (*)(Ref, Key)> load;
+    NodeFinder<Loader, Key> findNode = nodeOf<Loader, Key>;
 };
 
 // Loading, data or a failure. The last data stays while it loads again, and after a failure.
@@ -94,7 +101,7 @@ public:
 protected:
     friend class Context;
     template <class Source, class... Key>
-    auto node(const Source& source, const Key&... key) const;
+    std::shared_ptr<ProviderNode> node(const Source& source, const Key&... key) const;
 
 private:
     std::shared_ptr<ProviderStore> store_;

@@ -52,65 +52,81 @@ private:
 };
 
 template <class T, class Key>
-auto createNode(const std::shared_ptr<ProviderStore>& store, const Provider<T, Key>& provider, const Key& key) {
-    const auto replacement = store->replacements.find(&provider);
-    if (replacement != store->replacements.end())
-        return std::make_shared<MadeNode<T>>(store,
+std::shared_ptr<ProviderNode> makeNode(ProviderStore& store, const Provider<T, Key>& provider, const Key& key) {
+    const std::weak_ptr<ProviderStore> owner = store.weak_from_this();
+    const auto replacement = store.replacements.find(&provider);
+    if (replacement != store.replacements.end())
+        return std::make_shared<MadeNode<T>>(owner,
                                              *static_cast<const std::function<T(Ref&)>*>(replacement->second.get()));
     if constexpr (std::same_as<Key, NoKey>)
-        return std::make_shared<MadeNode<T>>(store, provider.make);
+        return std::make_shared<MadeNode<T>>(owner, provider.make);
     else
-        return std::make_shared<MadeNode<T>>(store, [&provider, key](Ref& ref) { return provider.make(ref, key); });
+        return std::make_shared<MadeNode<T>>(owner, [&provider, key](Ref& ref) { return provider.make(ref, key); });
 }
 template <class T, class Key>
-auto createNode(const std::shared_ptr<ProviderStore>& store, const Loader<T, Key>& loader, const Key& key) {
+std::shared_ptr<ProviderNode> makeNode(ProviderStore& store, const Loader<T, Key>& loader, const Key& key) {
+    const std::weak_ptr<ProviderStore> owner = store.weak_from_this();
     if constexpr (std::same_as<Key, NoKey>)
-        return std::make_shared<LoadedNode<T>>(store, loader.load);
+        return std::make_shared<LoadedNode<T>>(owner, loader.load);
     else
-        return std::make_shared<LoadedNode<T>>(store,
+        return std::make_shared<LoadedNode<T>>(owner,
                                                [&loader, key](Ref ref) { return loader.load(std::move(ref), key); });
 }
 
+template <class Source, class Key>
+std::shared_ptr<ProviderNode> nodeOf(ProviderStore& store, const Source& source, const Key& key) {
+    for (const auto& [known, node] : store.nodesOf(&source))
+        if (*std::any_cast<Key>(&known) == key) return node;
+    const std::shared_ptr<ProviderNode> node = makeNode(store, source, key);
+    store.add(&source, {key, node});
+    return node;
+}
+
 template <class Source, class... Key>
-auto Providers::node(const Source& source, const Key&... key) const {
+std::shared_ptr<ProviderNode> Providers::node(const Source& source, const Key&... key) const {
     using FullKey = typename Source::FullKey;
     static_assert(sizeof...(Key) == 1 || std::same_as<FullKey, NoKey>, "this provider is read by a key");
-    const FullKey fullKey{key...};
-    return store_->template node<ValueNode<typename Source::Value>, FullKey>(
-        &source, fullKey, [&] { return createNode(store_, source, fullKey); });
+    return source.findNode(*store_, source, FullKey{key...});
+}
+
+// The node of a provider whose values are of this type.
+template <class T>
+ValueNode<T>& valueIn(const std::shared_ptr<ProviderNode>& node) {
+    return static_cast<ValueNode<T>&>(*node);
 }
 
 template <class Source, class... Key>
 const typename Source::Value& Providers::read(const Source& source, const Key&... key) const {
     const auto read = node(source, key...);
     read->refresh();
-    return read->value();
+    return valueIn<typename Source::Value>(read).value();
 }
 
 template <class Source, class... Key>
 const typename Source::Value* Providers::known(const Source& source, const Key&... key) const {
-    return node(source, key...)->known();
+    return valueIn<typename Source::Value>(node(source, key...)).known();
 }
 
 template <class T, class K, class... Key>
 Task<T> Providers::load(const Loader<T, K>& loader, Key... key) const {
     const auto loading = node(loader, key...);
+    const auto& now = valueIn<Loaded<T>>(loading);
     loading->refresh();
-    while (loading->value().isLoading) {
+    while (now.value().isLoading) {
         const Answer<Nothing> change;
         const Subscription subscription = loading->listen([change] { change.give({}); });
         co_await change;
         loading->refresh();
     }
-    if (loading->value().failure) std::rethrow_exception(loading->value().failure);
-    co_return *loading->value().data;
+    if (now.value().failure) std::rethrow_exception(now.value().failure);
+    co_return *now.value().data;
 }
 
 template <class T>
 void Providers::set(const Provider<T>& provider, std::type_identity_t<T> value) const {
     const auto changed = node(provider);
     changed->refresh();
-    changed->set(std::move(value));
+    valueIn<T>(changed).set(std::move(value));
 }
 
 template <class T>
@@ -123,7 +139,7 @@ void Providers::setData(const Loader<T, Key>& loader, const std::type_identity_t
                         std::type_identity_t<T> data) const {
     const auto changed = node(loader, key);
     changed->replaceMaking();
-    changed->set({std::make_shared<const T>(std::move(data)), nullptr, false});
+    valueIn<Loaded<T>>(changed).set({std::make_shared<const T>(std::move(data)), nullptr, false});
 }
 
 template <class Source, class... Key>
@@ -148,5 +164,5 @@ const typename Source::Value& Ref::watch(const Source& source, const Key&... key
     const auto watched = node(source, key...);
     watched->refresh();
     watchNode(watched);
-    return watched->value();
+    return valueIn<typename Source::Value>(watched).value();
 }

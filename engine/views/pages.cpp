@@ -13,7 +13,7 @@ bool holds(const std::vector<Page>& pages, quint64 key) {
 const Part* stackWithin(const Part& part) {
     for (const Part* child : part.children()) {
         if (child->widget() && child->widget()->isHidden()) continue;
-        if (dynamic_cast<const StatePart<PageStack>*>(child)) return child;
+        if (child->shows(typeid(PageStack))) return child;
         if (const Part* stack = stackWithin(*child)) return stack;
     }
     return nullptr;

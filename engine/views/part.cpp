@@ -120,6 +120,8 @@ void Part::showBuilt(const std::function<View(Context&)>& build) {
     attempt([&] { show(build(context)); });  // or the last good build stays, with what was typed in it
 }
 
+bool Part::shows(const std::type_info& description) const { return blueprint() && blueprint()->type() == description; }
+
 void Part::whileArranging(const std::function<void()>& showChildren) {
     layoutDue_ = true;  // keeps the change from marking everything above, which is being arranged anyway
     showChildren();
@@ -304,3 +306,58 @@ void Part::paintTree(QPainter& painter, const QRectF& exposed) const {
 void Part::paintChildren(QPainter& painter, const QRectF& exposed) const {
     for (const Part* child : present_) child->paintTree(painter, exposed);
 }
+
+// --- parts that are built of other views
+
+std::optional<double> Wrapper::baseline() const { return child() ? child()->baseline() : std::nullopt; }
+
+Flex Wrapper::flex() const { return child() ? child()->flex() : Flex{}; }
+
+QSizeF Wrapper::arrange(const Room& room) {
+    return child() ? child()->fit(room) : QSizeF{room.minWidth, room.minHeight};
+}
+
+namespace {
+
+class BuiltPart final : public Wrapper {
+    void take(const Blueprint*) override { buildAgain(); }
+    void buildAgain() override {
+        showBuilt([this](Context& context) { return blueprint()->build(context); });
+    }
+};
+
+}  // namespace
+
+OpenedPart openBuilt() { return std::make_unique<BuiltPart>(); }
+
+class StatePart final : public Wrapper {
+public:
+    explicit StatePart(StateMaker makeState) : makeState_{makeState} {}
+    ~StatePart() override {
+        closeContext();
+        if (state_) attempt([this] { state_->closed(); });
+        closeChildren();  // they may still call the state
+    }
+
+private:
+    void take(const Blueprint* previous) override {
+        if (!previous) {
+            state_ = makeState_();
+            state_->context_ = context();
+        }
+        state_->blueprint_ = keptBlueprint();
+        if (previous)
+            attempt([&] { state_->updatedFrom(*previous); });
+        else
+            state_->opened();
+        buildAgain();
+    }
+    void buildAgain() override {
+        showBuilt([this](Context& context) { return state_->build(context); });
+    }
+
+    StateMaker makeState_;
+    std::shared_ptr<AnyViewState> state_;
+};
+
+OpenedPart openStateful(StateMaker makeState) { return std::make_unique<StatePart>(makeState); }

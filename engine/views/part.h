@@ -69,6 +69,8 @@ public:
     QRectF boundsOnHost() const { return QRectF{settledAt_, size_}; }
     QRectF boundsInWindow() const;
 
+    bool shows(const std::type_info& description) const;
+
     virtual QWidget* widget() const { return nullptr; }  // its own, if it has one
     bool holds(const QWidget& widget) const;             // it or a part within it shows that widget
 
@@ -163,9 +165,19 @@ private:
     bool layoutDue_ = true, settleDue_ = true, paintDue_ = true, buildDue_ = false;
 };
 
+// Takes the size and place of its only child.
+class Wrapper : public Part {
+public:
+    std::optional<double> baseline() const override;
+    Flex flex() const override;
+
+protected:
+    QSizeF arrange(const Room& room) override;
+};
+
 // A part that shows descriptions of one kind.
-template <class Described>
-class PartOf : public Part {
+template <class Described, class Base = Part>
+class PartOf : public Base {
 protected:
     const Described& view() const;
     virtual void shown(const Described* previous) = 0;  // `view()` is new; none before the first

@@ -2,9 +2,9 @@
 
 // The template bodies of part.h, and the parts of views that are built of other views.
 
-template <class Described>
-const Described& PartOf<Described>::view() const {
-    return static_cast<const BlueprintOf<Described>*>(blueprint())->description;
+template <class Described, class Base>
+const Described& PartOf<Described, Base>::view() const {
+    return descriptionIn<Described>(*this->blueprint());
 }
 
 template <class T>
@@ -14,18 +14,13 @@ const T& Part::inherited() {
     return unset;
 }
 
-template <class Described>
-void PartOf<Described>::take(const Blueprint* previous) {
-    shown(previous ? &static_cast<const BlueprintOf<Described>*>(previous)->description : nullptr);
+template <class Described, class Base>
+void PartOf<Described, Base>::take(const Blueprint* previous) {
+    shown(previous ? &descriptionIn<Described>(*previous) : nullptr);
 }
 
-// Takes the size and place of its only child.
 template <class Described>
-class WrappingPart : public PartOf<Described> {
-public:
-    std::optional<double> baseline() const override { return this->child() ? this->child()->baseline() : std::nullopt; }
-    Flex flex() const override { return this->child() ? this->child()->flex() : Flex{}; }
-
+class WrappingPart : public PartOf<Described, Wrapper> {
 protected:
     void shown(const Described* previous) override {
         if constexpr (requires { &Described::child; }) showLaidOutBy(previous);
@@ -36,51 +31,18 @@ protected:
         if (previous && (false || ... || (previous->*settings != this->view().*settings))) this->layoutChanged();
         this->show(this->view().child);
     }
-    QSizeF arrange(const Room& room) override {
-        return this->child() ? this->child()->fit(room) : QSizeF{room.minWidth, room.minHeight};
-    }
 };
 
-template <class Described>
-class BuiltPart final : public WrappingPart<Described> {
-    void shown(const Described*) override { buildAgain(); }
-    void buildAgain() override {
-        this->showBuilt([this](Context& context) { return this->view().build(context); });
-    }
-};
-
-template <class Described>
-class StatePart final : public WrappingPart<Described> {
-public:
-    ~StatePart() override {
-        this->closeContext();
-        if (state_) attempt([this] { state_->closed(); });
-        this->closeChildren();  // they may still call the state
-    }
-
-private:
-    void shown(const Described* previous) override {
-        if (!previous) {
-            state_ = std::make_shared<typename Described::State>();
-            static_cast<AnyViewState&>(*state_).context_ = this->context();
-        }
-        state_->view_ = {this->keptBlueprint(), &this->view()};
-        if (previous)
-            attempt([&] { state_->updated(*previous); });
-        else
-            state_->opened();
-        buildAgain();
-    }
-    void buildAgain() override {
-        this->showBuilt([this](Context& context) { return state_->build(context); });
-    }
-
-    std::shared_ptr<ViewState<Described>> state_;
-};
+// The parts of what is built of other views are one class for all descriptions.
+OpenedPart openBuilt();
+using StateMaker = std::unique_ptr<AnyViewState> (*)();
+OpenedPart openStateful(StateMaker makeState);
 
 template <class Described>
 OpenedPart openState() {
-    return std::make_unique<StatePart<Described>>();
+    return openStateful([]() -> std::unique_ptr<AnyViewState> {
+        return std::unique_ptr<AnyViewState>{new typename Described::State()};
+    });
 }
 
 template <class T>
@@ -104,7 +66,7 @@ OpenedPart Provide<T>::open() {
 template <class Described>
 bool BlueprintOf<Described>::equals(const Blueprint& other) const {
     if constexpr (std::equality_comparable<Described>)
-        return description == static_cast<const BlueprintOf&>(other).description;
+        return description == descriptionIn<Described>(other);
     else
         return false;
 }
@@ -116,5 +78,13 @@ std::unique_ptr<Part> BlueprintOf<Described>::open() const {
     else if constexpr (requires { typename Described::State; })
         return openState<Described>();
     else
-        return std::make_unique<BuiltPart<Described>>();
+        return openBuilt();
+}
+
+template <class Described>
+View BlueprintOf<Described>::build(Context& context) const {
+    if constexpr (requires { description.build(context); })
+        return description.build(context);
+    else
+        return {};
 }

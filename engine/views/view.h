@@ -22,6 +22,8 @@ using OpenedPart = std::unique_ptr<Part>;
 
 template <class Described>
 OpenedPart openState();
+template <class Described>
+const Described& descriptionIn(const Blueprint& blueprint);
 
 template <class T>
 concept Description = requires { T::open(); } || requires { typename T::State; } ||
@@ -104,9 +106,12 @@ protected:
     void start(Task<void> task, QString prefix = "Tâche interrompue : ");  // keeps this state until the task has ended
 
 private:
-    template <class Described>
     friend class StatePart;
+    virtual void updatedFrom(const Blueprint& previous) = 0;
     Context context_;
+
+protected:
+    std::shared_ptr<const Blueprint> blueprint_;
 };
 
 template <class Described>
@@ -116,12 +121,10 @@ public:
     virtual void updated(const Described& /*previous*/) {}
 
 protected:
-    const Described& view() const { return *view_; }
+    const Described& view() const { return descriptionIn<Described>(*blueprint_); }
 
 private:
-    template <class>
-    friend class StatePart;
-    std::shared_ptr<const Described> view_;
+    void updatedFrom(const Blueprint& previous) final { updated(descriptionIn<Described>(previous)); }
 };
 
 #include "engine/views/view_impl.h"

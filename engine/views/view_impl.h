@@ -8,6 +8,7 @@ public:
     virtual OpenedPart open() const = 0;
     virtual const std::type_info& type() const = 0;
     virtual bool equals(const Blueprint& sameType) const = 0;  // false when it can't be told
+    virtual View build(Context& context) const = 0;            // of those that have it
 };
 
 template <class T>
@@ -17,12 +18,19 @@ public:
     OpenedPart open() const override;
     const std::type_info& type() const override { return typeid(T); }
     bool equals(const Blueprint& sameType) const override;
+    View build(Context& context) const override;
 
     const T description;
 };
 
+template <class T>
+const T& descriptionIn(const Blueprint& blueprint) {
+    return static_cast<const BlueprintOf<T>&>(blueprint).description;
+}
+
+// Held by its base, so that the compiler makes one kind of pointer for all descriptions.
 template <Description T>
-View::View(T description) : blueprint_{std::make_shared<const BlueprintOf<T>>(std::move(description))} {}
+View::View(T description) : blueprint_{static_cast<const Blueprint*>(new BlueprintOf<T>{std::move(description)})} {}
 
 inline bool View::isSameKind(const View& other) const {
     if (!blueprint_ || !other.blueprint_) return !blueprint_ && !other.blueprint_;
@@ -42,7 +50,7 @@ const typename Source::Value& Context::watch(const Source& source, const Key&...
     const auto node = providers().node(source, key...);
     node->refresh();
     if (isShown()) anchor_->watch(*node);
-    return node->value();
+    return valueIn<typename Source::Value>(node).value();
 }
 
 const void* inheritedValue(const Context& context, const std::type_info& type);
