@@ -78,7 +78,7 @@ TEST(NarrowFrame, TheSheetOfTheNetworkCountsMessages) {
 TEST(NarrowFrame, TheRoundButtonRunsItsOnlyActionOrAsksWhich) {
     QStringList done;
     const auto action = [&done](const char* label) {
-        return Action{.label = label, .icon = "plus", .onTap = [&done, label] { done << label; }};
+        return ::Action{.label = label, .icon = "plus", .onTap = [&done, label] { done << label; }};
     };
     ShopApp app{logins::owner, narrow};
     const Context from = app.stage().root().children().front()->context();
