@@ -92,7 +92,7 @@ public:
     }
 
     View picture(double size, const Corners& radius) const {
-        if (*photo_) return PickedPhoto{(*photo_)->bytes, size, size, radius};
+        if (*photo_) return PickedPhoto{photo_->bytes, size, size, radius};
         return InitialsAvatar{
             .name = user_.nom, .photo = user_.photo.value_or(QString{}), .size = size, .radius = radius.topLeft};
     }

@@ -18,16 +18,19 @@ struct ChoiceField {
     FormChoice<T> choice;
     std::vector<Option> options;
     QString help = {};
+    bool isOptional = false;  // a second tap takes the choice back
 
     View build(Context&) const {
         Wrap chips{.gap = 8, .rowGap = 8};
-        for (const Option& option : options)
-            chips.children.push_back(
-                ChoicePill{.label = option.label,
-                           .isSelected = *choice == option.value,
-                           .icon = option.icon,
-                           .leading = option.mark,
-                           .onTap = [choice = choice, value = option.value] { choice.choose(value); }});
+        for (const Option& option : options) {
+            const bool isChosen = *choice == option.value;
+            const T next = isChosen && isOptional ? T{} : option.value;
+            chips.children.push_back(ChoicePill{.label = option.label,
+                                                .isSelected = isChosen,
+                                                .icon = option.icon,
+                                                .leading = option.mark,
+                                                .onTap = [choice = choice, next] { choice.choose(next); }});
+        }
         return FieldWithError{.label = label, .field = chips, .help = help, .entry = choice};
     }
 };

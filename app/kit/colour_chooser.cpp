@@ -13,28 +13,28 @@ class ColourChooser::State : public ViewState<ColourChooser> {
     }
 
     void opened() override {
-        const QString current = view().current.value_or(QString{});
+        const QString current = (*view().colour).value_or(QString{});
         isOther_ = !current.isEmpty() && !colours().contains(current);
         if (isOther_) other_.setText(current);
     }
 
     void choose(const QString& colour) {
-        const bool isChosen = !isOther_ && view().current == colour;
+        const bool isChosen = !isOther_ && *view().colour == colour;
         isOther_ = false;
         rebuild();
-        view().onChanged(isChosen ? std::nullopt : std::optional{colour});
+        view().colour.choose(isChosen ? std::nullopt : std::optional{colour});
     }
 
     void tellOther() {
         const QString colour = isOther_ ? other_.text().trimmed() : QString{};
-        view().onChanged(colour.isEmpty() ? std::nullopt : std::optional{colour});
+        view().colour.choose(colour.isEmpty() ? std::nullopt : std::optional{colour});
     }
 
     View build(Context&) override {
         std::vector<View> chips;
         for (const QString& colour : colours())
             chips.push_back(ChoicePill{.label = colour,
-                                       .isSelected = !isOther_ && view().current == colour,
+                                       .isSelected = !isOther_ && *view().colour == colour,
                                        .leading = ColorSwatchDot{colour, 14},
                                        .onTap = [=, this] { choose(colour); }});
         chips.push_back(ChoicePill{.label = "Autre", .isSelected = isOther_, .onTap = [this] {
@@ -48,7 +48,9 @@ class ColourChooser::State : public ViewState<ColourChooser> {
             }};
         return Column{.gap = gap12,
                       .across = Across::Stretch,
-                      .children = {FieldWithError{"Couleur", Wrap{.gap = gap8, .rowGap = gap8, .children = chips}},
+                      .children = {FieldWithError{.label = "Couleur",
+                                                  .field = Wrap{.gap = gap8, .rowGap = gap8, .children = chips},
+                                                  .entry = view().colour},
                                    isOther_ ? other : View{}}};
     }
 

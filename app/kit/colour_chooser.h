@@ -1,12 +1,11 @@
 #pragma once
 
-#include "engine/views/view.h"
+#include "app/kit/form.h"
 
 // The colour of a device: one of those its model comes in, the usual ones when none are known, or any other.
 struct ColourChooser {
     QStringList colours = {};
-    std::optional<QString> current = {};
-    std::function<void(std::optional<QString> colour)> onChanged;
+    FormChoice<std::optional<QString>> colour;
     class State;
     static OpenedPart open();
 };

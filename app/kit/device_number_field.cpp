@@ -56,9 +56,9 @@ TextInput numberInput(const Context& context, const auto& field, const QString& 
 View ImeiSerialField::build(Context& context) const {
     TextInput input = numberInput(context, *this, "Scanner le code-barres IMEI");
     input.field.takesFocus = takesFocus;
-    input.hasFailed = !error.isEmpty();
-    return filledByScan(*this,
-                        FieldWithError{label, input, "Scannez le code-barres de la boîte, ou tapez le numéro.", error});
+    input.hasFailed = !error.isEmpty() || !control.error().isEmpty();
+    const char* help = "Scannez le code-barres de la boîte, ou tapez le numéro.";
+    return filledByScan(*this, FieldWithError{label, input, help, error, control});
 }
 
 View CompactImeiSerialField::build(Context& context) const {

@@ -1,16 +1,16 @@
 #pragma once
 
 #include "app/kit/device_number.h"
-#include "engine/views/field.h"
+#include "app/kit/form.h"
 
 // For the number of one device, typed or scanned. Only what such a number is made of gets in; whether it is right is
 // for the form to say, with validateImeiOrSerial.
 
 struct ImeiSerialField {
     QString label;
-    TextControl control;
+    FormText control;
     DeviceCode kind = DeviceCode::Imei;
-    QString error = {};
+    QString error = {};  // beside what the form refuses
     bool takesFocus = false;
     std::function<void(const QString& code)> onScanned = {};
     std::function<void(const QString& text)> onChanged = {};  // by hand

@@ -140,32 +140,36 @@ void FormState::tell(const ApiException& refusal) {
 // Sections open for what is refused in them, so it shows after the next frame which fields are in sight.
 void FormState::showRefusals() {
     onChange_();
+    focusRefused();
     const auto all = fields();
     const auto shown = std::ranges::find_if(all, [](const auto& field) { return field->place.isShown(); });
-    if (shown == all.end()) return settleRefusals();
+    if (shown == all.end()) return tellHidden();
     (*shown)->place.part()->stage().afterFrame([form = std::weak_ptr{self_}] {
-        if (const auto self = form.lock()) (*self)->settleRefusals();
+        const auto self = form.lock();
+        if (!self) return;
+        (*self)->tellHidden();
+        (*self)->focusRefused();
     });
 }
 
-void FormState::settleRefusals() {
-    QStringList hidden;
-    std::shared_ptr<FormField::Shared> first;
-    const auto isBefore = [](const Context& one, const Context& other) {
-        const QPointF a = one.bounds().topLeft(), b = other.bounds().topLeft();
-        return std::pair{a.y(), a.x()} < std::pair{b.y(), b.x()};
+// The one that stands first, whatever the order in which they were bound.
+void FormState::focusRefused() const {
+    const auto placeOf = [](const auto& field) {
+        const QPointF corner = field->place.bounds().topLeft();
+        return std::pair{corner.y(), corner.x()};
     };
-    for (const auto& field : fields()) {
-        if (field->error.isEmpty()) continue;
-        if (!field->place.isShown())
+    auto refused = fields();
+    std::erase_if(refused, [](const auto& field) { return field->error.isEmpty() || !field->place.isShown(); });
+    if (!refused.empty()) giveKeyboard((*std::ranges::min_element(refused, {}, placeOf))->place);
+}
+
+void FormState::tellHidden() {
+    QStringList hidden{error_};
+    for (const auto& field : fields())
+        if (!field->error.isEmpty() && !field->place.isShown())
             hidden += (field->label.isEmpty() ? "" : field->label + " : ") + std::exchange(field->error, {});
-        else if (!first || isBefore(field->place, first->place))
-            first = field;
-    }
-    if (!hidden.isEmpty()) {
-        if (!error_.isEmpty()) hidden.prepend(error_);
-        error_ = hidden.join('\n');
-        onChange_();
-    }
-    if (first) giveKeyboard(first->place);
+    if (hidden.size() == 1) return;
+    hidden.removeAll({});
+    error_ = hidden.join('\n');
+    onChange_();
 }

@@ -58,7 +58,12 @@ public:
         : value_{hold(std::move(value))}, onChosen_{std::move(onChosen)} {}
 
     const T& operator*() const { return *value_; }
-    const T* operator->() const { return value_.get(); }
+    const auto* operator->() const {  // of one that may be none: what was chosen
+        if constexpr (requires { value_->has_value(); })
+            return &**value_;
+        else
+            return value_.get();
+    }
     void set(T value) const {  // by the program
         *value_ = std::move(value);
         changed();
@@ -116,7 +121,8 @@ private:
     std::vector<std::shared_ptr<FormField::Shared>> fields() const;
     void tell(const ApiException& refusal);
     void showRefusals();
-    void settleRefusals();
+    void focusRefused() const;
+    void tellHidden();
 
     const DateTime begun_ = now();
     const std::function<void()> onChange_;

@@ -85,12 +85,12 @@ struct ShownPicker {
 };
 
 class ShownPicker::State final : public ViewState<ShownPicker> {
-    const PickedPhotos& photos() const { return view().picker.photos; }
+    const PickedPhotos& photos() const { return *view().picker.photos; }
     int most() const { return view().picker.most; }
 
     View build(Context& context) override {
         const View content = most() == 1 ? onePhoto() : manyPhotos(themeOf(context));
-        return FieldWithError{.label = view().picker.label, .field = content, .error = view().picker.error};
+        return FieldWithError{.label = view().picker.label, .field = content, .entry = view().picker.photos};
     }
 
     AppButton button(const QString& label, ButtonLook look, std::function<void()> action) {
@@ -162,7 +162,7 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
 
     void tell(PickedPhotos changed) {
         noteEntry(context());
-        callSafely(view().picker.onChanged, std::move(changed));
+        view().picker.photos.choose(std::move(changed));
     }
 
     bool isPicking_ = false;
@@ -171,6 +171,17 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
 }  // namespace
 
 View PhotoPicker::build(Context&) const { return ShownPicker{*this}; }
+
+Task<QStringList> uploadAdded(FormChoice<PickedPhotos> photos, std::function<Task<QString>(FormPart photo)> upload) {
+    while (!photos->added.empty()) {
+        const QString path = co_await upload(photos->added.front());
+        PickedPhotos rest = *photos;
+        rest.kept += path;
+        rest.added.erase(rest.added.begin());
+        photos.set(std::move(rest));
+    }
+    co_return QStringList{photos->kept};
+}
 
 Task<std::optional<FormPart>> choosePhoto(Context from, int greatestWidth) {
     std::vector<FormPart> photos = co_await choosePhotos(from, 1, greatestWidth);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/api_client.h"
+#include "app/kit/form.h"
 #include "engine/views/box.h"
 
 // Photos from this computer, beside those that the service has already. They are made smaller when they are picked.
@@ -14,12 +14,14 @@ struct PickedPhotos {
 };
 
 struct PhotoPicker {
-    PickedPhotos photos;
+    FormChoice<PickedPhotos> photos;
     int most = 1;
-    QString label = {}, error = {};
-    std::function<void(PickedPhotos photos)> onChanged;
+    QString label = {};
     View build(Context& context) const;
 };
+
+// All of them on the service. What has arrived stays there, should the rest fail.
+Task<QStringList> uploadAdded(FormChoice<PickedPhotos> photos, std::function<Task<QString>(FormPart photo)> upload);
 
 // --- for who shows a photo in a way of their own
 

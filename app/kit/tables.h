@@ -2,6 +2,7 @@
 
 #include "app/kit/text_format.h"
 #include "engine/views/layout.h"
+#include "engine/views/text.h"
 
 // Records in columns, for wide windows.
 

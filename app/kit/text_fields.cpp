@@ -91,14 +91,6 @@ View AmountInputField::build(Context& context) const {
                              .onSubmitted = onSubmitted};
 }
 
-namespace {
-
-bool isErrorAwaited = false;
-
-}  // namespace
-
-void focusNextError() { isErrorAwaited = true; }
-
 void giveKeyboard(const Context& within) {
     QWidget* control = within.isShown() ? firstControl(within) : nullptr;
     if (!control) return;
@@ -116,12 +108,10 @@ class FieldWithError::State : public ViewState<FieldWithError> {
     void describe() {
         view().entry.isShownIn(context(), view().label);
         const QString note = error().isEmpty() ? view().help : error();
-        const bool takesKeyboard = !view().error.isEmpty() && std::exchange(isErrorAwaited, false);
-        if (std::exchange(described_, note) == note && !takesKeyboard) return;
-        context().part()->stage().afterFrame([context = context(), note, takesKeyboard] {
-            QWidget* control = context.isShown() ? firstControl(context) : nullptr;
-            if (control) control->setAccessibleDescription(note);
-            if (takesKeyboard) giveKeyboard(context);
+        if (std::exchange(described_, note) == note) return;
+        context().part()->stage().afterFrame([context = context(), note] {
+            if (QWidget* control = context.isShown() ? firstControl(context) : nullptr)
+                control->setAccessibleDescription(note);
         });
     }
 

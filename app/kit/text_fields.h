@@ -43,7 +43,6 @@ struct FieldWithError {
     class State;
     static OpenedPart open();
 };
-void focusNextError();                     // the first error that appears from now on takes the keyboard there
 void giveKeyboard(const Context& within);  // to the first that can have it
 
 // --- what inputs are made of

@@ -115,9 +115,7 @@ struct DevicePage {
 };
 
 class DevicePage::State : public ViewState<DevicePage> {
-    View colours(const QStringList& colours, const QString& current) {
-        return ColourChooser{colours, current, [](auto) {}};
-    }
+    View colours(const QStringList& colours, const QString& current) { return ColourChooser{colours, {current, {}}}; }
     View build(Context&) override {
         const View numbers = Column{
             .gap = 24,

@@ -226,8 +226,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         const bool isEmpty = draft().lines.empty();
         const SaleTotals totals = saleFormTotals(draft());
         const qint64 net = draft().deal ? amountDueNow(draft()) : totals.total();
-        QString warning = sale().needsClient() ? QString{} : sale().error();
-        if (warning.isEmpty()) warning = sale().errorOf("montant_paye");
+        const QString warning = sale().needsClient() ? QString{} : sale().error();
         return Column{
             .gap = gap4,
             .across = Across::Stretch,
@@ -292,10 +291,9 @@ View DiscountTaxBlock::build(Context& context) const {
 
 View discountSection(SaleFormState& sale) {
     const SaleDraft& draft = sale.draft();
-    const bool hasFailed = !sale.errorOf("remise").isEmpty() || !sale.errorOf("taux_tva").isEmpty();
     return DetailsSection{
         .closedLabel = "Remise et TVA",
         .openLabel = "Remise et TVA",
-        .isOpen = hasFailed,
-        .child = DiscountTaxBlock{&sale, saleFormTotals(draft), draft.isDiscountInPercent, sale.errorOf("remise")}};
+        .isOpen = !sale.discount.error().isEmpty(),
+        .child = DiscountTaxBlock{&sale, saleFormTotals(draft), draft.isDiscountInPercent, sale.discount.error()}};
 }

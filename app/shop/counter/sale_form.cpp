@@ -97,7 +97,6 @@ View payment(SaleFormState& sale) {
                                          .control = sale.amountPaid,
                                          .hint = QString::number(std::max<qint64>(0, amountDueNow(sale.draft()))),
                                          .help = "Laissez vide si le client paie tout.",
-                                         .error = sale.errorOf("montant_paye"),
                                          .onChanged = [&sale](auto&) { sale.amountsTyped(); },
                                          .onSubmitted = [&sale] { sale.record(); }};
     const View method =

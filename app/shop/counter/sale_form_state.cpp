@@ -77,8 +77,8 @@ void SaleFormState::opened() {
         if (!draft_.client) draft_.client = buyerOf(*sale);
         draft_.hasTax = sale->tauxTva.value_or(0) > 0;
         draft_.isDiscountInPercent = sale->remise < 1;
-        if (sale->remise > 0) discount.setText(amountText(sale->remise));
-        if (sale->montantPaye < sale->totalVente) amountPaid.setText(QString::number(sale->montantPaye));
+        if (sale->remise > 0) discount.setNumber(sale->remise);
+        if (sale->montantPaye < sale->totalVente) amountPaid.setNumber(sale->montantPaye);
     }
     changed();
     this->start(learnPrices(), "Prix inconnus : ");
@@ -127,7 +127,10 @@ void SaleFormState::changed() {
 }
 
 void SaleFormState::edited() {
-    if (!needsClient()) error_.clear();
+    if (!needsClient()) {
+        error_.clear();
+        form_.forgetErrors();
+    }
     noteEntry(context());
     changed();
 }
@@ -352,11 +355,7 @@ void SaleFormState::removeTradeIn(int index) {
     edited();
 }
 
-void SaleFormState::amountsTyped() {
-    form_.forget("remise");
-    form_.forget("montant_paye");
-    edited();
-}
+void SaleFormState::amountsTyped() { edited(); }
 
 void SaleFormState::setDiscountInPercent(bool isInPercent) {
     draft_.isDiscountInPercent = isInPercent;
@@ -389,7 +388,7 @@ Task<void> SaleFormState::checkOutNow() {
     const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value());
     if (!choice || !isShown()) co_return;
     draft_.method = choice->method;
-    amountPaid.setText(choice->amount < due ? QString::number(choice->amount) : QString{});
+    amountPaid.setNumber(choice->amount < due ? std::optional{choice->amount} : std::nullopt);
     changed();
     co_await recordNow();
 }
@@ -423,10 +422,9 @@ Task<void> SaleFormState::recordNow() {
     const auto sold = co_await form_.save([this, sale] { return recorded(providers(), sale); });
     if (!isShown()) co_return;
     if (sold) co_return co_await finish(*sold);
-    error_ = form_.error();
-    rebuild();
     if (!isUppermost(context()))
-        showToast(context(), {.title = "La vente n’a pas été enregistrée.", .description = error_, .isFailure = true});
+        showToast(context(),
+                  {.title = "La vente n’a pas été enregistrée.", .description = form_.allErrors(), .isFailure = true});
 }
 
 Task<void> SaleFormState::finish(VenteModel sale) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/kit/screen_state.h"
+#include "app/kit/form.h"
 #include "app/openers/counter.h"
 #include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/sale_request.h"
@@ -27,20 +27,22 @@ struct LineFields {
 using SaleLine = std::shared_ptr<LineFields>;
 
 class SaleFormState final : public ViewState<SaleInProgress> {
+    FormState form_{[this] { rebuild(); }};
+
 public:
     const SaleDraft& draft() const { return draft_; }
     const std::vector<SaleLine>& lines() const { return lines_; }  // each with its place in the draft
-    const TextControl discount, amountPaid, scannedNumber;
+    const FormNumber discount{form_, "remise"}, amountPaid{form_, "montant_paye"};
+    const TextControl scannedNumber;
     int turn() const { return turn_; }  // another one for each sale that is begun here
     const Context& place() { return context(); }
     bool isCorrection() const { return view().start.corrected.has_value(); }
 
     bool isBegun() const { return !draft_.lines.empty() || draft_.client; }
     bool isBusy() const { return form_.isSaving() || isRecorded_; }
-    const QString& error() const { return error_; }
-    QString errorOf(const QString& field) const { return form_.errorOf(field); }
-    bool needsClient() const { return error_ == debtNeedsClient && !draft_.client; }
-    bool marksMissingPrices() const { return !error_.isEmpty() && !draft_.deal; }
+    const QString& error() const { return error_.isEmpty() ? form_.error() : error_; }
+    bool needsClient() const { return error() == debtNeedsClient && !draft_.client; }
+    bool marksMissingPrices() const { return !error().isEmpty() && !draft_.deal; }
 
     // --- lines
     Task<void> addFromGrid(ProduitModel product);  // its units are counted now, and scanned later
@@ -118,5 +120,4 @@ private:
     int beingAdded_ = 0;
     DateTime begun_;
     int turn_ = 0;
-    OldFormState form_{[this] { rebuild(); }, {{"remise", discount}, {"montant_paye", amountPaid}, "taux_tva"}};
 };

@@ -24,8 +24,6 @@
 
 namespace {
 
-QString typedAmount(qint64 amount) { return groupDigitsWithDots(QString::number(amount)); }
-
 struct SaleLineEditor {
     LineToEdit edit;
     class State;
@@ -35,13 +33,13 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     void opened() override {
         const LineToEdit& edit = view().edit;
         number_.setText(edit.number);
-        if (edit.unitPrice) price_.setText(typedAmount(*edit.unitPrice));
+        price_.setNumber(edit.unitPrice);
         if (!edit.line) return;
         const BasketLine& line = *edit.line;
-        model_ = line.product;
-        quantity_.setText(QString::number(line.quantity));
-        price_.setText(typedAmount(line.unitPrice));
-        if (line.purchaseUnitPrice) purchasePrice_.setText(typedAmount(*line.purchaseUnitPrice));
+        model_.set(line.product);
+        quantity_.setNumber(line.quantity);
+        price_.setNumber(line.unitPrice);
+        purchasePrice_.setNumber(line.purchaseUnitPrice);
         supplier_.setText(line.supplierName.value_or(QString{}));
         numbers_ = line.imeis;
         isOffStock_ = line.offStock;
@@ -49,19 +47,17 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     void closed() override { patience_.stop(); }
 
     bool isNew() const { return !view().edit.line; }
-    qint64 quantity() const { return quantity_.text().trimmed().toLongLong(); }
-    qint64 price() const { return typedNumber(price_.text()).value_or(0); }
-    qint64 purchasePrice() const { return typedNumber(purchasePrice_.text()).value_or(0); }
-    bool isTracked() const { return model_ && model_->suiviImei; }
+    qint64 quantity() const { return quantity_.number().value_or(0); }
+    qint64 price() const { return price_.number().value_or(0); }
+    qint64 purchasePrice() const { return purchasePrice_.number().value_or(0); }
+    bool isTracked() const { return *model_ && model_->suiviImei; }
     bool isIncomplete() const { return isTracked() && numbers_.size() < quantity(); }
 
     // --- the model
 
-    void chooseModel(const ProduitModel& model) {
-        model_ = model;
-        form_.forget("modele");
-        const qint64 usual = usualPrices(providers()).value(model.id);
-        if (price_.text().trimmed().isEmpty() && !isOffStock_ && usual > 0) price_.setText(typedAmount(usual));
+    void modelChosen() {
+        const qint64 usual = usualPrices(providers()).value(model_->id);
+        if (price_.text().isEmpty() && !isOffStock_ && usual > 0) price_.setNumber(usual);
         const QString number = scannedDeviceNumber(number_.text());
         if (isTracked() && validateImeiOrSerial(number).isEmpty()) addNumber();
         if (price_.text().isEmpty()) price_.focus();
@@ -71,9 +67,9 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     // --- the numbers of its devices
 
     void takeScan(const QString& code) {
-        if (model_ && !isTracked()) return;
+        if (*model_ && !isTracked()) return;
         number_.setText(scannedDeviceNumber(code));
-        if (model_) addNumber();
+        if (*model_) addNumber();
     }
 
     QString refusalOf(const QString& number) const {
@@ -102,7 +98,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         numbers_ += number;
         numberRefusal_.clear();
         const bool isOneMore = quantity() < numbers_.size();
-        if (isOneMore) quantity_.setText(QString::number(numbers_.size()));
+        if (isOneMore) quantity_.setNumber(numbers_.size());
         rebuild();
         return isOneMore;
     }
@@ -116,7 +112,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         const QString refusal = isSoldAgain ? "Vous avez déjà vendu ce téléphone." : phone.refusal;
         if (!refusal.isEmpty() && numbers_.removeOne(number)) {
             numberRefusal_ = number + " : " + refusal;
-            if (isOneMore) quantity_.setText(QString::number(std::max<qint64>(quantity() - 1, 1)));
+            if (isOneMore) quantity_.setNumber(std::max<qint64>(quantity() - 1, 1));
             isSubmitted_ = false;
             number_.focus();
         } else if (refusal.isEmpty() && phone.isOutsideStock && numbers_.contains(number) && !isOffStock_) {
@@ -131,10 +127,10 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     bool isAccepted() {
         const QString noPurchasePrice =
             isOffStock_ && purchasePrice() < 1 ? "Indiquez le prix payé à l'autre vendeur." : "";
-        return form_.accepts({{"modele", model_ ? "" : "Choisissez le modèle vendu."},
-                              {"quantite", quantity() < 1 ? "Au moins 1." : ""},
-                              {"prix", typedNumber(price_.text()) ? "" : "Indiquez le prix de vente."},
-                              {"prixAchat", noPurchasePrice}});
+        return form_.accepts({{model_, *model_ ? "" : "Choisissez le modèle vendu."},
+                              {quantity_, quantity() < 1 ? "Au moins 1." : ""},
+                              {price_, price_.number() ? "" : "Indiquez le prix de vente."},
+                              {purchasePrice_, noPurchasePrice}});
     }
 
     // What is known of the last numbers still counts, when it comes soon.
@@ -149,7 +145,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     }
 
     BasketLine line() const {
-        BasketLine line{.product = *model_,
+        BasketLine line{.product = **model_,
                         .quantity = quantity(),
                         .unitPrice = price(),
                         .imeis = numbers_,
@@ -157,7 +153,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
                         .imeiWaived = !isNew() && view().edit.line->imeiWaived};
         if (!isOffStock_) return line;
         line.purchaseUnitPrice = purchasePrice();
-        if (const QString supplier = supplier_.text().trimmed(); !supplier.isEmpty()) line.supplierName = supplier;
+        if (const QString supplier = supplier_.trimmed(); !supplier.isEmpty()) line.supplierName = supplier;
         return line;
     }
 
@@ -169,8 +165,9 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         return ScanListener{
             [this](const QString& code) { takeScan(code); },
             FormSheet{.title = isNew() ? "Ajouter un appareil" : "Modifier l'appareil",
-                      .fields = {stock(context), entry(), model(), amounts(),
+                      .fields = {stock(context), entry(), ModelPickerField{.model = model_}, amounts(),
                                  isTracked() || !numbers_.isEmpty() ? devices() : View{}, offStock(themeOf(context))},
+                      .form = &form_,
                       .onSave = save,
                       .actions = AppButton{.label = (isNew() ? "Ajouter" : "Enregistrer") + total,
                                            .isBusy = isSubmitted_,
@@ -179,7 +176,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     }
 
     View stock(const Context& context) {
-        if (model_ || !view().edit.onPickFromStock) return {};
+        if (*model_ || !view().edit.onPickFromStock) return {};
         return InStockModelPanel{.onPick =
                                      [context, pick = view().edit.onPickFromStock](const ArticleStockModel& article) {
                                          closeOverlay(context);
@@ -189,36 +186,23 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     }
 
     View entry() {
-        if (model_) return {};
-        return ItemPickerField{.number = number_,
-                               .takesFocus = true,
-                               .onPicked = [this](const ProduitModel& model) { chooseModel(model); },
-                               .onSkipped = [this] { submit(); }};
-    }
-
-    View model() {
-        return ModelPickerField{model_, form_.errorOf("modele"),
-                                [this](const ProduitModel& model) { chooseModel(model); }};
-    }
-
-    std::function<void(const QString&)> changes(const QString& key) {
-        return [this, key](const QString&) { form_.forget(key), rebuild(); };
+        if (*model_) return {};
+        return ItemPickerField{
+            .number = number_, .model = model_, .takesFocus = true, .onSkipped = [this] { submit(); }};
     }
 
     View amounts() {
+        const auto changed = [this](const QString&) { rebuild(); };
         const View quantity = LabelledTextField{.label = "Quantité",
                                                 .control = quantity_,
-                                                .error = form_.errorOf("quantite"),
                                                 .formatters = {azertyDigitFormatter, keepDigits(), atMost(4)},
-                                                .onChanged = changes("quantite")};
-        const View price = AmountInputField{.label = "Prix unitaire",
-                                            .control = price_,
-                                            .hint = "260000",
-                                            .error = form_.errorOf("prix"),
-                                            .onChanged = changes("prix"),
-                                            .onSubmitted = [this] { priceIsTyped(); }};
+                                                .onChanged = changed};
+        const View price = AmountInputField{
+            .label = "Prix unitaire", .control = price_, .hint = "260000", .onChanged = changed, .onSubmitted = [this] {
+                priceIsTyped();
+            }};
         const View margin = isOffStock_ ? View{DeviceMarginNote{purchasePrice(), this->price()}}
-                            : model_    ? View{LineMarginNote{model_->id, this->price()}}
+                            : *model_   ? View{LineMarginNote{model_->id, this->price()}}
                                         : View{};
         return Column{
             .gap = gap12,
@@ -238,7 +222,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     View devices() {
         const auto pick = [this](const QString& number) { list(number); };
         const View offered =
-            isOffStock_ || !model_ ? View{} : StockDeviceChips{model_->id, numbers_ + view().edit.numbersInSale, pick};
+            isOffStock_ || !*model_ ? View{} : StockDeviceChips{model_->id, numbers_ + view().edit.numbersInSale, pick};
         const View field =
             ImeiSerialField{.label = "Numéro de l'appareil",
                             .control = number_,
@@ -286,7 +270,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     };
 
     View codeKind() {
-        if (!model_ || !isTablet(*model_)) return {};
+        if (!*model_ || !isTablet(**model_)) return {};
         return TabletCodeChoice{code_, [this](DeviceCode kind) {
                                     code_ = kind;
                                     number_.setText({});
@@ -314,22 +298,19 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     }
 
     View purchase() {
-        const View paid = AmountInputField{.label = "Prix payé",
-                                           .control = purchasePrice_,
-                                           .hint = "480000",
-                                           .error = form_.errorOf("prixAchat"),
-                                           .onChanged = changes("prixAchat")};
+        const View paid = AmountInputField{
+            .label = "Prix payé", .control = purchasePrice_, .hint = "480000", .onChanged = [this](const QString&) {
+                rebuild();
+            }};
         const View supplier = LabelledTextField{.label = "Acheté chez qui (facultatif)",
                                                 .control = supplier_,
                                                 .hint = "Pape, allée 12",
                                                 .onSubmitted = [this] { submit(); }};
         const View shops =
-            !model_ ? View{} : NetworkStockChips{*model_, [this](const QString& shop) { supplier_.setText(shop); }};
+            !*model_ ? View{} : NetworkStockChips{**model_, [this](const QString& shop) { supplier_.setText(shop); }};
         return Column{.gap = gap24, .across = Across::Stretch, .children = {paid, supplier, shops}};
     }
 
-    std::optional<ProduitModel> model_;
-    TextControl quantity_{"1"}, price_, purchasePrice_, supplier_, number_;
     QStringList numbers_;
     DeviceCode code_ = DeviceCode::Imei;
     QString numberRefusal_;
@@ -337,8 +318,10 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     int checks_ = 0;  // under way
     bool isSubmitted_ = false;
     Timer patience_;
-    OldFormState form_{[this] { rebuild(); },
-                       {{"modele", number_}, {"quantite", quantity_}, {"prix", price_}, {"prixAchat", purchasePrice_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText number_{form_, "imei"}, supplier_{form_, "fournisseur"};
+    const FormChoice<std::optional<ProduitModel>> model_{form_, "modele", {}, [this](auto&) { modelChosen(); }};
+    const FormNumber quantity_{form_, "quantite", 1}, price_{form_, "prix"}, purchasePrice_{form_, "prixAchat"};
 };
 
 }  // namespace

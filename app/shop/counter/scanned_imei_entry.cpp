@@ -5,6 +5,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/device_number.h"
 #include "app/kit/input_filters.h"
+#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"

@@ -2,13 +2,10 @@
 
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
-#include "app/kit/chips.h"
+#include "app/kit/choice_field.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/device_number_field.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/input_filters.h"
-#include "app/kit/screen_state.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
@@ -32,13 +29,13 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         if (!view().deal) return;
         phones_ = view().deal->phones;
         for (TradeInPhone& phone : phones_) phone.value = 0;  // the sale works it out
-        complement_.setText(groupDigitsWithDots(QString::number(view().deal->complement)));
+        complement_.setNumber(view().deal->complement);
     }
 
     // --- one phone
 
     QString number() const { return scannedDeviceNumber(number_.text()); }
-    bool isPhoneBegun() const { return model_ || !number().isEmpty(); }
+    bool isPhoneBegun() const { return *model_ || !number().isEmpty(); }
 
     QString numberRefusal() const {
         const QString imei = number();
@@ -49,42 +46,34 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
     }
 
     bool addPhone() {
-        if (!form_.accepts({{"modele", model_ ? "" : "Choisissez le modèle du téléphone."}, {"imei", numberRefusal()}}))
+        if (!form_.accepts({{model_, *model_ ? "" : "Choisissez le modèle du téléphone."}, {number_, numberRefusal()}}))
             return false;
         const QString imei = number();
-        phones_.push_back({.product = *model_,
+        phones_.push_back({.product = **model_,
                            .imei = imei.isEmpty() ? std::nullopt : std::optional{imei},
-                           .condition = condition_,
+                           .condition = *condition_,
                            .defects = defects_});
-        model_.reset();
+        model_.set({});
         number_.setText({});
-        condition_ = usualCondition;
+        condition_.set(usualCondition);
         defects_.clear();
-        rebuild();
         return true;
     }
 
     // A second scan begins the next phone.
     void takeScan(const QString& code) {
-        if (model_ && !number().isEmpty() && number() != scannedDeviceNumber(code) && !addPhone()) return;
+        if (*model_ && !number().isEmpty() && number() != scannedDeviceNumber(code) && !addPhone()) return;
         number_.setText(scannedDeviceNumber(code));
-        form_.forget("imei");
-    }
-
-    void chooseModel(const ProduitModel& model) {
-        model_ = model;
-        form_.forget("modele");
-        rebuild();
     }
 
     // --- the whole
 
-    std::optional<qint64> complement() const { return typedNumber(complement_.text()); }
+    std::optional<qint64> complement() const { return complement_.number(); }
 
     void submit() {
         if (isPhoneBegun() && !addPhone()) return;
-        if (!form_.accepts({{"telephones", phones_.empty() ? "Ajoutez au moins un téléphone du client." : ""},
-                            {"complement", complement() ? "" : "Combien le client ajoute ? 0 s’il n’ajoute rien."}}))
+        if (!form_.accepts({{listed_, phones_.empty() ? "Ajoutez au moins un téléphone du client." : ""},
+                            {complement_, complement() ? "" : "Combien le client ajoute ? 0 s’il n’ajoute rien."}}))
             return;
         closeOverlay(context(), TradeInDeal{phones_, *complement()});
     }
@@ -102,17 +91,12 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
                                                  .control = complement_,
                                                  .hint = "60000",
                                                  .help = complementHelp(),
-                                                 .error = form_.errorOf("complement"),
-                                                 .onChanged =
-                                                     [this](const QString&) {
-                                                         form_.forget("complement");
-                                                         rebuild();
-                                                     },
-                                                 .onSubmitted = [this] { submit(); }};
+                                                 .onChanged = [this](const QString&) { rebuild(); }};
         return ScanListener{[this](const QString& code) { takeScan(code); },
                             FormSheet{.title = "Échange",
                                       .subtitle = "Le client donne son ou ses téléphones + un complément.",
                                       .fields = {listed(), phone(), complement},
+                                      .form = &form_,
                                       .saveLabel = "Valider l’échange",
                                       .onSave = [this] { submit(); }}};
     }
@@ -141,38 +125,30 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
     View phone() {
         const QString heading = phones_.empty() ? "Son téléphone" : "Un autre téléphone ?";
         const View entry = ItemPickerField{.number = number_,
-                                           .error = form_.errorOf("imei"),
-                                           .takesFocus = form_.errorOf("complement").isEmpty(),
+                                           .model = model_,
+                                           .takesFocus = complement_.error().isEmpty(),
                                            .refusesOwnStock = true,
-                                           .onPicked = [this](const ProduitModel& model) { chooseModel(model); },
                                            .onSkipped = [this] { submit(); }};
-        const View number = ImeiSerialField{.label = "IMEI (facultatif)",
-                                            .control = number_,
-                                            .error = form_.errorOf("imei"),
-                                            .onChanged = [this](const QString&) { form_.forget("imei"); }};
-        const View model = ModelPickerField{model_, form_.errorOf("modele"),
-                                            [this](const ProduitModel& model) { chooseModel(model); }};
+        const View number = ImeiSerialField{.label = "IMEI (facultatif)", .control = number_};
+        const View conditions = ChoiceField<QString>{.label = "État", .choice = condition_, .options = states()};
         const View add =
             AppButton{.label = "Ajouter ce téléphone", .look = ButtonLook::Outline, .icon = "plus", .onTap = [this] {
                           addPhone();
                       }};
         const Theme& theme = themeOf(context());
-        const View title = FieldWithError{.field = Text{heading, {.size = theme.text.large, .weight = 600}},
-                                          .error = form_.errorOf("telephones")};
-        Column asked{.gap = gap24, .across = Across::Stretch, .children = {model_ ? View{} : entry, model}};
-        if (model_) asked.children.insert(asked.children.end(), {number, conditions(), defects(), add});
+        const View title =
+            FieldWithError{.field = Text{heading, {.size = theme.text.large, .weight = 600}}, .entry = listed_};
+        Column asked{.gap = gap24,
+                     .across = Across::Stretch,
+                     .children = {*model_ ? View{} : entry, ModelPickerField{.model = model_}}};
+        if (*model_) asked.children.insert(asked.children.end(), {number, conditions, defects(), add});
         return Column{.gap = gap16, .across = Across::Stretch, .children = {title, asked}};
     }
 
-    View conditions() {
-        Wrap choices{.gap = gap8, .rowGap = gap8};
-        for (const auto& [code, label] : conditionChoices)
-            choices.children.push_back(
-                ChoicePill{.label = label, .isSelected = condition_ == code, .onTap = [this, code] {
-                               condition_ = code;
-                               rebuild();
-                           }});
-        return FieldWithError{.label = "État", .field = choices};
+    static std::vector<ChoiceField<QString>::Option> states() {
+        std::vector<ChoiceField<QString>::Option> states;
+        for (const auto& [code, label] : conditionChoices) states.push_back({code, label});
+        return states;
     }
 
     View defects() {
@@ -188,12 +164,13 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
     static constexpr const char* usualCondition = "occasion";
     std::vector<TradeInPhone> phones_;
-    std::optional<ProduitModel> model_;
-    TextControl number_, complement_;
-    QString condition_ = usualCondition;
     QStringList defects_;
-    OldFormState form_{[this] { rebuild(); },
-                       {{"modele", number_}, {"imei", number_}, {"telephones", number_}, {"complement", complement_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormField listed_{form_, "telephones"};
+    const FormChoice<std::optional<ProduitModel>> model_{form_, "modele"};
+    const FormText number_{form_, "imei"};
+    const FormChoice<QString> condition_{form_, "etat", usualCondition};
+    const FormNumber complement_{form_, "complement"};
 };
 
 }  // namespace
@@ -213,8 +190,8 @@ struct TradeInStockEntry {
 
 class TradeInStockEntry::State final : public ViewState<TradeInStockEntry> {
     Task<void> save() {
-        const qint64 price = typedNumber(price_.text()).value_or(0);
-        if (!form_.accepts({{"prix", price < 1 ? "Indiquez son prix d’achat." : ""}})) co_return;
+        const qint64 price = price_.number().value_or(0);
+        if (!form_.accepts({{price_, price < 1 ? "Indiquez son prix d’achat." : ""}})) co_return;
         const bool isSaved = co_await form_.save(
             [this, price] { return stockInTradedPhone(providers(), view().phone, price, form_.begun()); });
         if (isSaved && isShown()) closeOverlay(context(), true);
@@ -230,20 +207,16 @@ class TradeInStockEntry::State final : public ViewState<TradeInStockEntry> {
             .fields = {AmountInputField{.label = "Son prix d’achat",
                                         .control = price_,
                                         .hint = "70000",
-                                        .help = "Le prix auquel vous le comptez dans votre stock.",
-                                        .error = form_.errorOf("prix"),
-                                        .onChanged = [this](const QString&) { form_.forget("prix"); },
-                                        .onSubmitted = save}},
-            .error = form_.error(),
-            .isSaving = form_.isSaving(),
+                                        .help = "Le prix auquel vous le comptez dans votre stock."}},
+            .form = &form_,
             .onSave = save,
             .actions = buttonRow(
                 {{.label = "Pas maintenant", .look = ButtonLook::Outline, .onTap = actionIf(!form_.isSaving(), leave)},
                  {.label = "Entrer en stock", .isBusy = form_.isSaving(), .onTap = save}})};
     }
 
-    TextControl price_;
-    OldFormState form_{[this] { rebuild(); }, {{"prix", price_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormNumber price_{form_, "prix"};
 };
 
 }  // namespace

@@ -161,7 +161,7 @@ class CashMoveForm::State : public ViewState<CashMoveForm> {
             co_return;
         const CashMove move{.gesture = view().gesture,
                             .box = **from_,
-                            .target = to_->value_or(0),
+                            .target = (*to_).value_or(0),
                             .amount = *amount_.number(),
                             .reason = reason_.trimmed(),
                             .begun = form_.begun()};

@@ -23,7 +23,7 @@ class FreePaymentForm::State : public ViewState<FreePaymentForm> {
         const FreePayment payment{.isIncoming = *isIncoming_,
                                   .amount = amount,
                                   .method = *method_,
-                                  .clientId = *client_ ? std::optional{(*client_)->id} : std::nullopt,
+                                  .clientId = *client_ ? std::optional{client_->id} : std::nullopt,
                                   .reference = reference_.text(),
                                   .notes = notes_.text(),
                                   .begun = form_.begun()};

@@ -16,7 +16,7 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
         const bool isReceivable = *isReceivable_;
         const NewDebt debt{.isReceivable = isReceivable,
                            .amount = amount_.number().value_or(0),
-                           .clientId = isReceivable && *client_ ? std::optional{(*client_)->id} : std::nullopt,
+                           .clientId = isReceivable && *client_ ? std::optional{client_->id} : std::nullopt,
                            .party = isReceivable ? QString{} : party_.text(),
                            .date = *date_,
                            .dueDate = dueDate_->isValid() ? std::optional{*dueDate_} : std::nullopt,

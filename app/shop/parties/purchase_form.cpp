@@ -26,61 +26,48 @@ struct PurchaseLineSheet {
 };
 
 class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
-    void choose(const ProduitModel& model) {
-        model_ = model;
-        form_.forget("modele");
-        quantity_.selectAll();
-        quantity_.focus();
-        rebuild();
-    }
-
     void add() {
-        const qint64 quantity = quantity_.text().toLongLong();
-        const std::optional<qint64> price = typedNumber(price_.text());
-        if (form_.accepts({{"modele", model_ ? "" : "Choisissez le modèle acheté."},
-                           {"quantite", quantity < 1 ? "La quantité doit être d'au moins 1." : ""},
-                           {"prix", price ? "" : "Indiquez le prix d'achat unitaire."}}))
-            closeOverlay(context(), Line{*model_, quantity, *price});
+        if (form_.accepts({{model_, *model_ ? "" : "Choisissez le modèle acheté."},
+                           {quantity_, quantity_.number() > 0 ? "" : "La quantité doit être d'au moins 1."},
+                           {price_, price_.number() ? "" : "Indiquez le prix d'achat unitaire."}}))
+            closeOverlay(context(), Line{**model_, *quantity_.number(), *price_.number()});
     }
 
     View build(Context&) override {
         const std::function<void()> add = [this] { this->add(); };
-        const View recognition = ItemPickerField{.number = number_,
-                                                 .takesFocus = true,
-                                                 .onPicked = [this](const ProduitModel& model) { choose(model); },
-                                                 .onSkipped = add};
-        const View model =
-            ModelPickerField{model_, form_.errorOf("modele"), [this](const ProduitModel& model) { choose(model); }};
+        const View recognition =
+            ItemPickerField{.number = number_, .model = model_, .takesFocus = true, .onSkipped = add};
         const FormSheet sheet{.title = "Ajouter un appareil",
-                              .fields = {model_ ? View{} : recognition, model, amounts()},
+                              .fields = {*model_ ? View{} : recognition, ModelPickerField{.model = model_}, amounts()},
+                              .form = &form_,
                               .saveLabel = "Ajouter",
                               .onSave = add};
         return ScanListener{[this](const QString& code) { takeScan(code); }, sheet};
     }
 
     void takeScan(const QString& code) {
-        if (!model_) number_.setText(scannedDeviceNumber(code));
+        if (!*model_) number_.setText(scannedDeviceNumber(code));
     }
 
     View amounts() {
-        const View quantity = LabelledTextField{.label = "Quantité",
-                                                .control = quantity_,
-                                                .error = form_.errorOf("quantite"),
-                                                .formatters = {azertyDigitFormatter, keepDigits(), atMost(4)},
-                                                .onChanged = [this](const QString&) { form_.forget("quantite"); },
-                                                .onSubmitted = [this] { price_.focus(); }};
+        const View quantity = LabelledTextField{
+            .label = "Quantité", .control = quantity_, .formatters = {azertyDigitFormatter, keepDigits(), atMost(4)}};
         const View price = AmountInputField{.label = "Prix d'achat",
                                             .control = price_,
                                             .hint = "200000",
-                                            .help = "Alimente le coût moyen, donc vos marges.",
-                                            .error = form_.errorOf("prix"),
-                                            .onChanged = [this](const QString&) { form_.forget("prix"); }};
+                                            .help = "Alimente le coût moyen, donc vos marges."};
         return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}};
     }
 
-    std::optional<ProduitModel> model_;
-    TextControl number_, quantity_{"1"}, price_;
-    OldFormState form_{[this] { rebuild(); }, {"modele", {"quantite", quantity_}, {"prix", price_}}};
+    void askQuantity() {
+        quantity_.selectAll();
+        quantity_.focus();
+    }
+
+    FormState form_{[this] { rebuild(); }};
+    const FormText number_{form_, "numero"};
+    const FormChoice<std::optional<ProduitModel>> model_{form_, "modele", {}, [this](const auto&) { askQuantity(); }};
+    const FormNumber quantity_{form_, "quantite", 1}, price_{form_, "prix"};
 };
 
 // --- the whole

@@ -84,7 +84,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
 
     void settleWithoutChoice() {
         if (!known_ || !hasModel(*known_)) return;
-        if (known_->variantes.size() == 1) return view().onPicked(ProduitModel{known_->variantes.front()});
+        if (known_->variantes.size() == 1) return view().model.choose(known_->variantes.front());
         if (known_->variantes.empty() && known_->capacites.empty()) start(add({}));
     }
 
@@ -104,7 +104,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         isAdding_ = false;
         if (!isShown()) co_return;
         tell(refusal, {});
-        if (created) view().onPicked(*created);
+        if (created) view().model.choose(created);
     }
 
     void tell(const QString& refusal, const QString& note) {
@@ -124,7 +124,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     View build(Context& context) override {
         const View field = ImeiSerialField{.label = "Commencez par scanner un appareil",
                                            .control = view().number,
-                                           .error = isAnswered() && !refusal_.isEmpty() ? refusal_ : view().error,
+                                           .error = isAnswered() ? refusal_ : QString{},
                                            .takesFocus = view().takesFocus,
                                            .onSubmitted = [this] { submit(); }};
         const Theme& theme = themeOf(context);
@@ -147,7 +147,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         Wrap choices{.gap = gap8, .rowGap = gap8};
         for (const ProduitModel& variant : known_->variantes)
             choices.children.push_back(
-                ChoicePill{.label = storageLabel(variant), .onTap = [this, variant] { view().onPicked(variant); }});
+                ChoicePill{.label = storageLabel(variant), .onTap = [this, variant] { view().model.choose(variant); }});
         if (known_->variantes.empty())
             for (const TacRecognition::Capacity& storage : known_->capacites)
                 choices.children.push_back(capacity(storage));
@@ -218,7 +218,7 @@ Task<void> chooseModel(Context from, ModelPickerField field) {
     const auto chosen = co_await pickOption(from, std::move(picker));
     if (!chosen || !from.isShown()) co_return;
     noteEntry(from);
-    field.onChanged(chosen->value);
+    field.model.choose(chosen->value);
 }
 
 QString catalogueFailure(const std::exception_ptr& failure) {
@@ -243,9 +243,9 @@ View ModelPickerField::build(Context& context) const {
                       .isEmpty = catalogue.hasData() && catalogue->empty() && !addsModels,
                       .isLoading = !catalogue.hasData() && !catalogue.hasFailed(),
                       .onRetry = [context] { context.providers().invalidate(catalogueProvider, QString{}); },
-                      .error = error,
-                      .onOpen = [context, field = *this] { start(chooseModel(context, field)); }};
+                      .onOpen = [context, field = *this] { start(chooseModel(context, field)); },
+                      .entry = model};
     if (!catalogue.hasData() && catalogue.hasFailed()) field.loadError = catalogueFailure(catalogue.failure);
-    if (model) field.selected = {{}, formatProductLabel(*model)};
+    if (*model) field.selected = {{}, formatProductLabel(**model)};
     return field;
 }

@@ -1,18 +1,17 @@
 #pragma once
 
+#include "app/kit/form.h"
 #include "app/records/stock.h"
-#include "engine/views/field.h"
 
 // Fields that ask which model a device is.
 
 // By the device's number, scanned or typed: its model is recognised, and only the storage is left to choose. When it
 // isn't, the number stays in the field and the model is chosen by name.
 struct ItemPickerField {
-    TextControl number;
-    QString error = {};
+    FormText number;
+    FormChoice<std::optional<ProduitModel>> model;
     bool takesFocus = false;
-    bool refusesOwnStock = false;  // also what other sellers hold: it can't come in
-    std::function<void(const ProduitModel& model)> onPicked;
+    bool refusesOwnStock = false;          // also what other sellers hold: it can't come in
     std::function<void()> onSkipped = {};  // by Enter, without a number
     class State;
     static OpenedPart open();
@@ -20,9 +19,7 @@ struct ItemPickerField {
 
 // By its name in the catalogue.
 struct ModelPickerField {
-    std::optional<ProduitModel> model;
-    QString error = {};
-    std::function<void(const ProduitModel& model)> onChanged;
+    FormChoice<std::optional<ProduitModel>> model;
     bool offersOnlyTracked = false;  // models whose devices have numbers
     bool addsModels = false;  // that the catalogue doesn't know, by the name typed: for goods that come in
     View build(Context& context) const;

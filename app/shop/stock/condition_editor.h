@@ -1,26 +1,30 @@
 #pragma once
 
-#include "app/core/api_client.h"
 #include "app/kit/photo_picker.h"
 #include "app/records/stock.h"
-#include "engine/views/field.h"
 
-// What state a device is in, as it is typed. Held by the form around.
-struct TypedCondition {
-    std::optional<QString> state;
-    TextControl battery;
-    std::vector<TextControl> defects;
-    PickedPhotos photo;
+// What state a device is in, as it is typed in a form.
+class TypedCondition {
+public:
+    explicit TypedCondition(FormState& form);
+    void fill(const AppareilModel& device);
+    DeviceCondition condition() const;  // without the photo
+    std::vector<std::pair<FormField, QString>> refusals() const;
 
-    static TypedCondition of(const AppareilModel& device);
-    DeviceCondition condition() const;  // without what is no battery level, and without the photo
-    QString batteryError() const;       // empty for a good level, and for none
+    void addDefect(const QString& text);
+    void removeDefect(size_t index);
+
+    const FormChoice<std::optional<QString>> state;
+    const FormNumber battery;
+    const FormChoice<std::vector<FormText>> defects;
+    const FormChoice<PickedPhotos> photo;
+
+private:
+    FormState& form_;
 };
 
 struct DeviceConditionEditor {
-    std::shared_ptr<TypedCondition> typed;
-    std::function<void()> onChanged;
-    std::function<QString(const QString& field)> errorOf = {};
+    TypedCondition* typed;
     bool hasPhoto = false;
     View build(Context& context) const;
 };

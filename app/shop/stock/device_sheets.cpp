@@ -4,7 +4,6 @@
 #include "app/kit/code_scan.h"
 #include "app/kit/device_number_field.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_format.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
@@ -26,44 +25,30 @@ struct DeviceConditionSheet {
 };
 
 class DeviceConditionSheet::State final : public ViewState<DeviceConditionSheet> {
-    void opened() override { *typed_ = TypedCondition::of(view().device); }
+    void opened() override { typed_.fill(view().device); }
 
     View build(Context&) override {
-        return FormSheet{
-            .title = "Préciser l'état",
-            .subtitle = "Tout est facultatif : dites ce que vous savez.",
-            .fields = {DeviceConditionEditor{.typed = typed_,
-                                             .onChanged = [this] { form_.accepts({}); },  // it is being put right
-                                             .errorOf = [this](const QString& field) { return form_.errorOf(field); },
-                                             .hasPhoto = true}},
-            .error = form_.error(),
-            .isSaving = form_.isSaving(),
-            .onSave = [this] { start(save()); }};
+        return FormSheet{.title = "Préciser l'état",
+                         .subtitle = "Tout est facultatif : dites ce que vous savez.",
+                         .fields = {DeviceConditionEditor{&typed_, true}},
+                         .form = &form_,
+                         .onSave = [this] { start(save()); }};
     }
 
     Task<void> save() {
-        if (!typed_->batteryError().isEmpty()) co_return typed_->battery.focus();
-        const PickedPhotos& photo = typed_->photo;
+        if (!form_.accepts(typed_.refusals())) co_return;
+        const PickedPhotos& photo = *typed_.photo;
         const bool hadPhoto = !view().device.photo.value_or(QString{}).isEmpty();
         const DevicePhotoChange change{photo.added.empty() ? std::nullopt : std::optional{photo.added.front()},
                                        hadPhoto && photo.isEmpty()};
-        const auto device = co_await form_.save([this, change, condition = typed_->condition()] {
+        const auto device = co_await form_.save([this, change, condition = typed_.condition()] {
             return updateDeviceCondition(providers(), view().stockId, view().device.id, condition, change);
         });
         if (device && isShown()) closeOverlay(context(), *device);
     }
 
-    // The service names a defect by its place.
-    std::vector<OldFormField> fields() {
-        std::vector<OldFormField> all{{"etat"}, {"batterie", typed_->battery}, {"photo"}, {"defauts"}};
-        for (const char* defect : {"defauts.0", "defauts.1", "defauts.2", "defauts.3", "defauts.4", "defauts.5",
-                                   "defauts.6", "defauts.7", "defauts.8", "defauts.9"})
-            all.emplace_back(defect);
-        return all;
-    }
-
-    const std::shared_ptr<TypedCondition> typed_ = std::make_shared<TypedCondition>();
-    OldFormState form_{[this] { rebuild(); }, fields()};
+    FormState form_{[this] { rebuild(); }};
+    TypedCondition typed_{form_};
 };
 
 // --- its number
@@ -85,16 +70,13 @@ class DeviceNumberSheet::State final : public ViewState<DeviceNumberSheet> {
         const View number = ImeiSerialField{.label = "Numéro de l'appareil",
                                             .control = number_,
                                             .kind = code_,
-                                            .error = form_.errorOf("numero_imei"),
                                             .takesFocus = true,
-                                            .onScanned = [this](const QString&) { start(save()); },
-                                            .onChanged = [this](const QString&) { form_.forget("numero_imei"); }};
+                                            .onScanned = [this](const QString&) { start(save()); }};
         const FormSheet sheet{.title = isTablet ? "Renseigner le numéro" : "Renseigner l'IMEI",
                               .subtitle = known,
                               .fields = {isTablet ? kind : View{}, number},
-                              .error = form_.error(),
+                              .form = &form_,
                               .saveLabel = "Enregistrer le numéro",
-                              .isSaving = form_.isSaving(),
                               .onSave = [this] { start(save()); }};
         return ScanListener{[this](const QString& code) { takeScan(code); }, sheet};
     }
@@ -107,21 +89,20 @@ class DeviceNumberSheet::State final : public ViewState<DeviceNumberSheet> {
     void choose(DeviceCode kind) {
         if (std::exchange(code_, kind) == kind) return;
         number_.setText({});
-        form_.forget("numero_imei");
         rebuild();
     }
 
     Task<void> save() {
         const QString number = normalizeDeviceIdentifier(number_.text());
-        if (!form_.accepts({{"numero_imei", validateImeiOrSerial(number, code_)}})) co_return;
+        if (!form_.accepts({{number_, validateImeiOrSerial(number, code_)}})) co_return;
         const auto device = co_await form_.save(
             [this, number] { return updateDeviceNumber(providers(), view().stockId, view().device.id, number); });
         if (device && isShown()) closeOverlay(context(), *device);
     }
 
-    TextControl number_;
     DeviceCode code_ = DeviceCode::Imei;
-    OldFormState form_{[this] { rebuild(); }, {{"numero_imei", number_}}};
+    FormState form_{[this] { rebuild(); }};
+    const FormText number_{form_, "numero_imei"};
 };
 
 // --- which one

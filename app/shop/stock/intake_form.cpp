@@ -246,8 +246,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         try {
             std::rethrow_exception(failure);
         } catch (const MissingPurchasePriceError& refusal) {
-            line->costsError = refusal.message;
-            line->changed();
+            line->costs.refuse(refusal.message);
             reopen(line);
         } catch (const ImeiRefuse& refusal) {
             refuse(line, line->rowOfDeclared(refusal.index), refusal.message);
@@ -267,8 +266,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             isOfNumbers |= !row->told.isEmpty();
         }
         if (isOfNumbers && line->isWithoutNumbers()) line->setWithoutNumbers(false);
-        line->refusal = refusal;
-        line->changed();
+        line->form.refuse(std::make_exception_ptr(refusal));
         judgeNumbers();
         refuse(line, refusal.message);
     }
@@ -279,7 +277,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         StockLine typed = line->typed();
         typed.reason = reason_.text();
         typed.supplier = supplier_.text();
-        if (*client_) typed.clientId = (*client_)->id;
+        if (*client_) typed.clientId = client_->id;
         return typed;
     }
 
@@ -290,8 +288,10 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         for (const Line& line : lines_)
             for (const DeviceRow& row : line->rows())
                 if (!row->refusal.isEmpty() && !line->hidesRows()) return refuse(line, row, row->refusal), false;
-        for (const Line& line : lines_)
+        for (const Line& line : lines_) {
+            if (!line->form.accepts(line->condition.refusals())) return reopen(line), false;
             if (const std::exception_ptr refusal = refusalOf(line)) return refuse(line, refusal), false;
+        }
         return true;
     }
 
@@ -333,7 +333,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     Task<void> send(Line line) {
         StockLine complete = typed(line);
-        if (!line->condition->photo.isEmpty()) complete.condition.photo = co_await uploadPhoto(line);
+        if (!line->condition.photo->isEmpty()) complete.condition.photo = co_await uploadPhoto(line);
         const NewMovement movement{
             .kind = kind(),
             .stockId = view().begin.stockId,
@@ -352,13 +352,12 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     }
 
     Task<QString> uploadPhoto(Line line) {
-        PickedPhotos& photo = line->condition->photo;
-        if (photo.added.empty()) co_return QString{photo.kept.front()};
         QString refusal;
         try {
-            const QString path = co_await uploadStockPhoto(providers(), view().begin.stockId, photo.added.front());
-            photo = {.kept = {path}};
-            co_return QString{path};
+            const QStringList photos = co_await uploadAdded(line->condition.photo, [this](const FormPart& photo) {
+                return uploadStockPhoto(providers(), view().begin.stockId, photo);
+            });
+            co_return QString{photos.front()};
         } catch (const ApiException& failure) {
             refusal = failure.message;
         }

@@ -21,15 +21,13 @@ quint64 nextKey() {
 StockIntakeLine::StockIntakeLine(SensMouvement kind, Owner owner)
     : kind{kind}, key{nextKey()}, owner_{std::move(owner)} {
     typing_.push_back(quantity.listen([this] {
-        refusal.reset();
         syncDeviceRows();
         changed();
     }));
     typing_.push_back(purchasePrice.listen([this] {
         for (const Row& row : rows_)
             if (!row->hasOwnPrice) row->price.setText(purchasePrice.text());
-        const bool wasRefused = std::exchange(refusal, {}).has_value();
-        if (fees() > 0 || wasRefused) changed();
+        if (fees() > 0) changed();
     }));
 }
 
@@ -40,10 +38,8 @@ void StockIntakeLine::changed() {
 
 // --- the model
 
-void StockIntakeLine::selectModel(const ProduitModel& model) {
-    if (!model_ || model_->id != model.id) colour.reset(), simType.reset();
-    model_ = model;
-    refusal.reset();
+void StockIntakeLine::modelChosen() {
+    if (std::exchange(lastModel_, model()->id) != model()->id) colour.set({}), simType.set({});
     if (const QString number = scannedDeviceNumber(scanned.text()); !number.isEmpty()) waiting_.prepend(number);
     scanned.setText({});
     syncDeviceRows();
@@ -53,12 +49,12 @@ void StockIntakeLine::selectModel(const ProduitModel& model) {
     changed();
 }
 
-bool StockIntakeLine::isTablet() const { return model_ && ::isTablet(*model_); }
+bool StockIntakeLine::isTablet() const { return model() && ::isTablet(*model()); }
 
 bool StockIntakeLine::simTypeApplies() const {
     static const QRegularExpression withBoth{R"(^(iPhone (1[4-9]|2\d|Air)|(Google )?Pixel (1\d|[2-9]\d))\b)",
                                              QRegularExpression::CaseInsensitiveOption};
-    return isEntry() && model_ && withBoth.match(model_->nom).hasMatch();
+    return isEntry() && model() && withBoth.match(model()->nom).hasMatch();
 }
 
 // --- its devices
@@ -146,12 +142,10 @@ void StockIntakeLine::setWithoutNumbers(bool isWithout) {
 
 // --- amounts
 
-qint64 StockIntakeLine::quantityValue() const { return quantity.text().trimmed().toLongLong(); }
+qint64 StockIntakeLine::quantityValue() const { return quantity.number().value_or(0); }
 void StockIntakeLine::setQuantity(qint64 value) { quantity.setText(QString::number(value)); }
-std::optional<qint64> StockIntakeLine::unitPrice() const { return typedNumber(purchasePrice.text()); }
-qint64 StockIntakeLine::fees() const {
-    return typedNumber(delivery.text()).value_or(0) + typedNumber(repair.text()).value_or(0);
-}
+std::optional<qint64> StockIntakeLine::unitPrice() const { return purchasePrice.number(); }
+qint64 StockIntakeLine::fees() const { return delivery.number().value_or(0) + repair.number().value_or(0); }
 
 QString StockIntakeLine::costPreview() const {
     const qint64 count = quantityValue();
@@ -165,13 +159,13 @@ QString StockIntakeLine::costPreview() const {
 // --- in words
 
 QString StockIntakeLine::label(const QString& otherwise) const {
-    return model_ ? formatProductLabel(*model_) : otherwise;
+    return model() ? formatProductLabel(*model()) : otherwise;
 }
 
 QString StockIntakeLine::facts() const {
     const qint64 count = quantityValue();
-    QStringList facts{QString{"%1 appareil%2"}.arg(count).arg(count > 1 ? "s" : ""), colour.value_or(QString{}),
-                      simLabel(simType.value_or(QString{})), unitPrice() ? formatMoney(*unitPrice()) : ""};
+    QStringList facts{QString{"%1 appareil%2"}.arg(count).arg(count > 1 ? "s" : ""), (*colour).value_or(QString{}),
+                      simLabel((*simType).value_or(QString{})), unitPrice() ? formatMoney(*unitPrice()) : ""};
     facts.removeAll({});
     return facts.join(" · ");
 }
@@ -188,14 +182,14 @@ std::vector<int> StockIntakeLine::declaredRows() const {
 
 StockLine StockIntakeLine::typed() const {
     StockLine line{.quantity = quantity.text()};
-    if (model_) line.productId = model_->id;
+    if (model()) line.productId = model()->id;
     if (!isEntry()) return line;
     line.purchasePrice = purchasePrice.text();
     line.delivery = delivery.text();
     line.repair = repair.text();
-    line.colour = colour.value_or(QString{});
-    line.condition = condition->condition();
-    if (simTypeApplies()) line.condition.typeSim = simType;
+    line.colour = (*colour).value_or(QString{});
+    line.condition = condition.condition();
+    if (simTypeApplies()) line.condition.typeSim = *simType;
     for (const int i : declaredRows()) {
         const std::optional<qint64> price = typedNumber(rows_[i]->price.text());
         line.devices.push_back(
@@ -210,7 +204,6 @@ StockIntakeLine::Row StockIntakeLine::rowOfDeclared(int index) const {
 }
 
 void StockIntakeLine::forgetRefusals() {
-    refusal.reset();
-    costsError.clear();
+    form.forgetErrors();
     for (const Row& row : rows_) row->told.clear();
 }

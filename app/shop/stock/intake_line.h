@@ -32,18 +32,20 @@ public:
 
     const SensMouvement kind;
     const quint64 key;
-    TextControl quantity{"1"}, purchasePrice, delivery, repair;
-    TextControl scanned;  // the number its model is to be recognised by
-    const std::shared_ptr<TypedCondition> condition = std::make_shared<TypedCondition>();
-    std::optional<QString> colour, simType;
+    FormState form{[this] { changed(); }};  // each line is sent by itself
+    const FormChoice<std::optional<ProduitModel>> chosenModel{form, "produit_id", {}, [this](auto&) { modelChosen(); }};
+    const FormNumber quantity{form, "quantite", 1}, purchasePrice{form, "prix_unitaire"};
+    const FormField costs{form, "frais"};
+    const FormNumber delivery{form, "livraison"}, repair{form, "reparation"};
+    const FormText scanned{form, "numero"};  // the number its model is to be recognised by
+    TypedCondition condition{form};
+    const FormChoice<std::optional<QString>> colour{form, "couleur"}, simType{form, "type_sim"};
     bool isCollapsed = false;
-    QString costsError;
-    std::optional<ApiException> refusal;  // the service's
 
-    const std::optional<ProduitModel>& model() const { return model_; }
-    void selectModel(const ProduitModel& model);
+    const std::optional<ProduitModel>& model() const { return *chosenModel; }
+    void selectModel(const ProduitModel& model) { chosenModel.choose(model); }
     bool isEntry() const { return kind == SensMouvement::entrer; }
-    bool isTracked() const { return isEntry() && model_ && model_->suiviImei; }
+    bool isTracked() const { return isEntry() && model() && model()->suiviImei; }
     bool isTablet() const;
     bool simTypeApplies() const;
 
@@ -77,12 +79,13 @@ public:
     int revision() const { return revision_; }
 
 private:
+    void modelChosen();
     void syncDeviceRows();
     Row nextRow();
     std::vector<int> declaredRows() const;
 
     Owner owner_;
-    std::optional<ProduitModel> model_;
+    std::optional<qint64> lastModel_;
     std::vector<Row> rows_;
     std::vector<Row> spare_;  // left over while the quantity is typed anew: their numbers come back with them
     QStringList waiting_;     // scanned before the model was known

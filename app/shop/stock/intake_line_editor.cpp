@@ -2,7 +2,7 @@
 
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
-#include "app/kit/chips.h"
+#include "app/kit/choice_field.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/colour_chooser.h"
 #include "app/kit/device_number_field.h"
@@ -21,10 +21,6 @@ namespace {
 
 using Line = std::shared_ptr<StockIntakeLine>;
 using DeviceRow = StockIntakeLine::Row;
-
-QString errorOf(const StockIntakeLine& line, const QString& field) {
-    return line.refusal ? line.refusal->fieldError(field) : QString{};
-}
 
 // --- one device
 
@@ -185,37 +181,14 @@ View deviceNumbers(const Line& line, const Theme& theme) {
 // --- what else is known of a line
 
 View recognition(const Line& line) {
-    return ItemPickerField{.number = line->scanned, .takesFocus = true, .onPicked = [line](const ProduitModel& model) {
-                               line->selectModel(model);
-                           }};
-}
-
-View photo(const Line& line) {
-    return PhotoPicker{.photos = line->condition->photo, .label = "Photo", .onChanged = [line](PickedPhotos photos) {
-                           line->condition->photo = std::move(photos);
-                           line->changed();
-                       }};
-}
-
-View colour(const Line& line) {
-    return ColourChooser{.colours = line->model()->couleurs,
-                         .current = line->colour,
-                         .onChanged = [line](std::optional<QString> colour) {
-                             line->colour = std::move(colour);
-                             line->changed();
-                         }};
+    return ItemPickerField{.number = line->scanned, .model = line->chosenModel, .takesFocus = true};
 }
 
 View simType(const Line& line) {
     if (!line->simTypeApplies()) return {};
-    Wrap choices{.gap = gap8, .rowGap = gap8};
-    for (const QString code : {"sim", "esim"})
-        choices.children.push_back(
-            ChoicePill{.label = simLabel(code), .isSelected = line->simType == code, .onTap = [line, code] {
-                           line->simType = line->simType == code ? std::nullopt : std::optional{code};
-                           line->changed();
-                       }});
-    return FieldWithError{.label = "Type de SIM", .field = choices};
+    ChoiceField<std::optional<QString>> field{.label = "Type de SIM", .choice = line->simType, .isOptional = true};
+    for (const QString code : {"sim", "esim"}) field.options.push_back({code, simLabel(code)});
+    return field;
 }
 
 QString quantityLabel(SensMouvement kind) {
@@ -231,23 +204,20 @@ View amounts(const Line& line) {
     constexpr int longest = 6;
     const View quantity = LabelledTextField{.label = quantityLabel(line->kind),
                                             .control = line->quantity,
-                                            .error = errorOf(*line, "quantite"),
                                             .formatters = {azertyDigitFormatter, keepDigits(), atMost(longest)}};
     if (!line->isEntry()) return quantity;
-    if (line->perDevicePricesShown())
-        return FieldWithError{.field = quantity, .error = errorOf(*line, "prix_unitaire")};
+    if (line->perDevicePricesShown()) return FieldWithError{.field = quantity, .entry = line->purchasePrice};
     const View price = AmountInputField{.label = inCurrency("Prix d'achat"),
                                         .control = line->purchasePrice,
                                         .hint = "180.000",
-                                        .help = "Sans lui, la marge de la vente ne peut pas se calculer.",
-                                        .error = errorOf(*line, "prix_unitaire")};
+                                        .help = "Sans lui, la marge de la vente ne peut pas se calculer."};
     return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}};
 }
 
 View costs(const Line& line, const Theme& theme) {
-    const auto field = [&](const char* label, const char* hint, const TextControl& control) {
+    const auto field = [&](const char* label, const char* hint, const FormNumber& control) {
         return AmountInputField{.label = label, .control = control, .hint = hint, .onChanged = [line](const QString&) {
-                                    line->costsError.clear();
+                                    line->costs.forgetError();
                                     line->changed();
                                 }};
     };
@@ -258,22 +228,20 @@ View costs(const Line& line, const Theme& theme) {
     const QString preview = line->costPreview();
     const QString explained = line->quantityValue() < 2 ? "Ils s'ajoutent au prix d'achat."
                                                         : "Pour tout le lot : ils se partagent entre les appareils.";
-    const View note = !line->costsError.isEmpty() ? Text{line->costsError, {.color = theme.destructive}}
-                      : !preview.isEmpty()        ? Text{preview, {.weight = 700}}
-                                                  : Text{explained, {.color = theme.mutedText}};
-    return DetailsSection{.closedLabel = "Livraison, réparation",
-                          .openLabel = "Masquer les frais",
-                          .isOpen = !line->costsError.isEmpty(),
-                          .child = Column{.gap = gap12, .across = Across::Stretch, .children = {fields, note}}};
+    const View note = preview.isEmpty() ? Text{explained, {.color = theme.mutedText}} : Text{preview, {.weight = 700}};
+    return DetailsSection{
+        .closedLabel = "Livraison, réparation",
+        .openLabel = "Masquer les frais",
+        .isOpen = !line->costs.error().isEmpty(),
+        .child = FieldWithError{.field = Column{.gap = gap12, .across = Across::Stretch, .children = {fields, note}},
+                                .entry = line->costs}};
 }
 
 View condition(const Line& line) {
-    return DetailsSection{
-        .closedLabel = "Préciser l'état",
-        .openLabel = "Masquer l'état",
-        .child = DeviceConditionEditor{.typed = line->condition,
-                                       .onChanged = [line] { line->changed(); },
-                                       .errorOf = [line](const QString& field) { return errorOf(*line, field); }}};
+    return DetailsSection{.closedLabel = "Préciser l'état",
+                          .openLabel = "Masquer l'état",
+                          .isOpen = !line->condition.battery.error().isEmpty(),
+                          .child = DeviceConditionEditor{&line->condition}};
 }
 
 }  // namespace
@@ -281,17 +249,17 @@ View condition(const Line& line) {
 View StockIntakeLineEditor::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const bool isKnown = line->model().has_value(), isEntry = line->isEntry();
-    const View model =
-        ModelPickerField{.model = line->model(),
-                         .error = errorOf(*line, "produit_id"),
-                         .onChanged = [line = line](const ProduitModel& model) { line->selectModel(model); }};
+    const View model = ModelPickerField{.model = line->chosenModel};
     const View quantityMissing = Text{"Indiquez la quantité : un champ IMEI s ouvrira par appareil."};
     const View numbers = !line->isTracked()     ? View{}
                          : line->rows().empty() ? quantityMissing
                                                 : deviceNumbers(line, theme);
     Column fields{
         .gap = gap24, .across = Across::Stretch, .children = {isEntry && !isKnown ? recognition(line) : View{}, model}};
-    if (isEntry && isKnown) fields.children.insert(fields.children.end(), {photo(line), colour(line), simType(line)});
+    if (isEntry && isKnown)
+        fields.children.insert(fields.children.end(),
+                               {PhotoPicker{.photos = line->condition.photo, .label = "Photo"},
+                                ColourChooser{line->model()->couleurs, line->colour}, simType(line)});
     fields.children.insert(fields.children.end(), {amounts(line), numbers, isEntry ? costs(line, theme) : View{},
                                                    line->isTracked() ? condition(line) : View{}});
     return Provide<SmallForm>{{}, fields};  // Enter goes from field to field: there are many

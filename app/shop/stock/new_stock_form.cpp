@@ -2,7 +2,6 @@
 #include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/openers/stock.h"
@@ -20,22 +19,27 @@ struct NewStockForm {
 
 class NewStockForm::State final : public ViewState<NewStockForm> {
     struct NewStockLine {
-        std::optional<ProduitModel> model;
-        TextControl quantity{"1"}, price;
-        QString error;
+        explicit NewStockLine(FormState& form)
+            : model{form, "produit_id"},
+              quantity{form, "quantite", 1},
+              price{form, "prix_unitaire"},
+              whole{form, "ligne"} {}
+        const FormChoice<std::optional<ProduitModel>> model;
+        const FormNumber quantity, price;
+        const FormField whole;
     };
     using Line = std::shared_ptr<NewStockLine>;
 
     qint64 total() const {
         qint64 total = 0;
-        for (const Line& line : lines_) total += line->quantity.text().toLongLong();
+        for (const Line& line : lines_) total += line->quantity.number().value_or(0);
         return total;
     }
 
     static StockLine typed(const NewStockLine& line) {
         StockLine typed{
             .quantity = line.quantity.text(), .purchasePrice = line.price.text(), .reason = "Nouveau stock"};
-        if (line.model) typed.productId = line.model->id;
+        if (*line.model) typed.productId = line.model->id;
         return typed;
     }
 
@@ -44,7 +48,7 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
             checkStockLine(SensMouvement::entrer, typed(line));
             return {};
         } catch (const ValidationError& refusal) {
-            return refusal.message;
+            return (*line.model ? formatProductLabel(**line.model) : "Ligne sans modèle") + " : " + refusal.message;
         }
     }
 
@@ -52,9 +56,9 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
 
     Task<void> save() {
         if (form_.isSaving() || total() < 1) co_return;
-        for (const Line& line : lines_) line->error = refusalOf(*line);
-        rebuild();
-        if (std::ranges::any_of(lines_, [](const Line& line) { return !line->error.isEmpty(); })) co_return;
+        std::vector<std::pair<FormField, QString>> refusals;
+        for (const Line& line : lines_) refusals.push_back({line->whole, refusalOf(*line)});
+        if (!form_.accepts(refusals)) co_return;
         const bool isSaved = co_await form_.save([this] { return enterLines(); });
         if (isSaved && isShown()) closeOverlay(context(), true);
     }
@@ -86,19 +90,18 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
         const std::function<void()> save = actionIf(!form_.isSaving() && total() > 0, [this] { start(this->save()); });
         const View another =
             AppButton{.label = "Autre modèle", .look = ButtonLook::Outline, .icon = "plus", .onTap = [this] {
-                          lines_.push_back(std::make_shared<NewStockLine>());
+                          lines_.push_back(std::make_shared<NewStockLine>(form_));
                           rebuild();
                       }};
         std::vector<View> fields;
-        for (const Line& line : lines_) fields.push_back(keyed(quint64(line.get()), shown(line, themeOf(context))));
+        for (const Line& line : lines_) fields.push_back(keyed(quint64(line.get()), shown(line)));
         fields.push_back(Row{.children = {another}});
         const QString label = total() > 1 ? QString{"Entrer %1 téléphones"}.arg(total()) : "Entrer en stock";
         return FormSheet{
             .title = "Nouveau stock",
             .subtitle = "Le modèle et le nombre. Les IMEI se tapent à la vente.",
             .fields = fields,
-            .error = form_.error(),
-            .isSaving = form_.isSaving(),
+            .form = &form_,
             .onSave = save,
             .actions = buttonRow({{.label = "Annuler",
                                    .look = ButtonLook::Outline,
@@ -106,15 +109,8 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
                                   {.label = label, .isBusy = form_.isSaving(), .onTap = save}})};
     }
 
-    View shown(const Line& line, const Theme& theme) {
-        const View model = ModelPickerField{.model = line->model,
-                                            .onChanged =
-                                                [this, line](const ProduitModel& model) {
-                                                    line->model = model;
-                                                    line->error.clear();
-                                                    rebuild();
-                                                },
-                                            .addsModels = true};
+    View shown(const Line& line) {
+        const View model = ModelPickerField{.model = line->model, .addsModels = true};
         const View quantity = LabelledTextField{.label = "Nombre",
                                                 .control = line->quantity,
                                                 .formatters = {azertyDigitFormatter, keepDigits(), atMost(4)},
@@ -130,15 +126,11 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
                                 .across = Across::End,
                                 .children = {Expanded{model}, Box{.width = 96, .child = quantity},
                                              Box{.width = 152, .child = price}, remove}};
-        const QString name = line->model ? formatProductLabel(*line->model) : "Ligne sans modèle";
-        const View error = line->error.isEmpty() ? View{}
-                                                 : Text{name + " : " + line->error,
-                                                        {.size = theme.text.small, .color = theme.destructive}};
-        return Column{.gap = gap8, .across = Across::Stretch, .children = {fields, error}};
+        return FieldWithError{.field = fields, .entry = line->whole};
     }
 
-    std::vector<Line> lines_{std::make_shared<NewStockLine>()};
-    OldFormState form_{[this] { rebuild(); }, {}};
+    FormState form_{[this] { rebuild(); }};
+    std::vector<Line> lines_{std::make_shared<NewStockLine>(form_)};
 };
 
 }  // namespace

@@ -44,8 +44,8 @@ struct ColourForm {
 };
 class ColourForm::State : public ViewState<ColourForm> {
     View build(Context&) override {
-        return ColourChooser{.current = *view().colour,
-                             .onChanged = [this](auto colour) { *view().colour = colour, rebuild(); }};
+        return ColourChooser{
+            .colour = {*view().colour, [this](const auto& colour) { *view().colour = colour, rebuild(); }}};
     }
 };
 

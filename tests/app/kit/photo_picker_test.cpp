@@ -20,10 +20,11 @@ struct PhotosForm {
 };
 class PhotosForm::State final : public ViewState<PhotosForm> {
     View build(Context&) override {
-        return PhotoPicker{.photos = *view().photos, .most = view().most, .onChanged = [this](PickedPhotos photos) {
-                               *view().photos = std::move(photos);
-                               rebuild();
-                           }};
+        const auto keep = [this](const PickedPhotos& photos) {
+            *view().photos = photos;
+            rebuild();
+        };
+        return PhotoPicker{.photos = {*view().photos, keep}, .most = view().most};
     }
 };
 
