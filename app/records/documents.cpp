@@ -48,6 +48,7 @@ Fields FactureModel::fields() const {
              {"taxe", taxe},
              {"total", total},
              {"montant_paye", montantPaye},
+             {"reste_a_payer", resteAPayer},
              {"date_emission", dateEmission},
              {"date_echeance", dateEcheance},
              {"notes", notes},

@@ -41,6 +41,7 @@ struct FactureModel {
     QString numero;
     std::optional<QString> type, statut;
     qint64 sousTotal = 0, remise = 0, taxe = 0, total = 0, montantPaye = 0;
+    std::optional<qint64> resteAPayer;
     std::optional<QString> dateEmission, dateEcheance, notes;
     std::optional<ClientFacture> client, acheteur;
     std::vector<ArticleFacture> articles;
@@ -50,7 +51,8 @@ struct FactureModel {
     QString recipientName() const;
     std::optional<DateTime> issueDate() const { return dateIn(dateEmission); }
     std::optional<DateTime> dueDate() const { return dateIn(dateEcheance); }
-    bool isFullyPaid() const { return total - montantPaye < 1; }
+    qint64 amountDue() const { return resteAPayer.value_or(total - montantPaye); }
+    bool isFullyPaid() const { return amountDue() < 1; }
     bool isCancelled() const { return statut == u"annulee"; }
     Fields fields() const;
 };

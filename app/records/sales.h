@@ -29,17 +29,19 @@ struct VenteModel {
     std::optional<qint64> sousTotal;
     qint64 remise = 0;
     std::optional<double> tauxTva;
-    qint64 montantTva = 0, marge = 0, montantPaye = 0, resteAPayer = 0;
+    qint64 montantTva = 0, marge = 0, montantPaye = 0;
+    std::optional<qint64> resteAPayer;
     std::optional<QString> dateVente, notes;
     std::optional<ClientVente> client, acheteur;
     std::vector<ArticleVente> articles;
 
     bool isCancelled() const { return statut == u"annulee"; }
     std::optional<DateTime> saleDate() const { return dateIn(dateVente); }
-    qint64 amountDue() const {  // some answers leave the rest out
-        return resteAPayer > 0 ? resteAPayer
-                               : std::clamp<qint64>(totalVente - montantPaye, 0, std::max<qint64>(totalVente, 0));
+    qint64 amountDue() const {  // a phone given in exchange pays, too, which only the rest tells
+        return std::max<qint64>(resteAPayer.value_or(totalVente - montantPaye), 0);
     }
+    // What phones given in exchange have paid. The service doesn't tell which.
+    qint64 exchanged() const { return std::max<qint64>(totalVente - montantPaye - amountDue(), 0); }
     Fields fields() const;
 };
 

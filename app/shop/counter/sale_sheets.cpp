@@ -26,12 +26,12 @@ struct SaleResultSheet {
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        const bool isOwed = sale.resteAPayer > 0;
+        const bool isOwed = sale.amountDue() > 0;
         const View mark =
             isOwed ? Icon{"triangle-alert", 20, theme.destructive} : Icon{"circle-check", 20, theme.accent};
         const View rest = !isOwed
                               ? View{}
-                              : DestructiveAlert{"Le solde de " + formatMoney(sale.resteAPayer) +
+                              : DestructiveAlert{"Le solde de " + formatMoney(sale.amountDue()) +
                                                      " est en dette du client : il le réglera à sa prochaine visite.",
                                                  "Paiement partiel enregistré"};
         const auto goOn = closeWith(context, SaleResultChoice::nouvelle);
@@ -63,9 +63,9 @@ struct SaleResultSheet {
             figures.equalFigures = true;
             return Row{.gap = gap12, .children = {Expanded{Text{label, style}}, Text{formatMoney(amount), figures}}};
         };
-        const View rest = sale.resteAPayer < 1
+        const View rest = sale.amountDue() < 1
                               ? View{}
-                              : line("Solde restant dû", sale.resteAPayer, {.weight = 600, .color = theme.destructive});
+                              : line("Solde restant dû", sale.amountDue(), {.weight = 600, .color = theme.destructive});
         return Column{
             .gap = gap4,
             .across = Across::Stretch,

@@ -118,7 +118,7 @@ View salesTable(const Context& page, const Sales& sales) {
     const auto gain =
         look([loss = theme.destructive](const VenteModel& sale) { return sale.marge < 0 ? loss : QColor{}; });
     const auto owed = look([paid = theme.mutedText, owed = theme.accents.amber](const VenteModel& sale) {
-        return sale.resteAPayer < 1 ? paid : owed;
+        return sale.amountDue() < 1 ? paid : owed;
     });
     const auto lineCount = [](const VenteModel& sale) { return formatCount(sale.articles.size()); };
     DataTableView<VenteModel> table{
@@ -131,7 +131,7 @@ View salesTable(const Context& page, const Sales& sales) {
                      .look = gain,
                      .share = 2,
                      .minTableWidth = 760},
-                    {.title = "Reste dû", .amount = std::mem_fn(&VenteModel::resteAPayer), .look = owed, .share = 2},
+                    {.title = "Reste dû", .amount = std::mem_fn(&VenteModel::amountDue), .look = owed, .share = 2},
                     {.title = "Statut", .cell = [](const VenteModel& sale) { return StateCell{sale}; }, .width = 80},
                     {.cell =
                          [page](const VenteModel& sale) {

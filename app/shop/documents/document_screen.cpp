@@ -50,10 +50,10 @@ FigureTile amountTile(const QString& label, qint64 amount, FigureTone tone) {
 
 View amounts(const FactureModel& invoice) {
     const bool isOwed = !invoice.isFullyPaid() && !invoice.isCancelled();
-    return FigureTilesRow{.tiles = {amountTile("Total", invoice.total, FigureTone::Accent),
-                                    amountTile("Payé", invoice.montantPaye, FigureTone::Neutre),
-                                    amountTile("Reste", invoice.total - invoice.montantPaye,
-                                               isOwed ? FigureTone::Alerte : FigureTone::Neutre)}};
+    return FigureTilesRow{
+        .tiles = {amountTile("Total", invoice.total, FigureTone::Accent),
+                  amountTile("Payé", invoice.montantPaye, FigureTone::Neutre),
+                  amountTile("Reste", invoice.amountDue(), isOwed ? FigureTone::Alerte : FigureTone::Neutre)}};
 }
 
 View discountAndTax(const FactureModel& invoice) {

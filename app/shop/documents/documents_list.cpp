@@ -33,8 +33,7 @@ View invoicesTable(const Context& page, const Invoices& invoices) {
 
 View invoiceRow(const Context& page, const FactureModel& invoice) {
     const AccentPalette& accents = themeOf(page).accents;
-    const QString rest =
-        invoice.isFullyPaid() ? QString{} : " - reste " + formatMoney(invoice.total - invoice.montantPaye);
+    const QString rest = invoice.isFullyPaid() ? QString{} : " - reste " + formatMoney(invoice.amountDue());
     return RecordListRow{.title = invoice.recipientName(),
                          .subtitle = invoice.numero + " - " + formatDateDayMonthYear(invoice.issueDate()),
                          .amount = formatMoney(invoice.total),

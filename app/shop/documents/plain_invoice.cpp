@@ -83,7 +83,7 @@ PdfPart plainTotalsColumn(const FactureModel& invoice, const std::optional<QColo
     lines.push_back(totalLine("Total", pdfAmountText(invoice.total), {.size = 11, .isBold = true},
                               {.size = 12, .isBold = true, .color = brand.value_or(Qt::black)}));
     add("Paye", pdfAmountText(invoice.montantPaye));
-    if (const qint64 rest = invoice.total - invoice.montantPaye; rest > 0) add("Reste du", pdfAmountText(rest));
+    if (const qint64 rest = invoice.amountDue(); rest > 0) add("Reste du", pdfAmountText(rest));
     return pdfColumn(lines);
 }
 

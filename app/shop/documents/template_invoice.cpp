@@ -99,7 +99,7 @@ PdfPart settlementLine(const FactureModel& invoice) {
     QStringList texts;
     if (invoice.remise > 0) texts += "Remise " + pdfAmountText(invoice.remise);
     if (invoice.taxe > 0) texts += "Taxe " + pdfAmountText(invoice.taxe);
-    if (const qint64 rest = invoice.total - invoice.montantPaye; rest > 0)
+    if (const qint64 rest = invoice.amountDue(); rest > 0)
         texts += {"Payé " + pdfAmountText(invoice.montantPaye), "Reste " + pdfAmountText(rest)};
     if (texts.isEmpty()) return pdfGap(0);
     return pdfColumn({pdfGap(4), pdfText(texts.join(" · "), {.size = 8.5, .align = Qt::AlignRight})});

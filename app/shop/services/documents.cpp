@@ -51,7 +51,7 @@ InvoiceTotals invoiceTotals(const std::vector<FactureModel>& invoices) {
     InvoiceTotals totals;
     for (const FactureModel& invoice : invoices) {
         totals.issued += invoice.total;
-        if (!invoice.isFullyPaid()) totals.remaining += invoice.total - invoice.montantPaye;
+        if (!invoice.isFullyPaid()) totals.remaining += invoice.amountDue();
     }
     return totals;
 }

@@ -39,7 +39,7 @@ SalesPageTotals totalsOf(const std::vector<VenteModel>& sales) {
         if (sale.isCancelled()) continue;
         ++totals.count;
         totals.sold += sale.totalVente;
-        totals.toCollect += sale.resteAPayer;
+        totals.toCollect += sale.amountDue();
         totals.margin += sale.marge;
     }
     return totals;

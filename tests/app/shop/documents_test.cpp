@@ -173,6 +173,8 @@ TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {
          {"Tolvi", "DOCUMENT", "Client de passage", "Le detail des lignes n'est pas disponible.", "Zéro francs CFA"})
         EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
     EXPECT_FALSE(text.contains("Reste du"));
+    const FactureModel exchanged{.total = 195'000, .montantPaye = 120'000, .resteAPayer = 0};
+    EXPECT_FALSE(textInPdf(buildInvoicePdf(exchanged, {})).contains("Reste du")) << "a phone has paid the rest";
 }
 
 TEST(Documents, AreFoundPrintedAndShared) {

@@ -224,6 +224,8 @@ TEST(SaleViews, TellWhatIsStillOwed) {
     VenteModel partlyPaid = paid, cancelled = paid;
     partlyPaid.montantPaye = 20'000;
     partlyPaid.acheteur = ClientVente{.id = 1, .nom = "Awa Diop"};
+    VenteModel exchanged = partlyPaid;
+    exchanged.resteAPayer = 0;
     cancelled.statut = "annulee";
     TestApp app{row(paid)};
     EXPECT_TRUE(app.shows("Client de passage"));
@@ -232,6 +234,8 @@ TEST(SaleViews, TellWhatIsStillOwed) {
     app.show(row(partlyPaid));
     EXPECT_TRUE(app.shows("Awa Diop"));
     EXPECT_TRUE(app.shows("Reste 30 000 F")) << "though the answer left the rest out";
+    app.show(row(exchanged));
+    EXPECT_TRUE(app.shows("Payée")) << "a phone has paid the rest";
     app.show(row(cancelled));
     EXPECT_TRUE(app.shows("Annulée"));
     EXPECT_TRUE(app.hides("marge …"));

@@ -35,6 +35,7 @@ Json billed(const Shop& shop, const Sale& sale) {
             {"taxe", sale.tax()},
             {"total", sale.total()},
             {"montant_paye", shop.paid(sale)},
+            {"reste_a_payer", shop.rest(sale)},
             {"notes", orNull(sale.notes)},
             {"client", personJson(find(shop.clients, sale.client))},
             {"acheteur", nullptr},
@@ -72,7 +73,7 @@ Json documentJson(const Call& call, const Document& document) {
                  {"boutique", issuingShop},
                  {"utilisateur", nullptr}};
     told.update(order ? billed(*order) : billed(shop, *find(shop.sales, document.sale)));
-    if (document.type == "proforma") told["montant_paye"] = 0;
+    if (document.type == "proforma") told["montant_paye"] = 0, told["reste_a_payer"] = nullptr;
     if (issuer) told["utilisateur"] = {{"id", issuer->id}, {"nom", issuer->name}, {"telephone", issuer->phone}};
     return told;
 }
