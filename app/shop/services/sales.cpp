@@ -4,6 +4,7 @@
 
 #include "app/core/lost_writes.h"
 #include "app/kit/text_format.h"
+#include "app/shop/services/stock.h"
 
 namespace {
 
@@ -136,7 +137,9 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
         write.likeness = [](const VenteModel&) { return Likeness::Full; };  // only one can take its place
         write.latestBefore = corrected->id;
     }
-    return recordOnce<VenteModel>(providers, std::move(write));
+    const VenteModel recorded = co_await recordOnce<VenteModel>(providers, std::move(write));
+    if (!sale.corrected) noteSold(providers, recorded.articles);
+    co_return VenteModel{recorded};
 }
 
 Task<void> prepareSale(Providers providers) { return prepareRecord<VenteModel>(providers, newSale({})); }

@@ -98,24 +98,90 @@ std::shared_ptr<const SellableArticle> sellable(const ArticleStockModel& article
         SellableArticle{article, label, searchForm(label) + '\n' + searchForm(brand), kindOf(product)});
 }
 
+void add(StockToSell& stock, const ArticleStockModel& article) {
+    if (!stock.prices.contains(article.produitId)) stock.prices[article.produitId] = article.usualPrice().value_or(0);
+    if (article.produit && article.available() > 0) stock.articles.push_back(sellable(article));
+}
+
+void sort(StockToSell& stock) { std::ranges::stable_sort(stock.articles, {}, &SellableArticle::searchText); }
+
 StockToSell toSellFrom(const std::vector<ArticleStockModel>& articles) {
     StockToSell stock;
-    for (const ArticleStockModel& article : articles) {
-        if (!stock.prices.contains(article.produitId))
-            stock.prices[article.produitId] = article.usualPrice().value_or(0);
-        if (article.produit && article.available() > 0) stock.articles.push_back(sellable(article));
-    }
-    std::ranges::stable_sort(stock.articles, {}, &SellableArticle::searchText);
+    for (const ArticleStockModel& article : articles) add(stock, article);
+    sort(stock);
     return stock;
+}
+
+// What each sale has taken, by the revision of the shop's data that it led to. Whoever sells goes on with the stock
+// that was read before, in which only these goods are others.
+struct SoldGoods {
+    std::map<int, std::map<qint64, ProduitModel>> byRevision;
+    int revisionRead = -1;
+    double allReadAt = 0;
+
+    // All since the stock was read; nothing when anything else has changed, too, or when it is asked for anew. Others
+    // sell and buy meanwhile, so now and then everything is.
+    std::map<qint64, ProduitModel> until(int revision) const {
+        constexpr Millis longAgo = 10min;
+        std::map<qint64, ProduitModel> goods;
+        if (uptime() - allReadAt > double(longAgo.count())) return goods;
+        for (int each = revisionRead + 1; each <= revision; ++each) {
+            const auto sold = byRevision.find(each);
+            if (sold == byRevision.end()) return {};
+            goods.insert(sold->second.begin(), sold->second.end());
+        }
+        return goods;
+    }
+};
+const Provider<std::shared_ptr<SoldGoods>> soldGoodsProvider{[](Ref& ref) {
+    ref.watch(selectedStockIdProvider);
+    return std::make_shared<SoldGoods>();
+}};
+
+Task<StockToSell> readAgain(Ref ref, StockToSell stock, std::map<qint64, ProduitModel> goods) {
+    const std::optional<StockModel> depot = co_await settled(ref, selectedStockProvider, NoKey{});
+    for (const auto& [id, product] : goods) {
+        if (!depot || !ref.isCurrent()) break;
+        const std::optional<ArticleStockModel> now = co_await articleInDepot(ref, depot->id, product);
+        std::erase_if(stock.articles, [id = id](const auto& known) { return known->article.produitId == id; });
+        if (now) stock.prices.remove(id), add(stock, *now);
+    }
+    sort(stock);
+    co_return StockToSell{std::move(stock)};
+}
+
+Task<StockToSell> readAll(Ref ref) {
+    const Articles shown = co_await settled(ref, articlesProvider, ArticlesQuery{});
+    const Articles all = co_await fetchArticles(ref, {}, mostPagesSold, shown);
+    co_return toSellFrom(all.elements);
 }
 
 }  // namespace
 
 const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
-    const Articles shown = co_await settled(ref, articlesProvider, ArticlesQuery{});
-    const Articles all = co_await fetchArticles(ref, {}, mostPagesSold, shown);
-    co_return toSellFrom(all.elements);
+    const auto sold = ref.watch(soldGoodsProvider);
+    const int revision = ref.watch(shopDataRevisionProvider);
+    const auto* known = ref.known(stockToSellProvider);
+    const std::shared_ptr<const StockToSell> last = known ? known->data : nullptr;
+    const std::map<qint64, ProduitModel> goods = sold->until(revision);
+    const bool isAlmostKnown = last && !goods.empty();
+    const double begun = uptime();
+    StockToSell stock = co_await (isAlmostKnown ? readAgain(ref, *last, goods) : readAll(ref));
+    if (ref.isCurrent()) {
+        sold->revisionRead = revision;
+        if (!isAlmostKnown) sold->allReadAt = begun;
+    }
+    co_return StockToSell{std::move(stock)};
 }};
+
+void noteSold(const Providers& providers, const std::vector<ArticleVente>& articles) {
+    std::map<qint64, ProduitModel> goods;
+    for (const ArticleVente& article : articles) {
+        if (!article.produit) return;
+        goods[article.produit->id] = *article.produit;
+    }
+    providers.read(soldGoodsProvider)->byRevision[providers.read(shopDataRevisionProvider)] = goods;
+}
 
 // What was read anew and is as it was leaves the screens alone.
 bool StockToSell::operator==(const StockToSell& other) const {
@@ -265,3 +331,13 @@ const Loader<std::vector<ArticleStockModel>> stockAlertsProvider{[](Ref ref) -> 
 
 const Loader<std::vector<TransferDestination>> transferDestinationsProvider{
     [](Ref ref) { return ref.watch(apiClientProvider).get<std::vector<TransferDestination>>("/stocks/destinations"); }};
+
+// The depot's list is the only place that tells it: the product is found there by its name.
+Task<std::optional<ArticleStockModel>> articleInDepot(Providers providers, qint64 depot, ProduitModel product) {
+    const PageSource<ArticleStockModel> pages = [=](qint64 page) {
+        return ApiClient{providers}.get<Articles>(QString{"/stocks/%1/articles"}.arg(depot),
+                                                  {{"page", page}, {"par_page", pageSize}, {"q", product.nom}});
+    };
+    const auto isMeant = [id = product.id](const ArticleStockModel& article) { return article.produitId == id; };
+    co_return co_await findInPages<ArticleStockModel>(pages, isMeant);
+}

@@ -5,7 +5,7 @@
 #include "app/core/api_client.h"
 #include "app/kit/stock_kinds.h"
 #include "app/records/page.h"
-#include "app/records/stock.h"
+#include "app/records/sales.h"
 
 // What lies in the shop's depots. All screens look at the same depot.
 
@@ -31,6 +31,9 @@ struct StockToSell {
     bool operator==(const StockToSell& other) const;
 };
 extern const Loader<StockToSell> stockToSellProvider;
+
+// The shop's last change was a sale of these: of the stock to sell from only they are read again.
+void noteSold(const Providers& providers, const std::vector<ArticleVente>& articles);
 
 SellableArticles articlesMatching(const QString& search, std::optional<Rayon> kind, const SellableArticles& articles);
 std::map<Rayon, int> countByKind(const SellableArticles& articles);
@@ -81,3 +84,6 @@ extern const Loader<std::vector<MouvementStockModel>, qint64> referenceMovements
 extern const Loader<std::vector<ArticleStockModel>> stockAlertsProvider;  // what has to be bought again, in any depot
 
 extern const Loader<std::vector<TransferDestination>> transferDestinationsProvider;  // the user's other shops
+
+// What a depot holds of a product now.
+Task<std::optional<ArticleStockModel>> articleInDepot(Providers providers, qint64 depot, ProduitModel product);
