@@ -24,14 +24,28 @@ Task<VerificationImeiModel> checkImei(Providers providers, QString number) {
     return ApiClient{providers}.get<VerificationImeiModel>("/imeis/verifier", {{"numero", number}});
 }
 
+namespace {
+
+// Why a phone that is the shop's can't be sold; empty when it is nobody's or somebody else's.
+QString whyNotForSale(const VerificationImeiModel& known) {
+    if (!known.detenteur) return {};
+    if (known.statut == u"sav") return "Ce téléphone est en réparation : remettez-le en stock avant de le vendre.";
+    if (known.statut == u"reserve") return "Ce téléphone est réservé : il ne peut pas être vendu.";
+    if (known.statut == u"perdu") return "Vous avez déclaré ce téléphone perdu : il ne peut plus être vendu.";
+    if (known.statut == u"en_stock") return "Ce téléphone vient d’entrer dans votre stock : scannez-le à nouveau.";
+    return known.wasSoldHere() ? "Vous avez déjà vendu ce téléphone." : "";
+}
+
+}  // namespace
+
 Task<PhoneForSale> findPhoneForSale(Providers providers, QString number) {
     PhoneForSale phone{.inStock = co_await findInStock(providers, number)};
     if (!phone.inStock) {
         const VerificationImeiModel known = co_await checkImei(providers, number);
-        if (known.isHeldByAnotherSeller())
-            phone.refusal =
-                "Ce téléphone est dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer.";
-        if (known.wasSoldHere()) phone.refusal = "Vous avez déjà vendu ce téléphone.";
+        phone.refusal =
+            known.isHeldByAnotherSeller()
+                ? "Ce téléphone est dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer."
+                : whyNotForSale(known);
     }
     co_return PhoneForSale{std::move(phone)};
 }
@@ -43,8 +57,9 @@ Task<TypedPhone> checkTypedPhone(Providers providers, QString number) {
         phone.wasSoldHere = known.wasSoldHere();
         if (known.isHeldByAnotherSeller())
             phone.refusal = "Dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer.";
-        else
-            phone.isOutsideStock = !known.detenteur || known.statut != u"en_stock";
+        else if (known.statut != u"en_stock" && !phone.wasSoldHere)
+            phone.refusal = whyNotForSale(known);
+        phone.isOutsideStock = phone.refusal.isEmpty() && (!known.detenteur || known.statut != u"en_stock");
     } catch (const std::exception&) {
     }
     co_return TypedPhone{std::move(phone)};
