@@ -1,5 +1,6 @@
 #include "app/core/lost_writes.h"
 
+#include "app/core/lost_write_search.h"
 #include "app/core/session_store.h"
 #include "app/core/startup_values.h"
 #include "app/core/unanswered_writes.h"
@@ -137,6 +138,24 @@ Task<Records> arrivedOfOwn(Providers providers, std::shared_ptr<const LostWrite>
     throw ApiException{notKnown};
 }
 
+// Tells for as long as it lives that a record is looked for.
+class Search {
+public:
+    Search(Providers providers, const QString& place) : providers_{std::move(providers)} {
+        providers_.set(soughtRecordProvider, place);
+    }
+    ~Search() { providers_.set(soughtRecordProvider, QString{}); }
+    Search(const Search&) = delete;
+
+private:
+    Providers providers_;
+};
+
+Task<Records> lookFor(Providers providers, std::shared_ptr<const LostWrite> lost, bool isOwn) {
+    const Search search{providers, lost->write.place};
+    co_return co_await (isOwn ? arrivedOfOwn(providers, lost) : arrivedSince(lost));
+}
+
 // --- Which of them is meant
 
 std::optional<AnyRecord> surelyOwn(const Records& arrived, const AnyWrite& write, const LostWrite& lost) {
@@ -172,7 +191,7 @@ struct Finding {
 // What became of a loss. Fails while nobody can tell.
 Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> lost, AnyWrite write, bool isOwn) {
     for (bool isDeclined = false;; isDeclined = true) {
-        const Records arrived = co_await (isOwn ? arrivedOfOwn(providers, lost) : arrivedSince(lost));
+        const Records arrived = co_await lookFor(providers, lost, isOwn);
         if (isOwn || !arrived.empty()) noteShopDataChange(providers);  // the lists tell it, too
         if (arrived.empty()) {
             if (isOwn && lost->isDone) throw ApiException{notFound};
@@ -241,6 +260,8 @@ ApiException lossOf(const std::exception_ptr& failure) {
 }
 
 }  // namespace
+
+const Provider<QString> soughtRecordProvider{[](Ref&) { return QString{}; }};
 
 const Provider<LostWriteQuestion> lostWriteQuestionProvider{[](Ref&) { return LostWriteQuestion{}; }};
 
