@@ -147,20 +147,27 @@ struct SummaryRow {
 struct CheckoutButton {
     SaleFormState* sale;
     qint64 net = 0;
-    bool isEmpty = false, isBusy = false;
+    bool isEmpty = false, isBusy = false, isLookedFor = false;
     bool operator==(const CheckoutButton&) const = default;
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const bool isEnabled = !isEmpty && !isBusy;
         const QColor fill = isEnabled ? theme.accent : theme.muted, ink = isEnabled ? theme.onAccent : theme.mutedText;
-        const View key = isEmpty ? View{}
-                                 : Box{.padding = {6, 3},
-                                       .fill = faded(ink, 0.2),
-                                       .radius = 4,
-                                       .child = Text{"F2", {.size = 12, .weight = 700, .color = ink, .lineHeight = 1}}};
-        const QString label = isEmpty ? "Panier vide" : "Encaisser · " + formatMoney(net);
-        const TextStyle style{.size = theme.text.large, .weight = 600, .color = ink, .maxLines = 2, .lineHeight = 1.2};
+        const View key = isEmpty || isLookedFor
+                             ? View{}
+                             : Box{.padding = {6, 3},
+                                   .fill = faded(ink, 0.2),
+                                   .radius = 4,
+                                   .child = Text{"F2", {.size = 12, .weight = 700, .color = ink, .lineHeight = 1}}};
+        const QString label = isLookedFor ? lostSaleIsLookedFor
+                              : isEmpty   ? "Panier vide"
+                                          : "Encaisser · " + formatMoney(net);
+        const TextStyle style{.size = isLookedFor ? theme.text.small : theme.text.large,
+                              .weight = 600,
+                              .color = ink,
+                              .maxLines = 2,
+                              .lineHeight = 1.2};
         const View content =
             Row{.gap = gap8,
                 .along = Along::Center,
@@ -227,13 +234,13 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         const SaleTotals totals = saleFormTotals(draft());
         const qint64 net = draft().deal ? amountDueNow(draft()) : totals.total();
         const QString warning = sale().needsClient() ? QString{} : sale().error();
-        return Column{
-            .gap = gap4,
-            .across = Across::Stretch,
-            .children = {TradeInRows{&sale(), tradeInsWithValues(draft()), !isEmpty},
-                         SummaryRow{"Sous-total", totals.subtotal}, SummaryRow{"Net à payer", net, true},
-                         warning.isEmpty() ? View{} : DestructiveAlert{warning}, Box{.height = gap4},
-                         CheckoutButton{&sale(), net, isEmpty, sale().isBusy() || sale().isCheckoutWaiting()}}};
+        return Column{.gap = gap4,
+                      .across = Across::Stretch,
+                      .children = {TradeInRows{&sale(), tradeInsWithValues(draft()), !isEmpty},
+                                   SummaryRow{"Sous-total", totals.subtotal}, SummaryRow{"Net à payer", net, true},
+                                   warning.isEmpty() ? View{} : DestructiveAlert{warning}, Box{.height = gap4},
+                                   CheckoutButton{&sale(), net, isEmpty, sale().isBusy() || sale().isCheckoutWaiting(),
+                                                  sale().isLookedFor()}}};
     }
 
     const ScrollControl scroll_;

@@ -141,10 +141,16 @@ Task<VenteModel> saleNow(Providers providers, qint64 id) {
     co_return VenteModel{sale};
 }
 
+Task<std::optional<ModePaiement>> paidWith(Providers providers, VenteModel sale) {
+    const WorkMark mark{providers, sale.id, SaleWork::Correction};
+    co_return co_await methodPaidWith(providers, sale);
+}
+
 // What the service doesn't tell of a sale, or takes with none.
-QString lossesIn(const VenteModel& sale) {
-    QStringList losses{
-        "Le mode de paiement, les garanties et le téléphone repris en échange sont à indiquer de nouveau."};
+QString lossesIn(const VenteModel& sale, bool isMethodKnown) {
+    QStringList losses{"Les garanties sont à indiquer de nouveau."};
+    if (!isMethodKnown && sale.montantPaye > 0) losses.push_back("Le mode de paiement est à vérifier.");
+    if (sale.exchanged() > 0) losses.push_back("Le téléphone repris en échange est à indiquer de nouveau.");
     if (const QString notes = sale.notes.value_or(QString{}).simplified(); !notes.isEmpty())
         losses.push_back("Les notes ne sont pas reprises : « " + notes + " ».");
     if (const auto lost = std::ranges::count_if(sale.articles, [](const ArticleVente& line) { return !line.produit; }))
@@ -156,16 +162,20 @@ QString lossesIn(const VenteModel& sale) {
 }  // namespace
 
 Task<std::optional<VenteModel>> openSaleCorrection(Context from, VenteModel sale) {
+    std::optional<ModePaiement> method;
     try {
         sale = co_await saleNow(from, sale.id);
+        method = co_await paidWith(from, sale);
     } catch (const ApiException& failure) {
         showToast(from, {.title = failure.message, .isFailure = true});
         co_return std::nullopt;
     }
-    const bool goesOn = co_await showConfirmDialog(
-        from, {.title = "Avant de modifier " + sale.numero, .message = lossesIn(sale), .confirmLabel = "Continuer"});
+    const bool goesOn = co_await showConfirmDialog(from, {.title = "Avant de modifier " + sale.numero,
+                                                          .message = lossesIn(sale, method.has_value()),
+                                                          .confirmLabel = "Continuer"});
     if (!goesOn) co_return std::nullopt;
-    const std::optional<VenteModel> corrected = co_await openSaleForm(from, {.corrected = sale});
+    const std::optional<VenteModel> corrected =
+        co_await openSaleForm(from, {.corrected = sale, .method = method.value_or(ModePaiement::especes)});
     if (corrected) showAsAnswered(from, *corrected);
     co_return corrected;
 }

@@ -63,12 +63,15 @@ View tradedIn(SaleFormState& sale, const TradeInPhone& phone, int index, const T
 View exchange(SaleFormState& sale, const Theme& theme) {
     const std::function<void()> edit = [&sale] { sale.editTradeIn(); };
     const std::vector<TradeInPhone> phones = tradeInsWithValues(sale.draft());
-    Column exchange = section("Échange", "Modifier", phones.empty() ? nullptr : edit);
+    const bool isUntold = sale.draft().deal && phones.empty();  // of a sale that is corrected
+    Column exchange = isUntold ? section("Échange", "Retirer l’échange", [&sale] { sale.removeDeal(); })
+                               : section("Échange", "Modifier", phones.empty() ? nullptr : edit);
     for (int i = 0; i < int(phones.size()); ++i) exchange.children.push_back(tradedIn(sale, phones[i], i, theme));
-    exchange.children.push_back(phones.empty()
-                                    ? wideButton("Le client donne son téléphone", "arrow-left-right",
-                                                 actionIf(!sale.draft().lines.empty(), edit))
-                                    : Text{"Le client ajoute " + formatMoney(sale.draft().deal->complement) + "."});
+    if (sale.draft().deal)
+        exchange.children.push_back(Text{"Le client ajoute " + formatMoney(sale.draft().deal->complement) + "."});
+    if (phones.empty())
+        exchange.children.push_back(wideButton("Le client donne son téléphone", "arrow-left-right",
+                                               actionIf(!sale.draft().lines.empty(), edit)));
     return exchange;
 }
 
@@ -152,8 +155,9 @@ View saleFormPage(SaleFormState& sale) {
                                        .isBusy = sale.isBusy(),
                                        .onTap = record};
     const TitledSection page{.title = isCorrection ? "Modifier la vente" : "Nouvelle vente",
-                             .subtitle = isCorrection ? "Elle sera remplacée par une vente corrigée, à la même date."
-                                                      : "Le stock sort et la marge se calcule.",
+                             .subtitle = sale.isLookedFor() ? lostSaleIsLookedFor
+                                         : isCorrection ? "Elle sera remplacée par une vente corrigée, à la même date."
+                                                        : "Le stock sort et la marge se calcule.",
                              .actions = buildFormActions({.label = isCorrection ? "Enregistrer" : "Vendre",
                                                           .total = amount,
                                                           .isBusy = sale.isBusy(),

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 
+#include "app/core/lost_write_search.h"
 #include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/confirm_dialog.h"
@@ -33,8 +34,10 @@ void show(const BasketLine& line, LineFields& fields) {
     if (typedNumber(fields.price.text()).value_or(0) != line.unitPrice)
         fields.price.setText(amountText(line.unitPrice));
     if (!line.product.suiviImei) return;
-    fields.numbers.resize(std::min<size_t>(fields.numbers.size(), line.quantity));
-    while (std::ssize(fields.numbers) < line.quantity)
+    constexpr qint64 emptyOnes = 10;  // more of them come as they are filled
+    const qint64 count = std::min(line.quantity, line.imeis.size() + emptyOnes);
+    fields.numbers.resize(std::min<size_t>(fields.numbers.size(), count));
+    while (std::ssize(fields.numbers) < count)
         fields.numbers.emplace_back(line.imeis.value(qsizetype(fields.numbers.size())));
     if (typedNumbers(fields) == line.imeis) return;
     for (size_t i = 0; i < fields.numbers.size(); ++i) fields.numbers[i].setText(line.imeis.value(qsizetype(i)));
@@ -66,6 +69,11 @@ Task<VenteModel> recorded(Providers providers, NewSale sale) {
 
 OpenedPart SaleInProgress::open() { return openState<SaleInProgress>(); }
 
+View SaleFormState::build(Context& context) {
+    isLookedFor_ = context.watch(soughtRecordProvider).contains("/ventes") && form_.isSaving();
+    return view().look(*this);
+}
+
 void SaleFormState::opened() {
     const SaleFormStart& start = view().start;
     begin();
@@ -78,7 +86,8 @@ void SaleFormState::opened() {
         draft_.hasTax = sale->tauxTva.value_or(0) > 0;
         draft_.isDiscountInPercent = sale->remise < 1;
         if (sale->remise > 0) discount.setNumber(sale->remise);
-        if (sale->montantPaye < sale->totalVente) amountPaid.setNumber(sale->montantPaye);
+        if (sale->exchanged() > 0) draft_.deal = TradeInDeal{{}, sale->montantPaye + sale->amountDue()};
+        draft_.method = start.method;
     }
     changed();
     this->start(learnPrices(), "Prix inconnus : ");
@@ -102,13 +111,18 @@ Task<void> SaleFormState::learnPrices() {
 void SaleFormState::begin() {
     draft_ = {};
     lines_.clear();
+    typedPhones_.clear();
     scannedNumber.setText({});
-    discount.setText({});
-    amountPaid.setText({});
+    forgetAmounts();
     error_.clear();
     isRecorded_ = false;
     begun_ = now();
     ++turn_;
+}
+
+void SaleFormState::forgetAmounts() {
+    discount.setText({});
+    amountPaid.setText({});
 }
 
 void SaleFormState::clear() {
@@ -122,8 +136,15 @@ void SaleFormState::changed() {
     while (lines_.size() < draft_.lines.size()) lines_.push_back(std::make_shared<LineFields>());
     for (size_t i = 0; i < lines_.size(); ++i) show(draft_.lines[i], *lines_[i]);
     draft_.discount = discount.text();
+    if (isCorrection() && !isPaymentTyped_) keepPayment();
     draft_.amountPaid = amountPaid.text();
     rebuild();
+}
+
+// Another price doesn't change what the client has paid.
+void SaleFormState::keepPayment() {
+    const qint64 paid = view().start.corrected->montantPaye;
+    amountPaid.setNumber(paid < amountDueNow(draft_) ? std::optional{paid} : std::nullopt);
 }
 
 void SaleFormState::edited() {
@@ -165,7 +186,7 @@ void SaleFormState::beginAdding() { ++beingAdded_; }
 void SaleFormState::endAdding(bool isAdded) {
     --beingAdded_;
     if (!isAdded) isCheckoutWaiting_ = false;  // the user has to see why
-    if (beingAdded_ == 0 && std::exchange(isCheckoutWaiting_, false)) checkOut();
+    if (beingAdded_ == 0 && std::exchange(isCheckoutWaiting_, false)) checkOutWhenReady();
     rebuild();
 }
 
@@ -204,6 +225,7 @@ Task<void> SaleFormState::pickNow(ArticleStockModel article) {
 }
 
 void SaleFormState::addScanned(const StockDeviceMatch& device) {
+    typedPhones_[device.numeroImei] = {.inStock = device};
     addToBasket([&](auto& lines, auto& prices) { addScannedDevice(lines, device, prices); });
 }
 
@@ -240,6 +262,10 @@ void SaleFormState::remove(const SaleLine& line) {
     if (place == std::ssize(lines_)) return;
     lines_.erase(lines_.begin() + place);
     draft_.lines.erase(draft_.lines.begin() + place);
+    if (lines_.empty() && !isCorrection()) {  // what was agreed on for these goods holds for no others
+        draft_ = {.client = draft_.client};
+        forgetAmounts();
+    }
     edited();
 }
 
@@ -267,8 +293,29 @@ void SaleFormState::priceTyped(const SaleLine& line) {
 }
 
 void SaleFormState::numbersTyped(const SaleLine& line) {
-    if (BasketLine* named = lineOf(line)) named->imeis = typedNumbers(*line);
+    if (BasketLine* named = lineOf(line)) {
+        named->imeis = typedNumbers(*line);
+        lookUpTyped(*named);
+    }
     edited();
+}
+
+// While the user goes on: at the checkout it is known what the service would refuse.
+void SaleFormState::lookUpTyped(const BasketLine& line) {
+    if (line.offStock || isCorrection()) return;
+    for (const QString& number : line.imeis)
+        if (isValidImei(number) && !typedPhones_.contains(number)) start(lookUp(number));
+}
+
+Task<void> SaleFormState::lookUp(QString number) {
+    typedPhones_[number] = {};
+    beginAdding();
+    try {
+        const PhoneForSale phone = co_await findPhoneForSale(providers(), number);
+        if (isShown()) typedPhones_[number] = phone;
+    } catch (const std::exception&) {  // it stands in nobody's way
+    }
+    if (isShown()) endAdding(true);
 }
 
 void SaleFormState::numberFocused(const SaleLine& line, int index, const Context& field) {
@@ -355,7 +402,15 @@ void SaleFormState::removeTradeIn(int index) {
     edited();
 }
 
-void SaleFormState::amountsTyped() { edited(); }
+void SaleFormState::removeDeal() {
+    draft_.deal.reset();
+    edited();
+}
+
+void SaleFormState::amountsTyped() {
+    if (amountPaid.text() != draft_.amountPaid) isPaymentTyped_ = true;
+    edited();
+}
 
 void SaleFormState::setDiscountInPercent(bool isInPercent) {
     draft_.isDiscountInPercent = isInPercent;
@@ -375,6 +430,13 @@ void SaleFormState::setMethod(ModePaiement method) {
 // --- Its end
 
 void SaleFormState::checkOut() {
+    if (isCheckoutWaiting_ && beingAdded_ == 0) return;  // it is under way
+    for (const auto& [number, phone] : typedPhones_)
+        if (!phone.refusal.isEmpty()) start(lookUp(number));  // it may be back in stock by now
+    checkOutWhenReady();
+}
+
+void SaleFormState::checkOutWhenReady() {
     isCheckoutWaiting_ = beingAdded_ > 0;
     rebuild();
     if (!isCheckoutWaiting_) start(checkOutNow());
@@ -382,7 +444,10 @@ void SaleFormState::checkOut() {
 
 Task<void> SaleFormState::checkOutNow() {
     if (draft_.lines.empty() || isBusy()) co_return;
-    if (refuses(checkoutRefusal(draft_))) co_return;
+    if (refuses(checkoutRefusal(draft_)) || refuses(refusalOfTyped(draft_.lines, typedPhones_))) co_return;
+    isCheckoutWaiting_ = true;
+    const QString missing = co_await missingPieces(providers(), draft_.lines);
+    if (!isShown() || !std::exchange(isCheckoutWaiting_, false) || isBusy() || refuses(missing)) co_return;
     start(prepareSale(providers()), "Vente non préparée : ");
     const qint64 due = amountDueNow(draft_);
     const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value());
@@ -437,7 +502,8 @@ Task<void> SaleFormState::finish(VenteModel sale) {
     }
     showToast(context(), {isCorrection() ? "Vente modifiée : " + sale.numero + "."
                                          : "Vente enregistrée : stock sorti, marge calculée."});
-    clear();
+    begin();
+    changed();
     scannedNumber.focus();
     view().onRecorded(*this, sale);
 }

@@ -5,8 +5,10 @@
 #include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/sale_request.h"
 #include "app/shop/services/basket_lines.h"
+#include "app/shop/services/imei.h"
 
 class SaleFormState;
+inline constexpr auto lostSaleIsLookedFor = "La connexion a coupé : Tolvi vérifie si la vente est enregistrée…";
 
 // A sale while it is typed. The counter shows it as a basket, the form in full; both hand the state to their parts,
 // which read what it holds and tell it what the user does.
@@ -40,6 +42,7 @@ public:
 
     bool isBegun() const { return !draft_.lines.empty() || draft_.client; }
     bool isBusy() const { return form_.isSaving() || isRecorded_; }
+    bool isLookedFor() const { return isLookedFor_; }  // its answer was lost
     const QString& error() const { return error_.isEmpty() ? form_.error() : error_; }
     bool needsClient() const { return error() == debtNeedsClient && !draft_.client; }
     bool marksMissingPrices() const { return !error().isEmpty() && !draft_.deal; }
@@ -63,6 +66,7 @@ public:
     void forgetClient();
     void editTradeIn();
     void removeTradeIn(int index);
+    void removeDeal();
     void amountsTyped();  // discount or amount paid
     void setDiscountInPercent(bool isInPercent);
     void setTax(bool hasTax);
@@ -84,14 +88,18 @@ public:
 
 private:
     void opened() override;
-    View build(Context&) override { return view().look(*this); }
+    View build(Context& context) override;
 
     void begin();
+    void forgetAmounts();
+    void keepPayment();
     Task<void> learnPrices();
     void edited();  // by the user
     void changed();
     void addToBasket(const std::function<void(BasketLines& lines, const UsualPrices& prices)>& add);
     BasketLine* lineOf(const SaleLine& line);
+    void lookUpTyped(const BasketLine& line);
+    Task<void> lookUp(QString number);
     void askForMissing();
     void askForNumberOf(qint64 product);
     void ask(LineFields& line, bool forPrice);
@@ -103,6 +111,7 @@ private:
     Task<std::optional<DetailArticleModel>> devicesOf(qint64 product);
     Task<void> chooseClientNow();
     Task<void> editTradeInNow();
+    void checkOutWhenReady();
     Task<void> checkOutNow();
     Task<bool> confirmCorrection();
     Task<void> recordNow();
@@ -114,9 +123,11 @@ private:
         SaleLine line;
         int index = 0;
         Context field = {};
-    } lastNumber_;  // that had the keyboard
+    } lastNumber_;                                 // that had the keyboard
+    std::map<QString, PhoneForSale> typedPhones_;  // by number
     QString error_;
-    bool isRecorded_ = false, isCheckoutWaiting_ = false;
+    bool isPaymentTyped_ = false;
+    bool isRecorded_ = false, isCheckoutWaiting_ = false, isLookedFor_ = false;
     int beingAdded_ = 0;
     DateTime begun_;
     int turn_ = 0;

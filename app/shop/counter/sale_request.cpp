@@ -86,6 +86,18 @@ QString refusalOf(const BasketLine& line, bool isExchange) {
     return {};
 }
 
+QString goodsRefusal(const SaleDraft& draft) {
+    QStringList numbers;
+    for (const BasketLine& line : draft.lines) {
+        if (const QString refusal = refusalOf(line, isExchange(draft)); !refusal.isEmpty()) return refusal;
+        for (const QString& number : line.imeis) {
+            if (numbers.contains(number)) return "L’IMEI " + number + " est deux fois dans la vente.";
+            numbers += number;
+        }
+    }
+    return saleFormTotals(draft).discountExceedsSubtotal() ? "La remise dépasse le montant du panier." : "";
+}
+
 }  // namespace
 
 QString checkoutRefusal(const SaleDraft& draft) {
@@ -98,14 +110,13 @@ QString checkoutRefusal(const SaleDraft& draft) {
     });
     if (unnamed != draft.lines.end())
         return formatProductLabel(unnamed->product) + " : scannez ou tapez l’IMEI de chaque téléphone.";
-    return {};
+    return goodsRefusal(draft);
 }
 
 QString saleRefusal(const SaleDraft& draft) {
     if (draft.lines.empty()) return "Ajoutez au moins un appareil à la vente.";
-    for (const BasketLine& line : draft.lines)
-        if (const QString refusal = refusalOf(line, isExchange(draft)); !refusal.isEmpty()) return refusal;
-    if (saleFormTotals(draft).discountExceedsSubtotal()) return "La remise dépasse le montant du panier.";
+    if (const QString refusal = goodsRefusal(draft); !refusal.isEmpty()) return refusal;
+    if (draft.deal && !isExchange(draft)) return "Indiquez de nouveau le téléphone repris, ou retirez l’échange.";
     const std::optional<qint64> paid = amountPaid(draft);
     if (!paid) return "Le montant payé doit être un montant valide.";
     if (*paid > amountDueNow(draft))

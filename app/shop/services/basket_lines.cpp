@@ -105,6 +105,61 @@ BasketLines linesOf(const VenteModel& sale) {
     return lines;
 }
 
+QString refusalOfTyped(const BasketLines& lines, const std::map<QString, PhoneForSale>& found) {
+    for (const BasketLine& line : lines) {
+        for (const QString& number : line.imeis) {
+            const auto known = line.offStock ? found.end() : found.find(number);
+            if (known == found.end()) continue;
+            const PhoneForSale& phone = known->second;
+            if (!phone.refusal.isEmpty()) return number + " : " + phone.refusal;
+            if (phone.inStock && phone.inStock->produit.id != line.product.id)
+                return number + " est un " + formatProductLabel(phone.inStock->produit) + ", pas un " +
+                       formatProductLabel(line.product) + ".";
+        }
+    }
+    return {};
+}
+
+namespace {
+
+Task<qint64> availableInAll(Providers providers, std::vector<StockModel> depots, ProduitModel product) {
+    qint64 available = 0;
+    for (const StockModel& depot : depots)
+        if (const auto article = co_await articleInDepot(providers, depot.id, product))
+            available += std::max<qint64>(article->available(), 0);
+    co_return qint64{available};
+}
+
+}  // namespace
+
+// The list that is shown may be old, and of one depot among several: it only tells where to look.
+Task<QString> missingPieces(Providers providers, BasketLines lines) {
+    const auto& stock = providers.read(stockToSellProvider);
+    const auto& depots = providers.read(stocksProvider);
+    if (!stock.hasData() || !depots.hasData()) co_return QString{};
+    const std::vector<StockModel> everywhere = *depots;
+    std::map<qint64, ProduitModel> doubtful;
+    for (const BasketLine& line : lines) {
+        const auto isMeant = [&line](const auto& each) { return each->article.produitId == line.product.id; };
+        const auto known = std::ranges::find_if(stock->articles, isMeant);
+        const qint64 available = known == stock->articles.end() ? 0 : (*known)->article.available();
+        if (!line.offStock && unitsOf(line.product, lines, always) > available)
+            doubtful[line.product.id] = line.product;
+    }
+    for (const auto& [id, product] : doubtful) {
+        const qint64 wanted = unitsOf(product, lines, always);
+        qint64 available = wanted;
+        try {
+            available = co_await availableInAll(providers, everywhere, product);
+        } catch (const std::exception&) {  // the service will tell
+        }
+        if (wanted > available)
+            co_return formatProductLabel(product) +
+                QString{" : %1 dans la vente, %2 en stock."}.arg(wanted).arg(available);
+    }
+    co_return QString{};
+}
+
 QStringList numbersIn(const BasketLines& lines) {
     QStringList numbers;
     for (const BasketLine& line : lines) numbers += line.imeis;

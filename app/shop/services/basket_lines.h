@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/records/sales.h"
+#include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
 
 // What becomes of a basket when something is put into it. A new line gets the product's usual price.
@@ -18,6 +19,10 @@ bool addTrackedProductFromGrid(BasketLines& lines, const DetailArticleModel& sto
 bool addWaivedUnit(BasketLines& lines, const DetailArticleModel& stock, const UsualPrices& prices);
 
 BasketLines linesOf(const VenteModel& sale);  // to correct it
+
+// Why the service would refuse what is in the basket; empty when it wouldn't, or when that can't be known.
+QString refusalOfTyped(const BasketLines& lines, const std::map<QString, PhoneForSale>& found);  // by number
+Task<QString> missingPieces(Providers providers, BasketLines lines);
 
 QStringList numbersIn(const BasketLines& lines);
 std::vector<AppareilModel> freeDevices(const DetailArticleModel& stock, const BasketLines& lines);  // with a number

@@ -123,6 +123,22 @@ Task<void> collectOnSale(Providers providers, VenteModel shown, SettlementReques
                                   .send = [=] { return collect(providers, shown, now, body); }});
 }
 
+Task<std::optional<ModePaiement>> methodPaidWith(Providers providers, VenteModel sale) {
+    constexpr qint64 mostPages = 10;  // of a journal that begins with today
+    const std::optional<DateTime> sold = sale.saleDate();
+    const auto isOfSale = [&sale](const PaiementModel& payment) {
+        return payment.venteId == sale.id && !payment.detteId && !payment.isCancelled();
+    };
+    for (qint64 number = 1; sale.montantPaye > 0 && number <= mostPages; ++number) {
+        const Payments page = co_await fetchPaymentsPage(providers, "entrant", number);
+        const auto found = std::ranges::find_if(page.elements, isOfSale);
+        if (found != page.elements.end()) co_return paymentMethodOf(found->mode);
+        const auto last = page.isEmpty() ? std::nullopt : page.elements.back().date();
+        if (number >= page.dernierePage || (last && sold && last->date() < sold->date())) break;
+    }
+    co_return std::optional<ModePaiement>{};
+}
+
 // --- Cancelling
 
 namespace {

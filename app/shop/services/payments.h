@@ -35,4 +35,7 @@ Task<PaiementModel> recordFreePayment(Providers providers, FreePayment payment);
 // Collects what a client still owes on a sale. Refused when the sale is no longer as it is shown.
 Task<void> collectOnSale(Providers providers, VenteModel shown, SettlementRequest payment);
 
+// How a client paid at the sale itself; nothing when the journal doesn't tell.
+Task<std::optional<ModePaiement>> methodPaidWith(Providers providers, VenteModel sale);
+
 Task<void> cancelPayment(Providers providers, PaiementModel payment);

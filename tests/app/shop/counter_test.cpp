@@ -1,7 +1,7 @@
 #include <QApplication>
 
 #include "app/core/navigation.h"
-#include "app/openers/counter.h"
+#include "app/shop/counter/sale_actions.h"
 #include "app/shop/services/sales.h"
 #include "engine/views/box.h"
 #include "tests/app/kit/kit_app.h"
@@ -11,6 +11,18 @@
 // The shop's main road: a client stands at the counter, a phone is scanned, the money taken.
 
 namespace {
+
+struct Page {
+    Context* own;
+    View build(Context& context) const {
+        *own = context;
+        return Box{};
+    }
+};
+
+Task<void> correct(Context from, qint64 id) {
+    co_await openSaleCorrection(from, co_await from.providers().load(saleDetailProvider, id));
+}
 
 struct CounterApp : ShopApp {
     explicit CounterApp(QSize size = {1280, 800}) : ShopApp{logins::owner, size} { open("/comptoir"); }
@@ -32,23 +44,18 @@ struct CounterApp : ShopApp {
         tap("Câble USB-C 1 m…");
         EXPECT_TRUE(shows("2 × 2 000 F"));
     }
+    void correctLast() {
+        Context page;
+        show(inWindow(Page{&page}));
+        EXPECT_TRUE(waitUntil([&] { return page.isShown(); }));
+        start(correct(page, shop().sales.back().id));
+        tap("Continuer");
+    }
     Json sent() { return service.lastRequest("POST /ventes").body; }
 
     const size_t salesBefore = shop().sales.size();
     size_t sold() { return shop().sales.size() - salesBefore; }
 };
-
-struct Page {
-    Context* own;
-    View build(Context& context) const {
-        *own = context;
-        return Box{};
-    }
-};
-
-Task<void> correct(Context from, qint64 id) {
-    co_await openSaleForm(from, {.corrected = co_await from.providers().load(saleDetailProvider, id)});
-}
 
 }  // namespace
 
@@ -178,7 +185,9 @@ TEST(Counter, AClickedPhoneWaitsForItsNumber) {
     EXPECT_TRUE(app.shows("Ce téléphone est déjà dans la vente."));
     app.type(phones[1].imei);  // by hand
     EXPECT_TRUE(app.shows("IMEI 2/2"));
-    app.press("F2, Return");
+    app.press("F2");
+    EXPECT_TRUE(app.shows("Montant reçu"));
+    app.press("Return");
     EXPECT_TRUE(app.shows("Vente enregistrée : …"));
     EXPECT_EQ(app.sent()["lignes"][0]["imeis"], Json({phones[0].imei.toStdString(), phones[1].imei.toStdString()}));
 }
@@ -190,12 +199,17 @@ TEST(Counter, APhoneThatCantBeSoldIsToldApart) {
     server::find(app.shop().devices, sold.id)->state = "vendu";
     server::Device elsewhere = app.phones("Oriva 14").front();
     std::erase_if(app.shop().devices, [&](const server::Device& device) { return device.id == elsewhere.id; });
+    const auto away = app.phones("Oriva 12");
+    server::find(app.shop().devices, away[1].id)->state = "sav";
+    server::find(app.shop().devices, away[2].id)->state = "perdu";
     app.service.world().shops.back().devices.push_back(elsewhere);
     const std::pair<QString, const char*> cases[]{
         {inBasket.imei, "Ce téléphone est déjà dans la vente."},
         {sold.imei, "Vous avez déjà vendu ce téléphone."},
         {elsewhere.imei,
          "Ce téléphone est dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer."},
+        {away[1].imei, "Ce téléphone est en réparation : remettez-le en stock avant de le vendre."},
+        {away[2].imei, "Vous avez déclaré ce téléphone perdu : il ne peut plus être vendu."},
         {"49015420323751", "Un IMEI compte 15 chiffres — celui-ci en a 14."},
         {"490154203237519", "Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste."},
         {"490154203237518", "Ce téléphone n’est pas dans votre stock."}};
@@ -227,6 +241,41 @@ TEST(Counter, TheClientsOldPhonePaysAPart) {
     app.press("Return");
     EXPECT_TRUE(app.shows("Vente enregistrée : …"));
     EXPECT_EQ(app.phones("Oriva 11").back().imei, old.imei);
+
+    app.correctLast();
+    EXPECT_TRUE(app.shows("Le client ajoute 120 000 F."));
+    app.tap("Enregistrer");
+    app.tap("Modifier");
+    EXPECT_TRUE(app.shows("Indiquez de nouveau le téléphone repris, ou retirez l’échange."));
+}
+
+// What was agreed on with one client is out of sight once the basket is empty.
+TEST(Counter, TheNextClientInheritsNothing) {
+    CounterApp app;
+    const auto agree = [&app] {
+        app.fill();
+        app.tap("Remise et TVA");
+        app.tap("En FCFA");
+        app.type("Remise (FCFA)", "1000");
+        app.tap("Appliquer la TVA 18 %");
+        EXPECT_TRUE(app.shows("Encaisser · 233 640 F"));
+    };
+    const auto expectNothingLeft = [&app] {
+        app.tap("Câble USB-C 1 m…");
+        EXPECT_TRUE(app.shows("Encaisser · 2 000 F"));
+        app.tap("Remise et TVA");
+        EXPECT_EQ(app.valueOf("Remise (%)"), "");
+        app.tap("Retirer du panier");
+    };
+    agree();
+    app.tap("Retirer du panier");
+    app.tap("Retirer du panier");
+    expectNothingLeft();
+    agree();
+    app.press("F2, Return");
+    EXPECT_TRUE(app.shows("Vente enregistrée : …"));
+    app.press("Return");
+    expectNothingLeft();
 }
 
 TEST(Counter, ASaleInProgressOutlivesALookElsewhere) {
@@ -266,6 +315,7 @@ TEST(Counter, NothingIsSoldTwiceOrLostWhenTheServiceFails) {
         goesWrong(app.service, line);
         app.press("F2, Return");
         app.service.letGo();
+        if (clock) EXPECT_TRUE(app.shows("La connexion a coupé : Tolvi vérifie si la vente est enregistrée…"));
         if (clock) app.pass(*clock, 15s);
         if (told) {
             EXPECT_TRUE(app.shows(told));
@@ -299,6 +349,46 @@ TEST(Counter, HeldKeysAndImpatientClicksSellNothingByThemselves) {
     EXPECT_EQ(app.sold(), 1);
 }
 
+// The client has not taken out any money yet.
+TEST(Counter, WhatTheServiceWouldRefuseIsSaidBeforeThePayment) {
+    CounterApp app;
+    const QString other = app.phones("Oriva 13").front().imei;
+    app.waitForAnswers();
+    for (server::StockItem& item : app.shop().stock)
+        if (item.depot != app.shop().depots.front().id) item.pieces = 0;
+    app.type("Rechercher un produit …", "oriva 12");
+    app.tap("Oriva 12 …");
+    app.type("IMEI #1", other);
+    app.press("F2");
+    EXPECT_TRUE(app.shows(other + " est un Oriva 13 …, pas un Oriva 12 …"));
+    app.tap("Retirer du panier");
+    app.type("Rechercher un produit …", "");
+    app.tap("Câble USB-C 1 m…");
+    for (int i = 0; i < 5; ++i) app.tap("Un de plus");
+    app.press("F2");
+    EXPECT_TRUE(app.shows("Câble USB-C 1 m : 6 dans la vente, 5 en stock."));
+    app.tap("Un de moins");
+    app.tap("Remise et TVA");
+    app.tap("En FCFA");
+    app.type("Remise (FCFA)", "10001");
+    app.press("F2");
+    EXPECT_TRUE(app.shows("La remise dépasse le montant du panier."));
+    EXPECT_TRUE(app.hides("MONTANT À ENCAISSER"));
+}
+
+TEST(Counter, AfterASaleOnlyWhatWasSoldIsReadAgain) {
+    CounterApp app;
+    app.fill();
+    app.waitForAnswers();
+    const int before = app.service.countRequests("GET /stocks");
+    app.press("F2, Return");
+    EXPECT_TRUE(app.shows("Vente enregistrée : …"));
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Câble USB-C 1 m, 3 en stock, ajouter au panier"));
+    app.waitForAnswers();
+    EXPECT_EQ(app.service.countRequests("GET /stocks") - before, 2) << "one for each product";
+}
+
 // What a narrow window shows of the counter, and what sales are corrected in.
 TEST(SaleForm, ASaleIsTypedInFull) {
     CounterApp app{{420, 800}};
@@ -328,20 +418,24 @@ TEST(SaleForm, ASaleIsTypedInFull) {
 TEST(SaleForm, ACorrectedSaleKeepsItsPhonesAndTakesTheOldOnesPlace) {
     CounterApp app;
     app.fill();
-    app.press("F2, Return");
+    app.press("F2");
+    app.tap("Wave");
+    app.press("Return");
     EXPECT_TRUE(app.shows("Vente enregistrée : …"));
     const qint64 id = app.shop().sales.back().id;
-    Context page;
-    app.show(inWindow(Page{&page}));
-    EXPECT_TRUE(app.waitUntil([&] { return page.isShown(); }));
-    start(correct(page, id));
+    app.correctLast();
     EXPECT_TRUE(app.shows("Elle sera remplacée par une vente corrigée, à la même date."));
     EXPECT_TRUE(app.shows("1 IMEI sur 1"));
     app.tap("Retirer Câble USB-C 1 m");
+    app.type("Prix de vente", "200000");
+    EXPECT_EQ(app.valueOf("Montant payé"), "199.000") << "another price is no payment";
+    app.type("Prix de vente", "195000");
     app.tap("Enregistrer");
     app.tap("Modifier");
     EXPECT_TRUE(app.shows("Vente modifiée : …"));
     EXPECT_TRUE(app.hides("Modifier la vente"));
     EXPECT_TRUE(server::find(app.shop().sales, id)->isCancelled);
     EXPECT_EQ(app.shop().sales.back().total(), 195'000);
+    EXPECT_EQ(app.sent()["montant_paye"], 195'000);
+    EXPECT_EQ(app.sent()["mode_paiement"], "wave");
 }

@@ -84,6 +84,8 @@ TEST(SaleRequest, IsRefusedInWordsThatSayWhatToDo) {
         {[](SaleDraft& sale) { sale.deal = exchangeFor(30'000), sale.lines[0].unitPrice = 0; }, ""},
         {[](SaleDraft& sale) { sale.deal = exchangeFor(30'000), sale.amountPaid = "30.001"; },
          "Le montant payé dépasse le complément à payer."},
+        {[](SaleDraft& sale) { sale.lines.push_back(sale.lines[0]); },
+         "L’IMEI 490154203237518 est deux fois dans la vente."},
     };
     for (const auto& [change, refusal] : cases) EXPECT_EQ(saleRefusal(saleWith(change)), refusal);
 
