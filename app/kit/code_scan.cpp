@@ -27,8 +27,8 @@ class CodeScanDialog::State : public ViewState<CodeScanDialog> {
 
     std::optional<QString> code() const {
         if (!isImei()) return cleanSerialNumber(field_.text());
-        const QString imei = scannedDeviceNumber(field_.text());
-        return isValidImei(imei) ? std::optional{imei} : std::nullopt;
+        const QString number = readBarcode(field_.text()).number;  // a device may have a serial number instead
+        return number.isEmpty() ? std::nullopt : std::optional{number};
     }
     QString refusal() const {
         if (!isImei()) return "Un numéro de série compte 6 à 20 lettres et chiffres.";
@@ -50,16 +50,14 @@ class CodeScanDialog::State : public ViewState<CodeScanDialog> {
 
     View build(Context& context) override {
         const QString title = isImei() ? "Scanner un IMEI" : "Scanner un n° de série";
-        const View input =
-            TextInput{.field = {.control = field_,
-                                .hint = isImei() ? "15 chiffres" : "N° de série",
-                                .spokenLabel = title,
-                                .formatters = {azertyDigitFormatter, isImei() ? keepDigits() : keepOnly(isCodeLetter),
-                                               atMost(isImei() ? 17 : 21)},
-                                .onSubmitted = [this] { check(); },
-                                .takesFocus = true},
-                      .leading = Icon{"scan-barcode", 18, themeOf(context).mutedText},
-                      .hasFailed = !error_.isEmpty()};
+        const View input = TextInput{.field = {.control = field_,
+                                               .hint = isImei() ? "15 chiffres" : "N° de série",
+                                               .spokenLabel = title,
+                                               .formatters = {azertyDigitFormatter, keepOnly(isCodeLetter), atMost(21)},
+                                               .onSubmitted = [this] { check(); },
+                                               .takesFocus = true},
+                                     .leading = Icon{"scan-barcode", 18, themeOf(context).mutedText},
+                                     .hasFailed = !error_.isEmpty()};
         const FormSheet sheet{
             .title = title,
             .subtitle = "Scannez le code-barres avec la douchette, ou tapez le numéro puis Entrée.",

@@ -9,9 +9,9 @@
 
 namespace {
 
-std::vector<TextFormatter> formattersFor(DeviceCode kind) {
-    if (kind == DeviceCode::Imei) return {azertyDigitFormatter, keepDigits(), atMost(15)};
-    return {azertyDigitFormatter, keepOnly(isCodeLetter), upperCaseFormatter, atMost(20)};
+TextValue upToItsLength(const TextValue& before, const TextValue& now) {
+    const bool isImei = std::ranges::all_of(now.text, [](QChar letter) { return letter.isDigit(); });
+    return atMost(isImei ? 15 : 20)(before, now);
 }
 
 TextFormatter imeiOrList() {
@@ -19,8 +19,10 @@ TextFormatter imeiOrList() {
         static const QRegularExpression anyNumber{"\\d{8,}"};
         QStringList numbers;
         for (const auto& found : anyNumber.globalMatch(now.text)) numbers += found.captured();
-        return numbers.size() > 1 ? TextValue::endingIn(numbers.join(' '))
-                                  : atMost(15)(before, keepDigits()(before, now));
+        if (numbers.size() > 1) return TextValue::endingIn(numbers.join(' '));
+        TextValue single = now;
+        for (const TextFormatter& formatter : deviceNumberFormatters()) single = formatter(before, single);
+        return single;
     };
 }
 
@@ -45,13 +47,17 @@ TextInput numberInput(const Context& context, const auto& field, const QString& 
     return TextInput{.field = {.control = field.control,
                                .hint = field.kind == DeviceCode::Imei ? "15 chiffres" : "N° de série",
                                .spokenLabel = field.label,
-                               .formatters = formattersFor(field.kind),
+                               .formatters = deviceNumberFormatters(),
                                .onChanged = field.onChanged,
                                .onSubmitted = field.onSubmitted},
                      .trailing = FieldButton{"scan-barcode", scanLabel, scan}};
 }
 
 }  // namespace
+
+std::vector<TextFormatter> deviceNumberFormatters() {
+    return {azertyDigitFormatter, keepOnly(isCodeLetter), upperCaseFormatter, upToItsLength};
+}
 
 View ImeiSerialField::build(Context& context) const {
     TextInput input = numberInput(context, *this, "Scanner le code-barres IMEI");

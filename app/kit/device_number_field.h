@@ -6,6 +6,8 @@
 // For the number of one device, typed or scanned. Only what such a number is made of gets in; whether it is right is
 // for the form to say, with validateImeiOrSerial.
 
+std::vector<TextFormatter> deviceNumberFormatters();  // of these fields and of any other that takes such numbers
+
 struct ImeiSerialField {
     QString label;
     FormText control;

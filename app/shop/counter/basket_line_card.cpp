@@ -2,7 +2,7 @@
 
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
-#include "app/kit/device_number.h"
+#include "app/kit/device_number_field.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/stock_kinds.h"
@@ -46,12 +46,8 @@ struct BasketLineImeiField {
             TextInput{.field = {.control = text,
                                 .hint = "Scannez ou tapez l’IMEI",
                                 .spokenLabel = "IMEI " + mark,
-                                .formatters = {azertyDigitFormatter, keepDigits(), atMost(17)},
-                                .onChanged = [sale = sale, fields = fields](auto&) { sale->numbersTyped(fields); },
-                                .onFocusChanged =
-                                    [field = *this, context](bool hasFocus) {
-                                        if (hasFocus) field.sale->numberFocused(field.fields, field.index, context);
-                                    }},
+                                .formatters = deviceNumberFormatters(),
+                                .onChanged = [sale = sale, fields = fields](auto&) { sale->numbersTyped(fields); }},
                       .leading = Text{mark, {.color = themeOf(context).mutedText, .equalFigures = true}},
                       .hasFailed = !error.isEmpty()};
         return roomy(error, FieldWithError{.field = input, .error = error});

@@ -318,26 +318,12 @@ Task<void> SaleFormState::lookUp(QString number) {
     if (isShown()) endAdding(true);
 }
 
-void SaleFormState::numberFocused(const SaleLine& line, int index, const Context& field) {
-    lastNumber_ = {line, index, field};
-}
+void SaleFormState::scan(const QString& number) { onScan ? onScan(number) : addByHand(number); }
 
-void SaleFormState::scan(const QString& code) {
-    const auto [line, index, field] = lastNumber_;
-    const QWidget* focused = QApplication::focusWidget();
-    const bool isForLine = !isBusy() && lineOf(line) && field.isShown() && focused && field.part()->holds(*focused);
-    if (!isForLine) {
-        if (onScan) onScan(code);
-        return;
-    }
-    const QString number = scannedDeviceNumber(code);
-    if (numbersIn(draft_.lines).contains(number))
-        return showToast(context(), {.title = "Ce téléphone est déjà dans la vente.", .isFailure = true});
-    line->numbers[index].setText(number);
-    numbersTyped(line);
-    const auto missing = std::ranges::find_if(draft_.lines, isNumberMissing);
-    if (missing == draft_.lines.end()) return scannedNumber.focus();
-    ask(*lines_[missing - draft_.lines.begin()], false);
+bool SaleFormState::nameUnnumbered(const QString& number) {
+    bool isNamed = false;
+    addToBasket([&](auto& lines, auto&) { isNamed = nameUnnumberedUnit(lines, number); });
+    return isNamed;
 }
 
 // The first price or number that is missing takes the keyboard.

@@ -51,6 +51,7 @@ public:
     Task<void> addFromGrid(ProduitModel product);  // its units are counted now, and scanned later
     void pickFromStock(const ArticleStockModel& article);
     void addScanned(const StockDeviceMatch& device);
+    bool nameUnnumbered(const QString& number);  // a phone that came into stock without it; false when none waits
     void addByHand(const QString& number = {});
     void edit(const SaleLine& line);
     void remove(const SaleLine& line);
@@ -59,7 +60,6 @@ public:
     void toggle(const SaleLine& line, bool isOpen);
     void priceTyped(const SaleLine& line);
     void numbersTyped(const SaleLine& line);
-    void numberFocused(const SaleLine& line, int index, const Context& field);
 
     // --- what else belongs to it
     void chooseClient();
@@ -82,9 +82,8 @@ public:
     bool isCheckoutWaiting() const { return isCheckoutWaiting_; }
     void record();
 
-    // What a gun reads is for the number that has the keyboard, or else for the entry that looks phones up.
-    void scan(const QString& code);
-    std::function<void(const QString& code)> onScan;  // set by that entry, while it is there
+    void scan(const QString& number);
+    std::function<void(const QString& number)> onScan;  // set by the entry that looks phones up, while it is there
 
 private:
     void opened() override;
@@ -119,11 +118,6 @@ private:
 
     SaleDraft draft_;
     std::vector<SaleLine> lines_;
-    struct {
-        SaleLine line;
-        int index = 0;
-        Context field = {};
-    } lastNumber_;                                 // that had the keyboard
     std::map<QString, PhoneForSale> typedPhones_;  // by number
     QString error_;
     bool isPaymentTyped_ = false;

@@ -62,16 +62,25 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         if (!isShown()) co_return false;
         if (phone.inStock) {
             view().sale->addScanned(*phone.inStock);
-            field().setText({});
-            field().focus();
-            show({.confirmation = formatProductLabel(phone.inStock->produit) + " ajouté à la vente."});
-        } else if (!phone.refusal.isEmpty()) {
-            refuse(phone.refusal);
-        } else {
-            refuse("Ce téléphone n’est pas dans votre stock.");
-            outcome_.offStockNumber = number;
+            accept(formatProductLabel(phone.inStock->produit) + " ajouté à la vente.");
+            co_return true;
         }
-        co_return phone.inStock.has_value();
+        if (phone.refusal.isEmpty() && view().sale->nameUnnumbered(number)) {
+            accept("Numéro ajouté à la vente.");
+            co_return true;
+        }
+        refuse(!phone.refusal.isEmpty() ? phone.refusal
+               : isSerialNumber(number)
+                   ? "Ce numéro de série n’est pas dans votre stock. Pour un téléphone, scannez l’IMEI."
+                   : "Ce téléphone n’est pas dans votre stock.");
+        if (phone.refusal.isEmpty()) outcome_.offStockNumber = number;
+        co_return false;
+    }
+
+    void accept(const QString& confirmation) {
+        field().setText({});
+        field().focus();
+        show({.confirmation = confirmation});
     }
 
     QString refusalOf(const QString& number) const {

@@ -1,5 +1,7 @@
 #include "app/shop/services/basket_lines.h"
 
+#include "app/kit/device_number.h"
+
 namespace {
 
 // The line that a further unit of the product joins, if there is one.
@@ -52,7 +54,34 @@ void addUntrackedProduct(BasketLines& lines, const ProduitModel& product, const 
     addUnit(lines, {.product = product}, prices, always);
 }
 
+namespace {
+
+// Gives it to a unit that has none yet, or none that can be right.
+bool nameUnit(BasketLines& lines, const QString& number, auto isMeant) {
+    for (BasketLine& line : lines) {
+        if (!line.product.suiviImei || line.offStock || !isMeant(line)) continue;
+        const auto misread =
+            std::ranges::find_if(line.imeis, [](const QString& each) { return !validateImeiOrSerial(each).isEmpty(); });
+        if (misread != line.imeis.end())
+            *misread = number;
+        else if (line.imeis.size() < line.quantity)
+            line.imeis += number;
+        else
+            continue;
+        return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+bool nameUnnumberedUnit(BasketLines& lines, const QString& number) {
+    return nameUnit(lines, number, [](const BasketLine& line) { return line.imeiWaived; });
+}
+
 void addScannedDevice(BasketLines& lines, const StockDeviceMatch& device, const UsualPrices& prices) {
+    const auto isOfModel = [&device](const BasketLine& line) { return line.product.id == device.produit.id; };
+    if (nameUnit(lines, device.numeroImei, isOfModel)) return;
     const BasketLine unit{
         .product = device.produit, .unitPrice = device.prixVente.value_or(0), .imeis = {device.numeroImei}};
     addUnit(lines, unit, prices, [&device](const BasketLine& line) {

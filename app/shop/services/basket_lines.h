@@ -10,7 +10,13 @@ using BasketLines = std::vector<BasketLine>;
 
 void addLine(BasketLines& lines, BasketLine line, const UsualPrices& prices);
 void addUntrackedProduct(BasketLines& lines, const ProduitModel& product, const UsualPrices& prices);
+
+// A unit of its model that waits for a number gets it, whatever its price; else it is one more.
 void addScannedDevice(BasketLines& lines, const StockDeviceMatch& device, const UsualPrices& prices);
+
+// For a phone that came into stock without its number, which nobody knows therefore. False when none waits.
+bool nameUnnumberedUnit(BasketLines& lines, const QString& number);
+
 void addPickedDevices(BasketLines& lines, const ProduitModel& product, const std::vector<AppareilModel>& picked,
                       const UsualPrices& prices);  // a line for each price
 

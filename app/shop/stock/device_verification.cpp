@@ -243,7 +243,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
     }
 
     View build(Context& context) override {
-        const auto takeScan = [this](const QString& code) { open(scannedDeviceNumber(code)); };
+        const auto takeScan = [this](const QString& code) { open(code); };
         return ScanListener{takeScan, isWideLayout(context) ? widePage(context) : narrowPage(context)};
     }
 
@@ -260,17 +260,17 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
 
     View card(Context& context) {
         const Theme& theme = themeOf(context);
-        constexpr int leastDigits = 14, mostDigits = 17;
+        constexpr int shortest = 6;
         const auto submit = actionIf(!isBusy_, checking());
         const View input = TextInput{.field = {.control = number_,
                                                .hint = "Scannez ou tapez l’IMEI, puis Entrée",
-                                               .formatters = {azertyDigitFormatter, keepDigits(), atMost(mostDigits)},
+                                               .formatters = deviceNumberFormatters(),
                                                .onChanged = [this](const QString&) { rebuild(); },
                                                .onSubmitted = submit ? submit : [] {},
                                                .takesFocus = true},
                                      .leading = Icon{"scan-barcode", 16, theme.mutedText}};
         const View button = AppButton{
-            .label = "Vérifier", .isBusy = isBusy_, .onTap = number_.text().size() >= leastDigits ? submit : nullptr};
+            .label = "Vérifier", .isBusy = isBusy_, .onTap = number_.text().size() >= shortest ? submit : nullptr};
         const View verdict = verdict_ ? View{Verdict{*verdict_, verdict_->statut.value_or(QString{})}} : View{};
         return BorderedCard{
             .title = "Vérifier un appareil",

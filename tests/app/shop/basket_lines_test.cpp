@@ -10,12 +10,14 @@ const UsualPrices prices{{7, 195'000}, {9, 2'000}};
 // "Oriva 12 x2 200000 [A C]", a line each.
 std::string told(const BasketLines& lines) {
     QStringList texts;
-    for (const BasketLine& line : lines)
+    for (BasketLine line : lines) {
+        for (QString& number : line.imeis) number.truncate(1);
         texts += QString{"%1 x%2 %3 [%4]%5"}
                      .arg(line.product.nom)
                      .arg(line.quantity)
                      .arg(line.unitPrice)
                      .arg(line.imeis.join(' '), line.imeiWaived ? " sans IMEI" : "");
+    }
     return texts.join(", ").toStdString();
 }
 
@@ -36,26 +38,44 @@ TEST(Basket, GrowsTheLineThatFits) {
     EXPECT_EQ(told(lines), "Câble x1 900 [], Câble x2 2000 []");
 
     lines.clear();
-    addScannedDevice(lines, {"A", phone, 200'000}, prices);
-    addScannedDevice(lines, {"B", phone, 180'000}, prices);
-    addScannedDevice(lines, {"C", phone, 200'000}, prices);
-    addScannedDevice(lines, {"D", phone, {}}, prices);
+    addScannedDevice(lines, {"A00000", phone, 200'000}, prices);
+    addScannedDevice(lines, {"B00000", phone, 180'000}, prices);
+    addScannedDevice(lines, {"C00000", phone, 200'000}, prices);
+    addScannedDevice(lines, {"D00000", phone, {}}, prices);
     EXPECT_EQ(told(lines), "Oriva 12 x3 200000 [A C D], Oriva 12 x1 180000 [B]");
     EXPECT_EQ(numbersIn(lines).size(), 4);
     EXPECT_EQ(unitCount(lines), 4);
 }
 
+TEST(Basket, AUnitThatWaitsForItsNumberIsNoSecondOne) {
+    BasketLines lines{{.product = phone, .quantity = 2, .unitPrice = 150'000}};
+    addScannedDevice(lines, {"A00000", phone, 200'000}, prices);
+    lines[0].imeis += "3599";  // typed halfway
+    addScannedDevice(lines, {"B00000", phone, 200'000}, prices);
+    EXPECT_EQ(told(lines), "Oriva 12 x2 150000 [A B]");
+    addScannedDevice(lines, {"C00000", phone, 200'000}, prices);
+    EXPECT_EQ(told(lines), "Oriva 12 x2 150000 [A B], Oriva 12 x1 200000 [C]");
+
+    lines = {{.product = phone, .imeiWaived = true}};
+    EXPECT_TRUE(nameUnnumberedUnit(lines, "D00000"));
+    EXPECT_FALSE(nameUnnumberedUnit(lines, "E00000"));
+}
+
 TEST(Basket, PickedDevicesShareALineWhenTheyCostTheSame) {
     BasketLines lines;
-    addPickedDevices(lines, phone, {device("A", 200'000), device("B", 180'000), device("C", 200'000), device("")},
+    addPickedDevices(lines, phone,
+                     {device("A00000", 200'000), device("B00000", 180'000), device("C00000", 200'000), device("")},
                      prices);
-    addPickedDevices(lines, phone, {device("D")}, prices);
+    addPickedDevices(lines, phone, {device("D00000")}, prices);
     EXPECT_EQ(told(lines), "Oriva 12 x2 200000 [A C], Oriva 12 x1 180000 [B], Oriva 12 x1 195000 [D]");
-    EXPECT_EQ(freeDevices(stockOf({device("A"), device("E"), device("F", {}, "vendu"), device("")}), lines).size(), 1u);
+    EXPECT_EQ(
+        freeDevices(stockOf({device("A00000"), device("E00000"), device("F00000", {}, "vendu"), device("")}), lines)
+            .size(),
+        1u);
 }
 
 TEST(Basket, TakesNoMoreThanThereIsInStock) {
-    const DetailArticleModel two = stockOf({device("A"), device("B"), device("C", {}, "reserve")});
+    const DetailArticleModel two = stockOf({device("A00000"), device("B00000"), device("C00000", {}, "reserve")});
     BasketLines lines;
     EXPECT_TRUE(addTrackedProductFromGrid(lines, two, prices));
     EXPECT_TRUE(addTrackedProductFromGrid(lines, two, prices));
@@ -63,7 +83,7 @@ TEST(Basket, TakesNoMoreThanThereIsInStock) {
     EXPECT_EQ(told(lines), "Oriva 12 x2 195000 []");
 
     lines.clear();
-    const DetailArticleModel unnamed = stockOf({device("A"), device("")});
+    const DetailArticleModel unnamed = stockOf({device("A00000"), device("")});
     EXPECT_TRUE(addWaivedUnit(lines, unnamed, prices));
     EXPECT_FALSE(addWaivedUnit(lines, unnamed, prices));
     EXPECT_EQ(told(lines), "Oriva 12 x1 195000 [] sans IMEI");
@@ -76,7 +96,7 @@ TEST(Basket, TakesUpTheLinesOfASale) {
                                         .produit = phone,
                                         .horsStock = true,
                                         .fournisseurNom = "Pape",
-                                        .imeis = {"A"}}}};
+                                        .imeis = {"A00000"}}}};
     const BasketLines lines = linesOf(sale);
     EXPECT_EQ(told(lines), "Oriva 12 x1 190000 [A]") << "a line without its product can't be sold again";
     EXPECT_EQ(lines[0].purchaseUnitPrice, 150'000);

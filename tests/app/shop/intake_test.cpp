@@ -76,6 +76,7 @@ TEST(StockIntake, AWrongNumberIsRefusedOnItsRowAndTheOthersStay) {
     const QString inStock = app.device("en_stock").imei;
     app.openForm({.product = app.product("Kalyo K15")});
     app.scan(good);
+    EXPECT_TRUE(app.shows("1 / 1"));
     app.tap("Un autre");
     app.type(misread(other));
     EXPECT_TRUE(app.shows("Ce numéro est mal lu…"));
