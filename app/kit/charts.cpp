@@ -386,7 +386,7 @@ View ChartLegend::build(Context& context) const {
 }
 
 AmountScale roundScale(qint64 least, qint64 most) {
-    const double step = roundStep(double(most - least) / 4);
+    const double step = roundStep((double(most) - double(least)) / 4);  // the difference may be too large for a qint64
     const double below = std::ceil(-double(least) / step);
     return {.least = -below * step, .most = (below > 0 ? 6 - below : 4) * step, .step = step};
 }

@@ -23,6 +23,10 @@ constexpr qint64 largestFile = 20 << 20, mostOnDisk = 200 << 20;  // bytes
 constexpr int mostInMemory = 96 << 10;                            // kilobytes
 constexpr size_t mostDownloads = 6;
 constexpr int daysFresh = 7;
+constexpr qint64 mostPixels = 120'000'000;  // more than any phone's camera gives
+
+// The JPEG library takes all the memory that a picture asks for, unless it finds a limit of its own here.
+[[maybe_unused]] const bool isJpegLimited = qputenv("JPEGMEM", "128M");
 
 bool isRemote(const QString& address) { return address.startsWith("http:") || address.startsWith("https:"); }
 
@@ -31,22 +35,28 @@ QSize decodedSize(QSize whole, const PictureUse& use) {
     return wanted.width() < whole.width() ? wanted.expandedTo({1, 1}) : whole;
 }
 
-QImage decode(QIODevice& file, const PictureUse& use) {
+struct Decoded {
+    QImage image = {};  // none of a picture that is damaged or too large
+    bool isPicture = false;
+};
+
+Decoded decode(QIODevice& file, const PictureUse& use) {
     QImageReader reader{&file};
     reader.setDecideFormatFromContent(true);
     reader.setAutoTransform(true);
-    if (reader.format().startsWith("svg")) return {};  // may name other files
+    if (reader.format().startsWith("svg")) return {};  // an SVG file may name other files, which would be read, too
     const bool isTurned = reader.transformation() & QImageIOHandler::TransformationRotate90;
-    if (const QSize whole = isTurned ? reader.size().transposed() : reader.size(); whole.isValid()) {
-        const QSize size = decodedSize(whole, use);
-        reader.setScaledSize(isTurned ? size.transposed() : size);
-    }
+    const QSize whole = isTurned ? reader.size().transposed() : reader.size();
+    if (!whole.isValid()) return {};
+    if (qint64{whole.width()} * whole.height() > mostPixels) return {.isPicture = true};
+    const QSize size = decodedSize(whole, use);
+    reader.setScaledSize(isTurned ? size.transposed() : size);
     const QImage image = reader.read();
-    return image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    const auto format = image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32;
+    return {image.convertToFormat(format), true};
 }
 
-struct Found {
-    QImage image;
+struct Found : Decoded {
     bool isFresh = false;
 };
 
@@ -57,7 +67,7 @@ Found findOnDisk(const QString& path, const PictureUse& use) {
     return {decode(file, use), fetchedAt.daysTo(QDateTime::currentDateTime()) < daysFresh};
 }
 
-// The oldest make room.
+// Deletes the oldest files once all together take too much room.
 void boundFolder(const QDir& folder) {
     qint64 total = 0;
     for (const QFileInfo& file : folder.entryInfoList(QDir::Files, QDir::Time))
@@ -74,9 +84,9 @@ void keepOnDisk(const QString& path, const QByteArray& bytes) {
 QImage decodeAndKeep(QByteArray bytes, const QString& path, const PictureUse& use) {
     QBuffer buffer{&bytes};
     buffer.open(QIODevice::ReadOnly);
-    const QImage image = decode(buffer, use);
-    if (!image.isNull()) keepOnDisk(path, bytes);
-    return image;
+    const Decoded decoded = decode(buffer, use);
+    if (decoded.isPicture) keepOnDisk(path, bytes);
+    return decoded.image;
 }
 
 Task<QByteArray> fetchOver(std::shared_ptr<QNetworkAccessManager> network, QUrl address) {
@@ -122,7 +132,9 @@ struct PictureSource::Download {
 };
 
 PictureSource::PictureSource(Fetch fetch, QString folder)
-    : fetch_{std::move(fetch)}, folder_{std::move(folder)}, inMemory_{mostInMemory} {}
+    : fetch_{std::move(fetch)}, folder_{std::move(folder)}, inMemory_{mostInMemory} {
+    decoders_.setMaxThreadCount(2);
+}
 
 QImage PictureSource::known(const PictureUse& use) const {
     const QImage* known = inMemory_.object(use);
@@ -151,13 +163,13 @@ Task<void> PictureSource::run(std::shared_ptr<PictureSource> self, std::shared_p
     QImage image;
     std::exception_ptr failure;
     try {
-        const Found found = co_await offLoop<Found>([path, use] { return findOnDisk(path, use); });
+        const Found found = co_await offLoop<Found>([path, use] { return findOnDisk(path, use); }, &self->decoders_);
         image = found.image;
-        if (isFetched && (image.isNull() || !found.isFresh)) {
+        if (isFetched && !(found.isPicture && found.isFresh)) {
             const QByteArray bytes = co_await self->download(job);
-            const QImage fetched =
-                co_await offLoop<QImage>([bytes, path, use] { return decodeAndKeep(bytes, path, use); });
-            if (!fetched.isNull()) image = fetched;  // else an old photo is better than none
+            const QImage fetched = co_await offLoop<QImage>(
+                [bytes, path, use] { return decodeAndKeep(bytes, path, use); }, &self->decoders_);
+            if (!fetched.isNull()) image = fetched;  // an old photo is better than none
         }
     } catch (...) {
         failure = std::current_exception();

@@ -2,29 +2,32 @@
 
 #include <QCache>
 #include <QImage>
+#include <QThreadPool>
 #include <QUrl>
 
 #include "engine/providers.h"
 
-// What a picture is needed for. It is decoded no larger than that, and never larger than it is.
+// Which picture is needed, and in which size. It is decoded no larger than needed, and never larger than the file has
+// it.
 struct PictureUse {
     QString address;  // http, https, or a file of this computer
     QSize pixels;
-    bool fills = true;  // cut to fill them, or else whole within them
+    bool fills = true;  // whether the picture shall fill `pixels`, and be cut, or be whole within them
     bool operator==(const PictureUse&) const = default;
 };
 
-// Fetches photos, decodes them off the event loop, and keeps them: on disk as they came, in memory as they are shown.
+// Fetches photos, decodes them off the event loop, one or two at a time, and keeps them: on disk as they came, in
+// memory as they are shown.
 class PictureSource : public std::enable_shared_from_this<PictureSource> {
 public:
     using Fetch = std::function<Task<QByteArray>(QUrl address)>;
     PictureSource(Fetch fetch, QString folder);
 
-    // None when it isn't in memory.
+    // Gives an empty picture when it isn't in memory.
     QImage known(const PictureUse& use) const;
 
-    // Calls with the picture, or with none when it can't be had. Those asked for last come first, and what nobody
-    // waits for any more isn't fetched.
+    // Calls `answered` with the picture, or with an empty one when it can't be had. The pictures asked for last are
+    // fetched first, and those that nobody waits for any more aren't fetched at all.
     using Answered = std::function<void(const QImage& picture)>;
     [[nodiscard]] Subscription request(const PictureUse& use, Answered answered);
 
@@ -40,9 +43,10 @@ private:
     Fetch fetch_;
     QString folder_;
     QCache<PictureUse, QImage> inMemory_;
+    QThreadPool decoders_;
     std::vector<std::shared_ptr<Job>> jobs_;
     std::vector<std::shared_ptr<Download>> waiting_, running_;
 };
 
-// Over the network, with bounds on time, size and redirections. A test replaces it.
+// Fetches over the network, with limits for time, size and redirections. Tests put another source in its place.
 extern const Provider<std::shared_ptr<PictureSource>> pictureSourceProvider;

@@ -23,10 +23,11 @@ QByteArray readFile(const QString& path) {
 }
 
 // Two A4 pages; the second is black in its lower half.
-QByteArray twoPages() {
+QByteArray twoPages(const QPageSize& paper = QPageSize{QPageSize::A4}) {
     QBuffer buffer;
     buffer.open(QBuffer::WriteOnly);
     QPdfWriter writer{&buffer};
+    writer.setPageSize(paper);
     writer.setPageMargins({});
     QPainter painter{&writer};
     writer.newPage();
@@ -124,6 +125,9 @@ TEST_F(PluginsTest, DrawsAndPrintsPdfDocuments) {
     EXPECT_EQ(image.pixelColor(100, 250), Qt::black);
     EXPECT_EQ(ask(printingChannel, "draw", {{"document", QByteArray{"<html>"}}, {"page", 0}, {"width", 9}}),
               notPossible);
+    const QByteArray ribbon = twoPages(QPageSize{{10, 14'000}, QPageSize::Point});
+    const Json narrow = ask(printingChannel, "draw", {{"document", ribbon}, {"page", 0}, {"width", 1'440}});
+    EXPECT_LT(narrow["pixels"].get<QByteArray>().size(), 100'000'000) << "or it would fill the memory";
 
     const QTemporaryDir folder;
     const Json job{{"name", "FAC-12"}, {"document", document}};

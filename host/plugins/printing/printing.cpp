@@ -1,3 +1,4 @@
+#include <cmath>
 #include <QDateTime>
 #include <QDebug>
 #include <QDesktopServices>
@@ -29,11 +30,18 @@ QImage onPaper(const Document& document, int page, QSize pixels) {
     return paper;
 }
 
+// A roll of paper, or a page that is hardly wide at all, is drawn smaller than asked for.
+QSize pixelsOf(QSizeF page, int width) {
+    constexpr double most = 16e6;
+    const QSizeF wanted{double(width), width * page.height() / page.width()};
+    const double share = std::min(1.0, std::sqrt(most / (wanted.width() * wanted.height())));
+    return (wanted * share).toSize().expandedTo({1, 1});
+}
+
 Json drawPage(const Json& arguments) {
     const Document document{arguments.at("document").get<QByteArray>()};
     const int page = arguments.at("page").get<int>(), width = arguments.at("width").get<int>();
-    const QSizeF size = document.size(page);
-    const QImage image = onPaper(document, page, {width, qRound(width * size.height() / size.width())});
+    const QImage image = onPaper(document, page, pixelsOf(document.size(page), width));
     return {{"pages", document.pages()},
             {"width", image.width()},
             {"height", image.height()},

@@ -31,6 +31,7 @@ TEST(Charts, AmountsStandBetweenRoundOnes) {
         {0, 230'000, {0, 400'000, 100'000}},
         {-20'000, 100'000, {-50'000, 250'000, 50'000}},
         {-100'000, 20'000, {-100'000, 200'000, 50'000}},
+        {INT64_MIN, INT64_MAX, {-1e19, 2e19, 5e18}},
     };
     for (const auto& [least, most, scale] : cases) EXPECT_EQ(roundScale(least, most), scale) << least << " " << most;
 }

@@ -3,9 +3,11 @@
 #include <gmock/gmock.h>
 
 #include <QBuffer>
+#include <QImageWriter>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTemporaryDir>
+#include <QtEndian>
 
 #include "engine/views/layout.h"
 #include "engine/views/text.h"
@@ -19,6 +21,21 @@ QByteArray photoFile(QSize size, const QColor& color) {
     QByteArray bytes;
     QBuffer buffer{&bytes};
     image.save(&buffer, "PNG");
+    return bytes;
+}
+
+// A few bytes that say they are a photo of that size.
+QByteArray overstatedPhoto(quint16 width, quint16 height, bool isProgressive) {
+    QImage image{64, 64, QImage::Format_RGB32};
+    image.fill(Qt::red);
+    QByteArray bytes;
+    QBuffer buffer{&bytes};
+    QImageWriter writer{&buffer, "JPG"};
+    writer.setProgressiveScanWrite(isProgressive);
+    writer.write(image);
+    const qsizetype frame = bytes.indexOf(isProgressive ? "\xFF\xC2" : "\xFF\xC0");
+    qToBigEndian(height, bytes.data() + frame + 5);
+    qToBigEndian(width, bytes.data() + frame + 7);
     return bytes;
 }
 
@@ -106,6 +123,20 @@ TEST(Picture, DecodesNoMoreThanItsUseNeeds) {
         ASSERT_TRUE(app.waitUntil([&] { return answer.isGiven(); }));
         EXPECT_EQ(answer.await_resume(), size);
     }
+}
+
+TEST(Picture, OneThatWouldFillTheMemoryIsFetchedOnceAndNotDecoded) {
+    SlowNetwork network;
+    network.answer(awa, overstatedPhoto(60'000, 60'000, false));
+    network.answer(moussa, overstatedPhoto(10'000, 10'000, true));  // all of it is held while it is decoded
+    for (int opening = 0; opening < 2; ++opening) {
+        TestApp app{Placed{0, 0, photo(awa)}, network.providers()};
+        EXPECT_TRUE(app.shows("illisible"));
+        app.show(Placed{0, 0, photo(moussa)});
+        EXPECT_TRUE(app.hides("AD"));
+        EXPECT_TRUE(app.shows("illisible"));
+    }
+    EXPECT_EQ(network.asked, (QStringList{awa, moussa}));
 }
 
 TEST(Picture, EndlessFilesAreGivenUp) {
