@@ -8,6 +8,7 @@ packages=(
   qcoro-qt6-dev nlohmann-json3-dev qtkeychain-qt6-dev libsecret-1-0 libzxing-dev libgtest-dev libgmock-dev
   libavformat-dev libavcodec-dev libavutil-dev libswresample-dev libsoundtouch-dev
   libssl-dev openssl osslsigncode
+  fonts-noto-color-emoji
   libxkbcommon-dev libfontconfig-dev libxcb1-dev xvfb xauth poppler-utils pulseaudio
 )
 

@@ -7,10 +7,12 @@
 
 namespace {
 
-constexpr QChar narrowBlank{0x202F};  // between the groups of a number; many faces lack it
+// Parts the groups of digits in a number. Many fonts lack it, so it is replaced by a distance.
+constexpr QChar narrowBlank{0x202F};
 constexpr double narrowBlankWidth = 0.2;
-constexpr double wideBlankWidth = 0.32;    // among equal figures, where a 1 has room of its own at its sides
+constexpr double wideBlankWidth = 0.32;  // the same among figures of equal width, where a 1 has empty room at its sides
 constexpr double equalFigureWidth = 0.94;  // of the widest figure, which has room to spare at its sides
+constexpr double moreBetweenWords = 0.05;  // the program's face has a narrow blank, which a "j" reaches into
 
 struct LineKey {
     QString text;
@@ -28,9 +30,20 @@ QFont makeFont(const QString& family, double size, int weight, double letterSpac
     font.setPixelSize(std::max(1, qRound(size)));
     if (size != qRound(size)) font.setPointSizeF(size * 72 / 96);
     if (letterSpacing != 0) font.setLetterSpacing(QFont::AbsoluteSpacing, letterSpacing);
+    font.setWordSpacing(moreBetweenWords * size - std::min(0.0, letterSpacing));  // tight titles keep their words apart
     font.setItalic(isItalic);
     font.setHintingPreference(QFont::PreferNoHinting);
     return font;
+}
+
+QList<QGlyphRun> glyphsOf(const QString& text, const QFont& font, double* width = nullptr) {
+    QTextLayout layout{text, font};
+    layout.beginLayout();
+    QTextLine line = layout.createLine();
+    line.setLineWidth(1e6);
+    layout.endLayout();
+    if (width) *width = line.naturalTextWidth();
+    return layout.glyphRuns();
 }
 
 }  // namespace
@@ -52,6 +65,11 @@ const FontFace& fontFace(const TextStyle& style, const TextDefaults& defaults) {
         face = std::make_unique<FontFace>(FontFace{font, metrics, size, widest * equalFigureWidth});
     }
     return *face;
+}
+
+bool canDraw(const QString& text, const FontFace& face) {
+    const auto isWhole = [](const QGlyphRun& run) { return !run.glyphIndexes().contains(0); };
+    return std::ranges::all_of(glyphsOf(text, face.font), isWhole);
 }
 
 ShapedLine::ShapedLine(QString text, const FontFace& face, bool hasEqualFigures) : face_{face} {
@@ -79,13 +97,10 @@ ShapedLine::ShapedLine(QString text, const FontFace& face, bool hasEqualFigures)
 void ShapedLine::draw(QPainter& painter, QPointF topLeft) const {
     if (glyphs_.empty()) {
         for (const Piece& piece : pieces_) {
-            QTextLayout layout{piece.text, face_.font};
-            layout.beginLayout();
-            QTextLine line = layout.createLine();
-            line.setLineWidth(1e6);
-            layout.endLayout();
-            const double inset = piece.isFigure ? (face_.figureWidth - line.naturalTextWidth()) / 2 : 0;
-            for (const QGlyphRun& run : layout.glyphRuns()) glyphs_.emplace_back(piece.x + inset, run);
+            double width = 0;
+            const auto glyphs = glyphsOf(piece.text, face_.font, &width);
+            const double inset = piece.isFigure ? (face_.figureWidth - width) / 2 : 0;
+            for (const QGlyphRun& run : glyphs) glyphs_.emplace_back(piece.x + inset, run);
         }
     }
     for (const auto& [x, run] : glyphs_) painter.drawGlyphRun(topLeft + QPointF{x, 0}, run);

@@ -7,24 +7,27 @@
 
 #include "engine/views/text.h"
 
-// Fonts and shaped lines, kept: the same names and amounts are measured and drawn again and again.
+// Fonts and shaped lines are kept, as the same names and amounts are measured and drawn again and again.
 
 struct FontFace {
     QFont font;
     QFontMetricsF metrics;
     double size;         // logical pixels
-    double figureWidth;  // when all are equally wide
+    double figureWidth;  // the width that every figure gets where all have to be equally wide
 };
 
 const FontFace& fontFace(const TextStyle& style, const TextDefaults& defaults);
 
-// One line, ready to draw. The glyphs are worked out when it is first drawn.
+// Whether this computer has a picture of every letter, in the face or in one that stands in for it.
+bool canDraw(const QString& text, const FontFace& face);
+
+// One line of text that is ready to be drawn. Its glyphs are worked out when it is first drawn.
 class ShapedLine {
 public:
     ShapedLine(QString text, const FontFace& face, bool hasEqualFigures);
 
     double width() const { return width_; }
-    void draw(QPainter& painter, QPointF topLeft) const;  // in the painter's pen
+    void draw(QPainter& painter, QPointF topLeft) const;  // in the colour of the painter's pen
 
 private:
     struct Piece {

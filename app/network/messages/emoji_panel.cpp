@@ -6,13 +6,15 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
+#include "engine/views/text_shaping.h"
 
 namespace {
 
-struct Category {
+constexpr double emojiSize = 24;
+
+constexpr struct {
     const char *name, *icon, *emojis;
-};
-const Category categories[]{
+} allEmojis[]{
     // clang-format off
     {"Smileys", "😀",
      "😀 😁 😂 🤣 😃 😄 😅 😆 😉 😊 😇 🙂 🙃 😍 🥰 😘 "
@@ -37,6 +39,26 @@ const Category categories[]{
      "🇫🇷 🇪🇸 🇮🇹 🇩🇪 🇬🇧 🇺🇸 🇨🇦 🇧🇷 🇨🇳 🇭🇰 🇦🇪 🇸🇦 🇹🇷 🇮🇳 🇯🇵 🇰🇷"}
     // clang-format on
 };
+
+struct Category {
+    QString name, icon;
+    QStringList emojis;
+};
+
+// Without those that this computer has no picture of.
+const std::vector<Category>& categoriesHere(const Context& context) {
+    static const std::vector<Category> here = [&context] {
+        const FontFace& face = fontFace({.size = emojiSize}, context.find<TextDefaults>());
+        std::vector<Category> here;
+        for (const auto& [name, icon, emojis] : allEmojis) {
+            QStringList drawn = QString{emojis}.split(' ');
+            drawn.removeIf([&face](const QString& emoji) { return !canDraw(emoji, face); });
+            if (!drawn.isEmpty()) here.push_back({name, drawn.contains(icon) ? icon : drawn.front(), drawn});
+        }
+        return here;
+    }();
+    return here;
+}
 
 constexpr auto recentKey = "tolvi_emojis_recents";
 constexpr int mostRecent = 16, recent = -1;
@@ -84,11 +106,13 @@ class EmojiPanel::State final : public ViewState<EmojiPanel> {
         };
         return Tap{.onTap = pick,
                    .radius = 8,
-                   .child = Box{.height = 40, .child = Placed{.child = Text{emoji, {.size = 24}}}}};
+                   .child = Box{.height = 40, .child = Placed{.child = Text{emoji, {.size = emojiSize}}}}};
     }
 
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
+        const std::vector<Category>& categories = categoriesHere(context);
+        if (categories.empty()) return {};
         const auto& known = context.watch(recentEmojisProvider);
         const QStringList recents = known.hasData() ? *known : QStringList{};
         shown_ = chosen_.value_or(recents.isEmpty() ? 0 : recent);
@@ -97,13 +121,13 @@ class EmojiPanel::State final : public ViewState<EmojiPanel> {
         if (!recents.isEmpty())
             tabs.children.push_back(
                 tab(recent, "Récents", Icon{"clock", 20, theme.mutedText}, shown_ == recent, theme));
-        for (int i = 0; i < int(std::size(categories)); ++i)
+        for (int i = 0; i < int(categories.size()); ++i)
             tabs.children.push_back(
                 tab(i, categories[i].name, Text{categories[i].icon, {.size = 20}}, shown_ == i, theme));
 
-        const QString title = shown_ == recent ? "Récents" : categories[shown_].name;
+        const QString title = shown_ == recent ? QString{"Récents"} : categories[shown_].name;
         Grid grid{.tileWidth = 40};
-        for (const QString& emoji : shown_ == recent ? recents : QString{categories[shown_].emojis}.split(' '))
+        for (const QString& emoji : shown_ == recent ? recents : categories[shown_].emojis)
             grid.children.push_back(cell(emoji));
         const TextStyle titleStyle{.size = theme.text.small, .weight = 600, .color = theme.mutedText};
         return Box{.width = 304,
