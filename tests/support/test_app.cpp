@@ -166,7 +166,7 @@ QStringList TestApp::texts() {
     settle();
     QStringList texts;
     for (const Said& each : said())
-        if (!each.part->spokenText().isEmpty()) texts << each.part->spokenText();
+        if (!each.part->spokenText().isEmpty()) texts << each.part->spokenText().replace(QChar::Nbsp, u' ');
     return texts;
 }
 

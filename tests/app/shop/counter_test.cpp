@@ -184,6 +184,7 @@ TEST(Counter, AClickedPhoneWaitsForItsNumber) {
     app.scan(phones[0].imei);
     EXPECT_TRUE(app.shows("Ce téléphone est déjà dans la vente."));
     app.type(phones[1].imei);  // by hand
+    app.press("Return");
     EXPECT_TRUE(app.shows("IMEI 2/2"));
     app.press("F2");
     EXPECT_TRUE(app.shows("Montant reçu"));
