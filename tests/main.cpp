@@ -5,8 +5,9 @@
 
 #include "engine/assets.h"
 
-// Qt's network thread may leave a request behind when the program ends in its midst.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libQt6Network\n"; }
+// Qt's network thread may leave a request behind when the program ends in its midst. Of a damaged PDF document Qt never
+// frees what it had read.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libQt6Network\nleak:libQt6Pdf\n"; }
 
 // Libraries that are loaded while a test runs, as those of picture formats are, have memory of their own in each
 // thread. The sanitizer takes its place from them, reads it wrongly at the end, and dies of it.
