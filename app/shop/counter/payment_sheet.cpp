@@ -27,7 +27,7 @@ struct PaymentOptionTile {
 
     View build(Context& context) const {
         return Eased<double>{isSelected ? 1.0 : 0.0,
-                             [tile = *this, theme = &themeOf(context)](double now) { return tile.look(now, *theme); },
+                             [tile = *this, theme = themeOf(context)](double now) { return tile.look(now, theme); },
                              120ms};
     }
 

@@ -44,7 +44,7 @@ View parkTable(const Context& context, const std::vector<ParkDevice>& devices) {
     const auto number = [](const ParkDevice& device) {
         return Text{device.numeroImei, {.maxLines = 1, .equalFigures = true}};
     };
-    const auto status = [&theme = themeOf(context)](const ParkDevice& device) {
+    const auto status = [theme = themeOf(context)](const ParkDevice& device) {
         return statusBadge(theme, device.statut);
     };
     return DataTableView<ParkDevice>{
