@@ -25,7 +25,8 @@ if [ ! -e "$TOLVI_WINDOWS/done" ]; then
   exec 9>&-
 fi
 
-# Windows programs of the build run under Wine, where the user's folders are its own.
+# Windows programs of the build run under Wine, where the user's folders are its own. File names have accents.
+export LC_ALL=C.UTF-8
 export WINEPREFIX=$PWD/build/windows/wine WINEDEBUG=-all WINEDLLOVERRIDES=mscoree,mshtml=
 WINEPATH=$(printf 'Z:%s;' "$PWD"/build/windows{,/data} \
   "$TOLVI_WINDOWS"/{root/bin,sysroot/{lib/gcc/x86_64-w64-mingw32/12,x86_64-w64-mingw32/lib}})

@@ -19,7 +19,7 @@ constexpr double pageWidth = 448;
 
 constexpr const char* features[] = {
     "Entrez votre stock en scannant l’IMEI de chaque boîte", "Encaissez une vente et envoyez la facture en un geste",
-    "Suivez votre stock, vos IMEI et vos marges reelles", "Sachez qui vous doit quoi, et ce que vous devez"};
+    "Suivez votre stock, vos IMEI et vos marges réelles", "Sachez qui vous doit quoi, et ce que vous devez"};
 
 // The product's green, with its texts in `ink`.
 struct WelcomePanel {
@@ -77,7 +77,7 @@ struct WelcomePanel {
                    .child = Column{
                        .gap = gap16,
                        .children = {Text{"Le stock et les ventes des revendeurs de téléphones.", headline},
-                                    Text{"Le carnet de commerce des professionnels de la telephonie, en application.",
+                                    Text{"Le carnet de commerce des professionnels de la téléphonie, en application.",
                                          {.size = sizes.large, .color = faded(ink, 0.85)}},
                                     Box{.padding = {0, gap8, 0, 0}, .child = lines}}}};
     }
@@ -93,7 +93,7 @@ struct WelcomePanel {
 
     View audience() const {
         return Box{.maxWidth = pageWidth,
-                   .child = Text{"Reserve aux professionnels. Aujourd hui vous vendez, demain vous achetez : c’est le "
+                   .child = Text{"Réservé aux professionnels. Aujourd’hui vous vendez, demain vous achetez : c’est le "
                                  "même compte.",
                                  {.color = faded(ink, 0.75)}}};
     }

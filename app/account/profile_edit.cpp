@@ -98,7 +98,7 @@ public:
     }
 
     View alert() const { return form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()}; }
-    QString photoError() const { return photo_.error(); }
+    View withRefusal(View picture) const { return FieldWithError{.field = std::move(picture), .entry = photo_}; }
 
     View name() { return field("Nom", name_); }
     View phone(const QString& help = {}) { return field("Téléphone", phone_, help); }
@@ -155,7 +155,7 @@ class ProfileEditScreen::State final : public ViewState<ProfileEditScreen> {
         navigateTo(providers(), dashboardPath);
     }
 
-    View picture(const Theme& theme) {
+    View picture() {
         const View change = IconOnlyButton{.icon = "camera",
                                            .label = "Changer la photo",
                                            .look = ButtonLook::Primary,
@@ -163,16 +163,14 @@ class ProfileEditScreen::State final : public ViewState<ProfileEditScreen> {
                                            .isRound = true,
                                            .onTap = [this] { start(form_.choosePicture(context())); }};
         const View photo = Layers{{form_.picture(92, 46), Pinned{.right = -gap8, .bottom = -gap8, .child = change}}};
-        const View error = Text{form_.photoError(), {.size = theme.text.small, .color = theme.destructive}};
-        return Column{
-            .gap = gap8, .across = Across::Center, .children = {photo, form_.photoError().isEmpty() ? View{} : error}};
+        return form_.withRefusal(Column{.across = Across::Center, .children = {photo}});
     }
 
-    View build(Context& context) override {
+    View build(Context&) override {
         return FormPage{
             .title = "Modifier mon profil",
-            .fields = {picture(themeOf(context)), form_.name(), form_.phone(), form_.email("Email"), form_.town(),
-                       form_.district(), form_.about({}, "Ce que vous vendez, vos horaires, où vous trouver.")},
+            .fields = {picture(), form_.name(), form_.phone(), form_.email("Email"), form_.town(), form_.district(),
+                       form_.about({}, "Ce que vous vendez, vos horaires, où vous trouver.")},
             .form = form_.state(),
             .onSave = [this] { start(save()); },
             .holdsEntry = form_.hasChanges()};
@@ -193,12 +191,10 @@ class ProfileCard::State final : public ViewState<ProfileCard> {
                                       .size = ButtonSize::Small,
                                       .icon = "camera",
                                       .onTap = [this] { start(form_.choosePicture(context())); }};
-        const bool isRefused = !form_.photoError().isEmpty();
-        const View note =
-            Text{isRefused ? form_.photoError() : "JPG ou PNG, 8 Mo maximum.",
-                 {.size = theme.text.extraSmall, .color = isRefused ? theme.destructive : theme.mutedText}};
-        return Row{.gap = gap16,
-                   .children = {form_.picture(72, theme.cardRadius), Column{.gap = gap8, .children = {change, note}}}};
+        const View note = Text{"JPG ou PNG, 8 Mo maximum.", {.size = theme.text.extraSmall, .color = theme.mutedText}};
+        return form_.withRefusal(
+            Row{.gap = gap16,
+                .children = {form_.picture(72, theme.cardRadius), Column{.gap = gap8, .children = {change, note}}}});
     }
 
     View build(Context& context) override {

@@ -102,7 +102,7 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
         const View button = AppButton{.label = isSaving ? "" : "Créer mon compte",
                                       .isBusy = isSaving,
                                       .isWide = true,
-                                      .spokenLabel = isSaving ? "Creation du compte en cours" : "",
+                                      .spokenLabel = isSaving ? "Création du compte en cours" : "",
                                       .onTap = submitNow};
         return doneByEnter(
             submitNow,

@@ -1,5 +1,7 @@
 #include "app/core/lost_writes.h"
 
+#include <QCryptographicHash>
+
 #include "app/core/lost_write_search.h"
 #include "app/core/session_store.h"
 #include "app/core/startup_values.h"
@@ -359,7 +361,9 @@ Task<std::any> trueOrNothing(Condition condition) { co_return co_await condition
 }  // namespace
 
 Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone) {
-    const QString place = change.method + ' ' + change.path + writeJson(change.body);  // another wish is another place
+    // Another wish is another place. Its name is kept on disk, where nobody is to read what was wished.
+    const QByteArray wish = QCryptographicHash::hash(writeJson(change.body), QCryptographicHash::Sha256).toHex();
+    const QString place = change.method + ' ' + change.path + ' ' + wish;
     co_await changeAnyOnce(
         providers, place, [=] { return sendChange(providers, change); }, [=] { return trueOrNothing(isDone); });
 }

@@ -36,14 +36,14 @@ MenuList userMenu(const Context& opener) {
     constexpr double panelEdges = 2 * gap4;
     return {.groups = {{entryFor(opener, "/compte"), entryFor(opener, "/ma-boutique")},
                        viewSwitch(opener),
-                       {{"Se deconnecter", "log-out", [opener] { signOutFromPages(opener); }}}},
+                       {{"Se déconnecter", "log-out", [opener] { signOutFromPages(opener); }}}},
             .width = opener.bounds().width() - panelEdges};
 }
 
 Task<void> confirmSignOut(Context from) {
-    const Question question{.title = "Se deconnecter ?",
+    const Question question{.title = "Se déconnecter ?",
                             .message = "Vous devrez ressaisir votre mot de passe.",
-                            .confirmLabel = "Se deconnecter",
+                            .confirmLabel = "Se déconnecter",
                             .isDestructive = true};
     if (co_await showConfirmDialog(from, question)) signOutFromPages(from);
 }
@@ -59,7 +59,7 @@ MenuList accountMenu(const Context& opener) {
                          .icon = mode == ModeTheme::sombre ? "moon" : "sun",
                          .onTap = [opener] { start(showAppearanceSheet(opener)); },
                          .subtitle = labelOf(mode)}},
-                       {{"Se deconnecter", "log-out", [opener] { start(confirmSignOut(opener)); }}}},
+                       {{"Se déconnecter", "log-out", [opener] { start(confirmSignOut(opener)); }}}},
             .width = 240};
 }
 

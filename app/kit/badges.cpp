@@ -108,7 +108,7 @@ View BadgeRow::build(Context& context) const {
 }
 
 View VerifiedMark::build(Context& context) const {
-    return Spoken{.label = "Professionnel verifie",
+    return Spoken{.label = "Professionnel vérifié",
                   .child = Icon{"badge-check", size == Size::Entete ? 20.0 : 14.0, themeOf(context).accents.sky}};
 }
 

@@ -2,6 +2,7 @@
 
 #include <QRegularExpression>
 
+#include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/input_filters.h"
@@ -27,8 +28,9 @@ TextFormatter imeiOrList() {
 }
 
 // An empty field takes whatever is scanned, a filled one only what is meant for it.
-View filledByScan(const auto& field, View shown) {
-    const auto take = [control = field.control, onScanned = field.onScanned](const QString& number) {
+View filledByScan(const Context& context, const auto& field, View shown) {
+    const auto take = [context, control = field.control, onScanned = field.onScanned](const QString& number) {
+        noteEntry(context);
         control.setText(number);
         if (onScanned) onScanned(number);
     };
@@ -64,14 +66,14 @@ View ImeiSerialField::build(Context& context) const {
     input.field.takesFocus = takesFocus;
     input.hasFailed = !error.isEmpty() || !control.error().isEmpty();
     const char* help = "Scannez le code-barres de la boîte, ou tapez le numéro.";
-    return filledByScan(*this, FieldWithError{label, input, help, error, control});
+    return filledByScan(context, *this, FieldWithError{label, input, help, error, control});
 }
 
 View CompactImeiSerialField::build(Context& context) const {
     TextInput input = numberInput(context, *this, "Scanner — " + label);
     input.hasFailed = hasFailed;
     if (takesLists && kind == DeviceCode::Imei) input.field.formatters = {azertyDigitFormatter, imeiOrList()};
-    return filledByScan(*this, input);
+    return filledByScan(context, *this, input);
 }
 
 View DeviceCodeChoice::build(Context&) const {

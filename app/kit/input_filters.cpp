@@ -70,8 +70,6 @@ TextValue azertyNumberFormatter(const TextValue&, TextValue now) {
     return digits == typed || !std::ranges::all_of(digits, isDigit) ? now : TextValue::endingIn(digits);
 }
 
-QString azertyToDigits(const QString& text) { return repaired(text, digitsOf(text).isEmpty()); }
-
 QString groupDigitsWithDots(const QString& text) { return groupedDigitsFormatter({}, {text}).text; }
 
 std::optional<qint64> typedNumber(const QString& text) {

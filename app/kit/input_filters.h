@@ -16,7 +16,6 @@ TextValue groupedDigitsFormatter(const TextValue& before, TextValue now);
 // For fields where they may: a hyphen beside digits that came as such stays one.
 TextValue azertyDigitFormatter(const TextValue& before, TextValue now);
 TextValue azertyNumberFormatter(const TextValue& before, TextValue now);  // only where all of it looks like a number
-QString azertyToDigits(const QString& text);                              // of a whole code
 
 // --- amounts
 QString groupDigitsWithDots(const QString& text);

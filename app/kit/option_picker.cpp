@@ -275,7 +275,7 @@ View SelectField::build(Context& context) const {
     const TextStyle second{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
     const View texts = Column{
         .children = {Text{shownText, {.color = ink, .maxLines = 1}},
-                     hasFailed && onRetry ? View{Text{"Toucher pour reessayer", second}} : View{},
+                     hasFailed && onRetry ? View{Text{"Toucher pour réessayer", second}} : View{},
                      selected && !selected->subtitle.isEmpty() ? View{Text{selected->subtitle, second}} : View{}}};
     const View mark = hasFailed ? Icon{"refresh-cw", 16, ink} : Icon{"chevrons-up-down", 16, theme.mutedText};
     const Tap button{.onTap = hasFailed ? onRetry : actionIf(!isEmpty || isLoading, onOpen),

@@ -31,8 +31,8 @@ Fields DetteModel::fields() const {
 }
 
 QString DetteModel::statusLabel() const {
-    if (isCancelled()) return "Annulee";
-    if (isSettled()) return "Soldee";
+    if (isCancelled()) return "Annulée";
+    if (isSettled()) return "Soldée";
     if (echue) return "En retard";
     return montantPaye < 1 ? "À régler" : "Partielle";
 }

@@ -1,6 +1,7 @@
 #include "app/network/messages/fresh_conversations.h"
 
 #include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "app/core/unread_notifications.h"
 #include "app/network/services/conversations.h"
 #include "app/network/services/orders.h"
@@ -26,7 +27,14 @@ class FreshConversations::State final : public ViewState<FreshConversations> {
 };
 OpenedPart FreshConversations::open() { return openState<FreshConversations>(); }
 
-class NetworkNews::State final : public ViewState<NetworkNews> {
+namespace {
+
+struct NewsOfUser {
+    bool operator==(const NewsOfUser&) const = default;
+    class State;
+};
+
+class NewsOfUser::State final : public ViewState<NewsOfUser> {
     void opened() override {
         next_ = every(30s, [this] { lookForMessages(providers()); });
         notifications_ = providers().listen([this] { lookForOrders(); }, unreadNotificationsProvider);
@@ -34,13 +42,20 @@ class NetworkNews::State final : public ViewState<NetworkNews> {
     // Each is notified.
     void lookForOrders() {
         const auto& unread = providers().read(unreadNotificationsProvider);
-        const qint64 count = unread.hasData() ? *unread : 0;
-        if (count > std::exchange(notified_, count)) providers().invalidate(waitingOrdersProvider);
+        if (!unread.hasData()) return;
+        const qint64 count = *unread;
+        const auto before = std::exchange(notified_, count);
+        if (before && count > *before) providers().invalidate(waitingOrdersProvider);
     }
     View build(Context&) override { return nullptr; }
 
-    qint64 notified_ = 0;
+    std::optional<qint64> notified_;
     Timer next_;
     Subscription notifications_;
 };
-OpenedPart NetworkNews::open() { return openState<NetworkNews>(); }
+
+}  // namespace
+
+View NetworkNews::build(Context& context) const {
+    return context.watch(sessionProvider).session ? View{NewsOfUser{}} : View{};
+}

@@ -12,6 +12,5 @@ struct FreshConversations {
 // Beside all pages: what others send is soon counted in the menus, and shown where it is looked at. It shows nothing.
 struct NetworkNews {
     bool operator==(const NetworkNews&) const = default;
-    class State;
-    static OpenedPart open();
+    View build(Context& context) const;
 };

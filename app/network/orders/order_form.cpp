@@ -187,7 +187,7 @@ class OrderForm::State : public ViewState<OrderForm> {
     View message() {
         return LabelledTextField{.label = "Message au vendeur",
                                  .control = message_,
-                                 .hint = "Delai souhaite, mode de livraison, remarques",
+                                 .hint = "Délai souhaité, mode de livraison, remarques",
                                  .lines = 3};
     }
 

@@ -217,10 +217,21 @@ void showMark(const Providers& providers, const Mark& mark) {
     });
 }
 
+Task<bool> turnOver(Providers providers, Mark mark) {
+    co_await client(providers).post(mark.path());
+    co_return true;
+}
+
+Task<std::optional<bool>> turnedOver(Providers providers, Mark mark) {
+    co_return co_await isMarked(providers, mark) ? std::optional{true} : std::nullopt;
+}
+
+// The request is the same either way: a lost one is told from its opposite by where it led.
 Task<void> setMark(Providers providers, Mark mark) {
-    const ApiWrite turning{"POST", mark.path(), {}, true};
-    if (!co_await isMarked(providers, mark))
-        co_await changeOnce(providers, turning, [=] { return isMarked(providers, mark); });
+    const RecordChange<bool> change{.place = mark.path() + (mark.isSet ? "/oui" : "/non"),
+                                    .send = [=] { return turnOver(providers, mark); },
+                                    .changed = [=] { return turnedOver(providers, mark); }};
+    if (!co_await isMarked(providers, mark)) co_await changeOnce(providers, change);
     showMark(providers, mark);
     reloadConversations(providers);
 }

@@ -85,7 +85,7 @@ Task<BoutiqueModel> createShop(Providers providers, NewShop shop) {
                                                        .read = shopIn,
                                                        .listedAt = "/boutiques/miennes"});
     providers.invalidate(myShopsProvider);
-    co_return BoutiqueModel{opened};
+    co_return BoutiqueModel{.id = opened.id, .nom = shop.name};
 }
 
 bool mayOpenShop(const std::optional<SessionModel>& session) {

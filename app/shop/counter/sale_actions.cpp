@@ -122,7 +122,7 @@ Task<void> confirmCancelSale(Context from, VenteModel sale) {
     const bool isSure = co_await showConfirmDialog(
         from, {.title = "Annuler cette vente ?",
                .message = "Les appareils reviennent en stock et la vente ne compte plus dans vos chiffres. Ce geste ne "
-                          "se defait pas.",
+                          "se défait pas.",
                .confirmLabel = "Annuler la vente",
                .isDestructive = true,
                .refusalLabel = "Revenir"});
@@ -143,7 +143,11 @@ Task<VenteModel> saleNow(Providers providers, qint64 id) {
 
 Task<std::optional<ModePaiement>> paidWith(Providers providers, VenteModel sale) {
     const WorkMark mark{providers, sale.id, SaleWork::Correction};
-    co_return co_await methodPaidWith(providers, sale);
+    try {
+        co_return co_await methodPaidWith(providers, sale);
+    } catch (const ApiException&) {  // the payments may be closed to this member: the user is told to check it
+    }
+    co_return std::optional<ModePaiement>{};
 }
 
 // What the service doesn't tell of a sale, or takes with none.

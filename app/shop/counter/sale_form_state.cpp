@@ -185,8 +185,9 @@ void SaleFormState::beginAdding() { ++beingAdded_; }
 
 void SaleFormState::endAdding(bool isAdded) {
     --beingAdded_;
-    if (!isAdded) isCheckoutWaiting_ = false;  // the user has to see why
+    if (!isAdded) isCheckoutWaiting_ = isRecordWaiting_ = false;  // the user has to see why
     if (beingAdded_ == 0 && std::exchange(isCheckoutWaiting_, false)) checkOutWhenReady();
+    if (beingAdded_ == 0 && isRecordWaiting_) record();
     rebuild();
 }
 
@@ -433,7 +434,9 @@ Task<void> SaleFormState::checkOutNow() {
     if (refuses(checkoutRefusal(draft_)) || refuses(refusalOfTyped(draft_.lines, typedPhones_))) co_return;
     isCheckoutWaiting_ = true;
     const QString missing = co_await missingPieces(providers(), draft_.lines);
-    if (!isShown() || !std::exchange(isCheckoutWaiting_, false) || isBusy() || refuses(missing)) co_return;
+    if (!isShown() || !std::exchange(isCheckoutWaiting_, false) || isBusy()) co_return;
+    if (beingAdded_ > 0) co_return checkOutWhenReady();  // something more was scanned meanwhile
+    if (refuses(missing)) co_return;
     start(prepareSale(providers()), "Vente non préparée : ");
     const qint64 due = amountDueNow(draft_);
     const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value());
@@ -444,7 +447,10 @@ Task<void> SaleFormState::checkOutNow() {
     co_await recordNow();
 }
 
-void SaleFormState::record() { start(recordNow()); }
+void SaleFormState::record() {
+    isRecordWaiting_ = beingAdded_ > 0;  // what was scanned last belongs to the sale
+    if (!isRecordWaiting_) start(recordNow());
+}
 
 bool SaleFormState::refuses(const QString& refusal) {
     error_ = refusal;

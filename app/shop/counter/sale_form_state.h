@@ -121,7 +121,7 @@ private:
     std::map<QString, PhoneForSale> typedPhones_;  // by number
     QString error_;
     bool isPaymentTyped_ = false;
-    bool isRecorded_ = false, isCheckoutWaiting_ = false, isLookedFor_ = false;
+    bool isRecorded_ = false, isCheckoutWaiting_ = false, isRecordWaiting_ = false, isLookedFor_ = false;
     int beingAdded_ = 0;
     DateTime begun_;
     int turn_ = 0;

@@ -72,7 +72,7 @@ namespace {
 
 QString refusalOf(const BasketLine& line, bool isExchange) {
     const QString label = formatProductLabel(line.product) + " : ";
-    if (line.quantity < 1) return "Chaque ligne doit porter au moins une unite.";
+    if (line.quantity < 1) return "Chaque ligne doit porter au moins une unité.";
     if (line.offStock && line.purchaseUnitPrice.value_or(0) < 1)
         return label + "indiquez le prix payé à l'autre vendeur.";
     if (!isExchange && line.unitPrice < 1) return label + "indiquez le prix de vente.";
@@ -81,7 +81,7 @@ QString refusalOf(const BasketLine& line, bool isExchange) {
     for (const QString& number : line.imeis) {
         const bool isMisreadImei = number.size() == 15 && !isValidImei(number);  // no serial number is as long
         if (isMisreadImei || !validateImeiOrSerial(number).isEmpty())
-            return "Le numero IMEI " + number + " est incomplet ou mal lu.";
+            return "Le numéro IMEI " + number + " est incomplet ou mal lu.";
     }
     return {};
 }
@@ -121,7 +121,7 @@ QString saleRefusal(const SaleDraft& draft) {
     if (!paid) return "Le montant payé doit être un montant valide.";
     if (*paid > amountDueNow(draft))
         return isExchange(draft) ? "Le montant payé dépasse le complément à payer."
-                                 : "Le montant paye depasse le total de la vente.";
+                                 : "Le montant payé dépasse le total de la vente.";
     return *paid < amountDueNow(draft) && !draft.client ? debtNeedsClient : QString{};
 }
 

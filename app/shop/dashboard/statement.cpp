@@ -81,7 +81,7 @@ class StatementButton::State final : public ViewState<StatementButton> {
             Statement statement{session ? session->utilisateur.nom : "Tolvi", wanted.days};
             statement.sales = co_await fetchStatementSales(providers(), wanted.days);
             const QByteArray pdf = co_await offLoop<QByteArray>([statement] { return buildStatement(statement); });
-            co_await printDocument("Releve " + wanted.periodName, pdf);
+            co_await printDocument("Relevé " + wanted.periodName, pdf);
         } catch (const std::exception& failure) {
             qDebug().noquote() << "Relevé non imprimé :" << failure.what();
             const QString why = failureMessage(std::current_exception(), "Le relevé n'a pas pu être préparé.");

@@ -96,7 +96,7 @@ class SaveReportButton::State final : public ViewState<SaveReportButton> {
         isBusy_ = true;
         rebuild();
         co_await tellOutcome(context(), saveReport(providers(), view().days),
-                             "Rapport enregistre : la période est figee telle quelle.");
+                             "Rapport enregistré : la période est figée telle quelle.");
         isBusy_ = false;
         rebuild();
     }
@@ -156,7 +156,7 @@ struct Activity {
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        BorderedCard card{.title = "Activite de la période",
+        BorderedCard card{.title = "Activité de la période",
                           .subtitle = "Chiffre d’affaires et bénéfice réel, jour par jour."};
         if (hasSales(points)) {
             const DayChart chart = chartOf(points, ChartLook::Curves, theme);
@@ -171,7 +171,7 @@ struct Activity {
 // --- the best, of whatever time the service takes
 
 View topModels(const std::vector<TopModelRow>& models) {
-    SimpleTable table{.headings = {"Modèle", "Unites", "CA", "Bénéfice"},
+    SimpleTable table{.headings = {"Modèle", "Unités", "CA", "Bénéfice"},
                       .shares = {3, 1, 2, 2},
                       .emptyText = "Aucune vente enregistrée."};
     for (const TopModelRow& row : models)
@@ -185,7 +185,7 @@ View topModels(const std::vector<TopModelRow>& models) {
 View topClients(const std::vector<TopClientRow>& clients) {
     SimpleTable table{.headings = {"Client", "Achats", "Total"},
                       .shares = {3, 1, 2},
-                      .emptyText = "Aucun client enregistre sur des ventes terminees."};
+                      .emptyText = "Aucun client enregistré sur des ventes terminées."};
     for (const TopClientRow& row : clients) {
         table.rows.push_back({row.nom, formatCount(row.achats), formatMoneyCompact(row.total)});
         table.notes.push_back(row.telephone.value_or(""));
@@ -197,7 +197,7 @@ View topClients(const std::vector<TopClientRow>& clients) {
 
 View widePage(Context& context, const StatsDateRange& days) {
     const PageHeader header{.title = "Statistiques",
-                            .subtitle = "Choisissez une période : les chiffres sont calcules sur vos ventes terminees.",
+                            .subtitle = "Choisissez une période : les chiffres sont calculés sur vos ventes terminées.",
                             .actions = {statementButton(context, days), SaveReportButton{days}}};
     const View period =
         Column{.gap = gap12, .across = Across::Stretch, .children = {PeriodChips{}, OwnDaysFields{days}}};

@@ -128,7 +128,7 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
         const bool isSure = co_await showConfirmDialog(
             context(), {.title = "Supprimer ce document ?",
                         .message = invoice.numero + " disparaît de vos factures. La vente qui l a produit reste "
-                                                    "intacte. Ce geste ne se defait pas.",
+                                                    "intacte. Ce geste ne se défait pas.",
                         .confirmLabel = "Supprimer",
                         .isDestructive = true});
         if (!isSure || !isShown()) co_return;

@@ -48,10 +48,10 @@ PdfPart plainClientBox(const FactureModel& invoice) {
 
 std::vector<PdfStrip> plainLinesTable(const FactureModel& invoice, const std::optional<QColor>& brand) {
     if (invoice.articles.empty())
-        return {{pdfText("Le detail des lignes n'est pas disponible.", {.size = 9, .color = captionGrey})}};
+        return {{pdfText("Le détail des lignes n'est pas disponible.", {.size = 9, .color = captionGrey})}};
     PdfTable table{.columns = {{"Article", 3},
                                {"IMEI", 2},
-                               {"Qte", 1, Qt::AlignHCenter},
+                               {"Qté", 1, Qt::AlignHCenter},
                                {"Prix unit.", 2, Qt::AlignRight},
                                {"Total", 2, Qt::AlignRight}},
                    .headingStyle = {.size = 9, .isBold = true},
@@ -102,7 +102,7 @@ PdfPart foot(const QString& numero, int page, int pages) {
     const PdfStyle style{.size = 7, .isItalic = true, .color = captionGrey};
     PdfStyle atEnd = style;
     atEnd.align = Qt::AlignRight;
-    const PdfPart credit = pdfText("Document genere par Tolvi, le reseau des professionnels de la telephonie.", style);
+    const PdfPart credit = pdfText("Document généré par Tolvi, le réseau des professionnels de la téléphonie.", style);
     return pdfColumn(
         {pdfGap(12), pdfRule(0.5, lineGrey), pdfGap(6),
          pdfRow({{.part = credit, .share = 2}, {.part = pdfText(pagePlace(numero, page, pages), atEnd), .share = 1}})});

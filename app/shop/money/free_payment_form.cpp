@@ -32,21 +32,17 @@ class FreePaymentForm::State : public ViewState<FreePaymentForm> {
     }
 
     View build(Context&) override {
-        const std::function<void()> save = [this] { start(this->save()); };
         return FormSheet{
             .title = "Nouveau paiement",
             .subtitle = "Un règlement libre. Ceux d’une vente ou d’une dette se saisissent depuis leur fiche.",
             .fields = {EitherField{"J’encaisse", "Je décaisse", isIncoming_},
-                       AmountInputField{.label = inCurrency("Montant"),
-                                        .control = amount_,
-                                        .hint = "25000",
-                                        .takesFocus = true,
-                                        .onSubmitted = save},
+                       AmountInputField{
+                           .label = inCurrency("Montant"), .control = amount_, .hint = "25000", .takesFocus = true},
                        PaymentMethodPicker{.label = "Mode", .method = method_},
                        ClientPickerField{.client = client_, .placeholder = "Aucun client", .isOptional = true},
                        details()},
             .form = &form_,
-            .onSave = save};
+            .onSave = [this] { start(save()); }};
     }
 
     View details() {

@@ -94,6 +94,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         isAdding_ = true;
         added_ = storage;
         tell({}, {});
+        const auto asked = asked_;
         std::optional<ProduitModel> created;
         QString refusal;
         try {
@@ -103,6 +104,11 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         }
         isAdding_ = false;
         if (!isShown()) co_return;
+        if (asked_ != asked) {  // another number has come, of another model perhaps
+            rebuild();
+            if (isAnswered()) settleWithoutChoice();
+            co_return;
+        }
         tell(refusal, {});
         if (created) view().model.choose(created);
     }
@@ -239,7 +245,7 @@ View ModelPickerField::build(Context& context) const {
     const auto& catalogue = context.watch(catalogueProvider, QString{});
     SelectField field{.label = "Modèle",
                       .placeholder = "Choisir un modèle",
-                      .emptyText = "Aucune entree pour l instant.",
+                      .emptyText = "Aucune entrée pour l’instant.",
                       .isEmpty = catalogue.hasData() && catalogue->empty() && !addsModels,
                       .isLoading = !catalogue.hasData() && !catalogue.hasFailed(),
                       .onRetry = [context] { context.providers().invalidate(catalogueProvider, QString{}); },

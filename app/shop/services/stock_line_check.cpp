@@ -86,7 +86,7 @@ StockMovement checkStockLine(SensMouvement kind, const StockLine& line) {
         throw ValidationError{"Les numéros d'appareil ne se déclarent qu'à l'entrée en stock."};
     if (qint64(line.devices.size()) > movement.quantite)
         throw ValidationError{
-            QString{"Vous declarez %1 numeros pour %2 appareil(s)."}.arg(line.devices.size()).arg(movement.quantite)};
+            QString{"Vous déclarez %1 numéros pour %2 appareil(s)."}.arg(line.devices.size()).arg(movement.quantite)};
     movement.imeis = checkedDevices(line.devices);
     if (isEntry)
         shareCosts(movement, amountIn(line.delivery, "La livraison").value_or(0) +

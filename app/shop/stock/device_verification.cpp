@@ -36,12 +36,12 @@ QString refusalOf(const QString& number) {
 
 QString statusLabel(const QString& code) {
     static const std::map<QString, QString> labels{{"en_stock", "En stock"},
-                                                   {"reserve", "Reserve"},
+                                                   {"reserve", "Réservé"},
                                                    {"vendu", "Vendu"},
                                                    {"transfere", "Cédé à un confrère"},
                                                    {"retourne", "Rendu par un client"},
                                                    {"perdu", "Déclaré perdu ou volé"},
-                                                   {"sav", "En reparation"}};
+                                                   {"sav", "En réparation"}};
     const auto label = labels.find(code);
     return label == labels.end() ? "Statut inconnu" : label->second;
 }

@@ -289,7 +289,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             for (const DeviceRow& row : line->rows())
                 if (!row->refusal.isEmpty() && !line->hidesRows()) return refuse(line, row, row->refusal), false;
         for (const Line& line : lines_) {
-            if (!line->form.accepts(line->condition.refusals())) return reopen(line), false;
+            if (line->isTracked() && !line->form.accepts(line->condition.refusals())) return reopen(line), false;
             if (const std::exception_ptr refusal = refusalOf(line)) return refuse(line, refusal), false;
         }
         return true;
@@ -381,6 +381,14 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     // --- look
 
+    // What is refused of a field out of sight is told here, too.
+    QString problem() const {
+        if (!problem_.isEmpty()) return problem_;
+        for (const Line& line : lines_)
+            if (!line->form.error().isEmpty()) return formatIntakeError(line, line->form.error());
+        return form_.error();
+    }
+
     View build(Context&) override {
         const std::function<void()> save = [this] { start(this->save()); };
         const auto& product = view().begin.product;
@@ -390,7 +398,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         const View form = FormSheet{.title = textsOf(kind()).title,
                                     .subtitle = product ? formatProductLabel(*product) : "",
                                     .fields = fields,
-                                    .error = problem_.isEmpty() ? form_.error() : problem_,
+                                    .error = problem(),
                                     .saveLabel = intakeSubmitLabel(),
                                     .isSaving = form_.isSaving() || isSaveDue_,
                                     .onSave = actionIf(!lines_.empty(), save)};

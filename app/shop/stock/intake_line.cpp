@@ -188,7 +188,7 @@ StockLine StockIntakeLine::typed() const {
     line.delivery = delivery.text();
     line.repair = repair.text();
     line.colour = (*colour).value_or(QString{});
-    line.condition = condition.condition();
+    if (isTracked()) line.condition = condition.condition();
     if (simTypeApplies()) line.condition.typeSim = *simType;
     for (const int i : declaredRows()) {
         const std::optional<qint64> price = typedNumber(rows_[i]->price.text());

@@ -207,7 +207,8 @@ class StockScreen::State : public ViewState<StockScreen> {
         const auto filters = chosenIn(context, stockFiltersProvider);
         const auto kind = chosenIn(context, shownStockKindProvider);
         const auto& stock = context.watch(shownStockProvider);
-        const ShownStock shown = stock.hasData() ? *stock : ShownStock{};
+        static const ShownStock nothing;
+        const ShownStock& shown = stock.hasData() ? *stock : nothing;
         const qint64 count = std::ssize(shown.articles);
         const Listed<ArticleStockModel> articles{{stock.data, stock.hasData() ? &stock->articles : nullptr},
                                                  {.state = loadStateOf(stock, "Le stock n'a pas pu être chargé."),

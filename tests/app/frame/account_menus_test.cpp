@@ -36,10 +36,10 @@ TEST_F(AccountMenuTest, ChangesHowTheProgramLooks) {
 TEST_F(AccountMenuTest, AsksBeforeOneSignsOut) {
     signIn();
     TestApp app{topBar, providers};
-    for (const char* answer : {"Annuler", "Se deconnecter"}) {
+    for (const char* answer : {"Annuler", "Se déconnecter"}) {
         EXPECT_TRUE(isSignedIn());
         app.tap("Mon compte");
-        app.tap("Se deconnecter");
+        app.tap("Se déconnecter");
         EXPECT_TRUE(app.shows("Vous devrez ressaisir votre mot de passe."));
         app.tap(answer);
     }

@@ -76,10 +76,10 @@ TEST(Shell, ChangesBetweenLightAndDark) {
 TEST(Shell, TheEndOfASessionLeavesNothingOpenAboveTheScreen) {
     ShopApp app;
     app.tap("Mon compte");
-    EXPECT_TRUE(app.shows("Se deconnecter"));
+    EXPECT_TRUE(app.shows("Se déconnecter"));
     app.service.endAllSessions();
     start(refreshSession(app.providers()));
-    EXPECT_TRUE(app.hides("Se deconnecter"));
+    EXPECT_TRUE(app.hides("Se déconnecter"));
     EXPECT_EQ(app.location(), "/connexion");
 }
 

@@ -20,12 +20,12 @@ TEST(InputFilters, KeepTheCaretAfterTheSameLetter) {
         {"a deleted dot comes back", groupedDigitsFormatter, at("1234", 1), at("1.234", 1)},
         {"in the middle", groupedDigitsFormatter, at("1999.234", 4), at("1.999.234", 5)},
         {"digit row without Shift", azertyDigitFormatter, at("a&éb", 3), at("a12b", 3)},
+        {"the whole row", azertyDigitFormatter, at("&é\"'(-è_çà", 10), at("1234567890", 10)},
         {"five keys may be a word", azertyNumberFormatter, at("&é\"'(", 5), at("&é\"'(", 5)},
         {"six are a number", azertyNumberFormatter, at(" &é\"'(- ", 2), at("123456", 6)},
         {"a name stays", azertyNumberFormatter, at("Aïcha Sène", 3), at("Aïcha Sène", 3)},
     };
     for (const auto& each : cases) EXPECT_EQ(each.formatter({}, each.typed), each.expected) << each.name;
-    EXPECT_EQ(azertyToDigits("&é\"'(-è_çà"), "1234567890");
 }
 
 TEST(InputFilters, TakeTheFrancsOfAPastedAmount) {
@@ -51,7 +51,6 @@ TEST(InputFilters, TellAHyphenFromTheKeyOfThe6) {
         for (const QChar letter : QString{typed}) field = formatter(field, TextValue::endingIn(field.text + letter));
         EXPECT_EQ(field.text, expected) << typed;
     }
-    EXPECT_EQ(azertyToDigits("49-61"), "49-61");
 }
 
 TEST(InputFilters, ReadNumbersAsTheyWereTyped) {

@@ -29,8 +29,8 @@ TEST(ClientDetail, HoldsSalesAndDebts) {
 
 TEST(Debt, SaysWhereItStands) {
     const std::pair<const char*, const char*> cases[] = {
-        {R"("statut":"annulee","echue":true)", "Annulee"},
-        {R"("statut":"soldee","echue":true)", "Soldee"},
+        {R"("statut":"annulee","echue":true)", "Annulée"},
+        {R"("statut":"soldee","echue":true)", "Soldée"},
         {R"("statut":"partielle","echue":true,"montant_paye":5)", "En retard"},
         {R"("statut":"impayee")", "À régler"},
         {R"("statut":"partielle","montant_paye":5)", "Partielle"},

@@ -258,7 +258,7 @@ TEST(Debts, ADebtHalfTypedOutlivesALookElsewhere) {
     app.tap("Clients");
     const auto signOut = [&app](const char* answer) {
         app.tap("Mon compte");
-        app.tap("Se deconnecter");
+        app.tap("Se déconnecter");
         app.tap(answer);
     };
     signOut("Annuler");

@@ -170,7 +170,7 @@ TEST(Documents, ACancelledOneSaysSo) {
 TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {
     const QString text = textInPdf(buildInvoicePdf({.id = 1, .numero = "D-1"}, {}));
     for (const char* part :
-         {"Tolvi", "DOCUMENT", "Client de passage", "Le detail des lignes n'est pas disponible.", "Zéro francs CFA"})
+         {"Tolvi", "DOCUMENT", "Client de passage", "Le détail des lignes n'est pas disponible.", "Zéro francs CFA"})
         EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
     EXPECT_FALSE(text.contains("Reste du"));
     const FactureModel exchanged{.total = 195'000, .montantPaye = 120'000, .resteAPayer = 0};

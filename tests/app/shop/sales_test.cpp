@@ -217,6 +217,14 @@ TEST(Sales, OneThatSomebodyElseHasCancelledIsNotCorrected) {
     EXPECT_TRUE(app.hides("Modifier"));
 }
 
+TEST(Sales, AreCorrectedByMembersWhoDontSeeThePayments) {
+    SalesApp app{logins::employee};
+    app.openFile(
+        app.saleWhere([&](const server::Sale& each) { return !each.isCancelled && app.shop().rest(each) == 0; }));
+    app.tap("Modifier");
+    EXPECT_TRUE(app.shows("…Le mode de paiement est à vérifier.…"));
+}
+
 TEST(SaleViews, TellWhatIsStillOwed) {
     const auto row = [](VenteModel sale) { return inWindow(SaleRow{.sale = std::move(sale), .showsMargin = true}); };
     const VenteModel paid{

@@ -81,7 +81,7 @@ TEST(Statistics, OwnDaysHoldOnceAppliedAtEveryWidth) {
     app.choose("Du", days.to);  // the wrong way round
     app.choose("Au", days.from);
     app.tap("Figer en rapport");
-    EXPECT_TRUE(app.shows("Rapport enregistre : la période est figee telle quelle."));
+    EXPECT_TRUE(app.shows("Rapport enregistré : la période est figée telle quelle."));
     EXPECT_EQ(app.service.lastRequest("POST /statistiques/rapports").body["du"],
               isoDate(rangeOf(Periode::ceMois).from).toStdString())
         << "of the days shown";

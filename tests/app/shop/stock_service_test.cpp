@@ -210,7 +210,7 @@ TEST(StockLine, IsRefusedInWordsThatSayWhatToDo) {
          "Les numéros d'appareil ne se déclarent qu'à l'entrée en stock."},
         {SensMouvement::entrer,
          {.productId = 7, .quantity = "1", .devices = {device, device}},
-         "Vous declarez 2 numeros pour 1 appareil(s)."},
+         "Vous déclarez 2 numéros pour 1 appareil(s)."},
         {SensMouvement::entrer,
          {.productId = 7, .quantity = "2", .devices = {device, {.numero = "490154 203237518"}}},
          "Ce numéro est saisi deux fois."},
