@@ -149,7 +149,7 @@ struct UnknownPage {
         return MessageState{.icon = "search",
                             .title = "Page introuvable",
                             .message = "Cette adresse ne mène à aucune page.",
-                            .actions = {AppButton{.label = "Retour à l'accueil", .onTap = wayTo(context, "/")}}};
+                            .actions = {AppButton{.label = "Retour à l’accueil", .onTap = wayTo(context, "/")}}};
     }
 };
 

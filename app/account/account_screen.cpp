@@ -36,7 +36,7 @@ namespace {
 void tellFailure(const Context& from, const QString& title) { showToast(from, {.title = title, .isFailure = true}); }
 
 Task<void> contactSupport(Context from) {
-    if (!co_await openWhatsAppChat(supportPhone())) tellFailure(from, "WhatsApp n'est pas disponible ici.");
+    if (!co_await openWhatsAppChat(supportPhone())) tellFailure(from, "WhatsApp n’est pas disponible ici.");
 }
 
 Task<void> shareProfile(Context from, UtilisateurModel user) {
@@ -89,7 +89,7 @@ struct Entries {
     View placeInMenu(const QString& title, const QString& icon, const QString& path) const {
         return canAccess(path, session) ? tile(title, icon, way(path)) : View{};
     }
-    View terms() const { return tile("Conditions d'utilisation", "file-text", way("/conditions")); }
+    View terms() const { return tile("Conditions d’utilisation", "file-text", way("/conditions")); }
     View support() const { return tile("Contacter Tolvi", "message-circle", task(contactSupport)); }
     View deletion(const QString& subtitle = {}) const {
         return ActionTile{.icon = "trash-2",

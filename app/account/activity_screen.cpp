@@ -34,7 +34,7 @@ QString iconOf(std::optional<FamilleActivite> family) {
 
 QString firstName(const QString& name) {
     const QString first = name.simplified().section(' ', 0, 0);
-    return first.isEmpty() ? "Quelqu'un" : first;
+    return first.isEmpty() ? "Quelqu’un" : first;
 }
 
 // --- filters
@@ -160,7 +160,7 @@ MessageState nothingIn(const Context& page, bool isFiltered) {
                 .message = "Chaque entrée de stock, vente, annonce ou commande de votre équipe apparaîtra ici."};
     return {.icon = "users",
             .title = "Rien pour ce filtre",
-            .message = "Aucune action de ce membre ou de cette famille pour l'instant.",
+            .message = "Aucune action de ce membre ou de cette famille pour l’instant.",
             .actions = {
                 AppButton{.label = "Tout afficher", .look = ButtonLook::Outline, .onTap = [page] { show(page, {}); }}}};
 }
@@ -187,7 +187,7 @@ class ActivityScreen::State : public ViewState<ActivityScreen> {
         const ActivityFilters chosen = context.watch(activityFiltersProvider);
         const auto& next = context.watch(activityLogProvider, chosen);
         follow(chosen, !next.hasData() && next.isLoading);
-        const auto log = listed(context, activityLogProvider, shown_, "Le journal n'a pas pu être chargé.");
+        const auto log = listed(context, activityLogProvider, shown_, "Le journal n’a pas pu être chargé.");
         const ListPaging& paging = log.source.paging;
         const bool canGrow = !paging.isLoading && paging.error.isEmpty();
         const bool isAtEnd = log.records && !paging.hasMore;

@@ -98,15 +98,15 @@ class ChangeCodeScreen::State final : public ViewState<ChangeCodeScreen> {
         const auto submit = [this] { start(save()); };
 
         const InfoNote welcome{
-            "Bienvenue dans l'équipe",
-            "Le code que l'on vous a donné n'est que pour entrer. Choisissez un code secret à vous : "
-            "personne d'autre ne doit pouvoir ouvrir le stock et les ventes à votre nom."};
+            "Bienvenue dans l’équipe",
+            "Le code que l’on vous a donné n’est que pour entrer. Choisissez un code secret à vous : "
+            "personne d’autre ne doit pouvoir ouvrir le stock et les ventes à votre nom."};
         Column form{.gap = gap24, .across = Across::Stretch, .children = change_.fields(submit)};
         form.children.push_back(Text{"Vos autres téléphones et ordinateurs seront déconnectés. Celui-ci reste ouvert.",
                                      {.size = theme.text.extraSmall, .color = theme.mutedText}});
         const View error = change_.error().isEmpty() ? View{} : DestructiveAlert{change_.error()};
         const BottomActionButton button{
-            .label = "Enregistrer", .busyLabel = "Enregistrement...", .isBusy = change_.isSaving(), .onTap = submit};
+            .label = "Enregistrer", .busyLabel = "Enregistrement…", .isBusy = change_.isSaving(), .onTap = submit};
         const CentredPage page{.title = isGiven ? "Choisir mon code secret" : "Changer mon code secret",
                                .onBack = actionIf(!isGiven, [context] { popOrGoDashboard(context); }),
                                .children = {isGiven ? View{welcome} : View{}, lockedWhile(change_.isSaving(), form)},

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr auto terms = "Conditions d'utilisation", privacy = "Politique de confidentialité";
+constexpr auto terms = "Conditions d’utilisation", privacy = "Politique de confidentialité";
 
 std::function<void()> showTerms(const Context& context) { return wayTo(context, "/conditions"); }
 
@@ -44,7 +44,7 @@ View LegalNotice::build(Context& context) const {
 View TermsAcceptanceCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const View sentence = Text{
-        "J'accepte les conditions d'utilisation de Tolvi : je n'enregistre et ne vends que des appareils dont je peux "
+        "J’accepte les conditions d’utilisation de Tolvi : je n’enregistre et ne vends que des appareils dont je peux "
         "justifier la provenance.",
         {.size = theme.text.small, .lineHeight = 1.4}};
     const TextStyle linkStyle{.size = theme.text.small, .weight = 600, .color = theme.accent, .isUnderlined = true};
@@ -60,7 +60,7 @@ View TermsAcceptanceCard::build(Context& context) const {
         return Box{.padding = gap12, .border = {theme.border}, .radius = theme.cardRadius, .child = content};
     };
     return Tap{.onTap = [isAccepted = isAccepted, onChanged = onChanged] { onChanged(!isAccepted); },
-               .spokenLabel = "J'accepte les conditions d'utilisation de Tolvi",
+               .spokenLabel = "J’accepte les conditions d’utilisation de Tolvi",
                .role = Role::CheckBox,
                .isSelected = isAccepted,
                .radius = theme.cardRadius,

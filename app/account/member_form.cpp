@@ -60,10 +60,10 @@ class MemberForm::State : public ViewState<MemberForm> {
             .control = phone_,
             .hint = "77 123 45 67",
             .help =
-                "S'il a déjà un compte Tolvi, il est rattaché. Sinon, un compte est créé avec un code secret que "
+                "S’il a déjà un compte Tolvi, il est rattaché. Sinon, un compte est créé avec un code secret que "
                 "vous lui donnerez."};
         const View rank = ChoiceField<QString>{"Son rang", role_, {{"employe", "Employé"}, {"gerant", "Gérant"}}};
-        return FormSheet{.title = member ? "Modifier " + member->nom : "Ajouter quelqu'un",
+        return FormSheet{.title = member ? "Modifier " + member->nom : "Ajouter quelqu’un",
                          .fields = {name, member ? View{} : phone, rank, access(context)},
                          .form = &form_,
                          .saveLabel = member ? "Enregistrer" : "Ajouter",
@@ -92,7 +92,7 @@ class MemberForm::State : public ViewState<MemberForm> {
                                  .across = Across::Stretch,
                                  .children = {Text{what, {.size = theme.text.small, .color = theme.mutedText}},
                                               areas.tiles.empty() ? View{} : areas}};
-        return FieldWithError{.label = "Ce qu'il peut ouvrir", .field = list, .entry = access_};
+        return FieldWithError{.label = "Ce qu’il peut ouvrir", .field = list, .entry = access_};
     }
 
     Task<void> save() {
@@ -140,10 +140,10 @@ struct LostCode {
 
     View build(Context& context) const {
         return FormSheet{
-            .title = name + " est dans l'équipe",
+            .title = name + " est dans l’équipe",
             .subtitle =
-                "La connexion a coupé avant la réponse de Tolvi. S'il avait déjà un compte, il garde son code "
-                "secret. Sinon, le code de son nouveau compte n'a pas pu s'afficher : demandez-en un autre au "
+                "La connexion a coupé avant la réponse de Tolvi. S’il avait déjà un compte, il garde son code "
+                "secret. Sinon, le code de son nouveau compte n’a pas pu s’afficher : demandez-en un autre au "
                 "support Tolvi, dans la messagerie.",
             .actions = AppButton{.label = "Compris", .isWide = true, .onTap = [context] { closeOverlay(context); }}};
     }

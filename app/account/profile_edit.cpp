@@ -203,7 +203,7 @@ class ProfileCard::State final : public ViewState<ProfileCard> {
         };
         const std::function<void()> submit =
             actionIf(form_.hasChanges() && !form_.state().isSaving(), [this] { start(save()); });
-        const View button = AppButton{.label = form_.state().isSaving() ? "Enregistrement..." : "Enregistrer",
+        const View button = AppButton{.label = form_.state().isSaving() ? "Enregistrement…" : "Enregistrer",
                                       .isBusy = form_.state().isSaving(),
                                       .onTap = submit};
         const View fields =
@@ -213,7 +213,7 @@ class ProfileCard::State final : public ViewState<ProfileCard> {
                        picture(themeOf(context)),
                        pair(form_.name(), form_.phone("Identifiant de connexion et numéro visible par vos confrères.")),
                        pair(form_.email("Email (facultatif)"), pair(form_.town(), form_.district())),
-                       form_.about("Ce que vous vendez, depuis quand, où vous recevez vos confrères..."),
+                       form_.about("Ce que vous vendez, depuis quand, où vous recevez vos confrères…"),
                        Row{.along = Along::End, .children = {button}}, form_.alert()}};
         return UnsavedInputGuard{
             .child = BorderedCard{.title = "Mon profil",

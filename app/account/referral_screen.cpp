@@ -100,7 +100,7 @@ class ReferralScreen::State final : public ViewState<ReferralScreen> {
     View content(Context& context) {
         const auto& referral = context.watch(referralProvider);
         if (!referral.hasData())
-            return whileLoading(loadStateOf(referral, "Votre code de parrainage n'a pas pu être chargé."),
+            return whileLoading(loadStateOf(referral, "Votre code de parrainage n’a pas pu être chargé."),
                                 [this] { providers().invalidate(referralProvider); });
         const View own =
             Column{.gap = gap16,

@@ -124,7 +124,7 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
                    .children = {BrandMark{56},
                                 Text{title, {.size = theme.text.huge, .weight = 700, .align = TextAlign::Center}}}};
         const View signIn =
-            AppButton{.label = "J'ai déjà un compte", .look = ButtonLook::Ghost, .isWide = true, .onTap = leave};
+            AppButton{.label = "J’ai déjà un compte", .look = ButtonLook::Ghost, .isWide = true, .onTap = leave};
         return CentredPage{.children = {back, heading, form(false), signIn}};
     }
 

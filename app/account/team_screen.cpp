@@ -57,11 +57,11 @@ class MemberCard::State : public ViewState<MemberCard> {
         isOpening_ = true;
         rebuild();
         std::optional<Team> latest;
-        QString failure = shown.nom + " ne fait plus partie de l'équipe.";
+        QString failure = shown.nom + " ne fait plus partie de l’équipe.";
         try {
             latest = co_await loadTeamNow(providers());
         } catch (...) {
-            failure = failureMessage(std::current_exception(), "L'équipe n'a pas pu être chargée.");
+            failure = failureMessage(std::current_exception(), "L’équipe n’a pas pu être chargée.");
         }
         isOpening_ = false;
         if (isShown()) rebuild();
@@ -171,12 +171,12 @@ View teamView(const Context& page, Team team) {
 View content(Context& page) {
     const auto& team = page.watch(teamProvider);
     if (!team.hasData())
-        return whileLoading(loadStateOf(team, "L'équipe n'a pas pu être chargée."),
+        return whileLoading(loadStateOf(team, "L’équipe n’a pas pu être chargée."),
                             [page] { page.providers().invalidate(teamProvider); });
     if (*team) return PageBody{teamView(page, **team)};
     return MessageState{.icon = "store",
                         .title = "Aucune boutique",
-                        .message = "Ouvrez d'abord votre boutique : c'est elle qui porte l'équipe."};
+                        .message = "Ouvrez d’abord votre boutique : c’est elle qui porte l’équipe."};
 }
 
 }  // namespace

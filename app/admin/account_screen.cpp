@@ -148,7 +148,7 @@ class AccountPage::State final : public ViewState<AccountPage> {
         try {
             told = co_await gesture.work(providers(), view().id);
         } catch (...) {
-            failure = failureMessage(std::current_exception(), "Le geste n'a pas pu être fait.");
+            failure = failureMessage(std::current_exception(), "Le geste n’a pas pu être fait.");
         }
         become(nullptr);
         if (!told)
@@ -188,7 +188,7 @@ class AccountPage::State final : public ViewState<AccountPage> {
         if (!file.hasData())
             return TitledSection{
                 .title = "Compte",
-                .body = whileLoading(loadStateOf(file, "Ce compte n'a pas pu être chargé."), [context, id = view().id] {
+                .body = whileLoading(loadStateOf(file, "Ce compte n’a pas pu être chargé."), [context, id = view().id] {
                     context.providers().invalidate(accountFileProvider, id);
                 })};
         const RecordPage page{.title = "Compte",

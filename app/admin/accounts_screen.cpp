@@ -48,10 +48,10 @@ const Provider<QString> accountSearchProvider{nothingChosen<QString>};
 
 View AdminAccountsScreen::build(Context& context) const {
     const auto search = chosenIn(context, accountSearchProvider);
-    const auto accounts = listed(context, accountsProvider, search.value, "Les comptes n'ont pas pu être chargés.");
+    const auto accounts = listed(context, accountsProvider, search.value, "Les comptes n’ont pas pu être chargés.");
     return ListPage{.title = "Comptes",
                     .subtitle = "Tous les revendeurs inscrits.",
-                    .search = {"Nom ou téléphone...", search, 300ms},
+                    .search = {"Nom ou téléphone…", search, 300ms},
                     .rows = rowsOf(context, accounts, accountsTable, accountRow),
                     .empty = {.icon = "users", .title = "Aucun compte", .message = "Aucun compte ne répond."},
                     .countedAs = "compte"};

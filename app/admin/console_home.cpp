@@ -62,7 +62,7 @@ View downloads(const PlatformFigures& now) {
 
 View figures(Context& context) {
     const auto& now = context.watch(platformFiguresProvider);
-    const LoadState state = loadStateOf(now, "Les chiffres de Tolvi n'ont pas pu être chargés.");
+    const LoadState state = loadStateOf(now, "Les chiffres de Tolvi n’ont pas pu être chargés.");
     const double height = isWideLayout(context) ? 296 : 590;
     if (state.isLoading) return CardSkeleton{height};
     if (!state.error.isEmpty())

@@ -13,7 +13,7 @@ QString formatSeenTime(const std::optional<DateTime>& time) {
     if (!time) return "—";
     static const QLocale french{QLocale::French, QLocale::France};
     const int days = daysFromToday(*time);
-    const QString day = days == 0   ? "aujourd'hui"
+    const QString day = days == 0   ? "aujourd’hui"
                         : days == 1 ? "hier"
                                     : french.toString(time->toLocal().date(), "d MMM");
     return day + " " + formatClockTime(*time);

@@ -57,7 +57,7 @@ struct TemplatesPage {
             .title = "Modèles de facture",
             .body = templates.hasData()
                         ? list(context, *templates)
-                        : whileLoading(loadStateOf(templates, "Les modèles n'ont pas pu être chargés."), retry)};
+                        : whileLoading(loadStateOf(templates, "Les modèles n’ont pas pu être chargés."), retry)};
     }
 };
 

@@ -22,8 +22,8 @@ QString shortened(const QString& text) {
 std::optional<Question> questionBefore(const Providers& providers, const SellerMessage& message) {
     if (const auto earlier = messageInDoubt(providers, message.account))
         return Question{.title = "Envoyer quand même ?",
-                        .message = "Tolvi n'a pas confirmé l'envoi de « " + shortened(*earlier) +
-                                   " » : ce message est peut-être déjà arrivé. Demandez d'abord s'il l'est.",
+                        .message = "Tolvi n’a pas confirmé l’envoi de « " + shortened(*earlier) +
+                                   " » : ce message est peut-être déjà arrivé. Demandez d’abord s’il l’est.",
                         .confirmLabel = "Envoyer quand même",
                         .isDestructive = true};
     if (message.account) return std::nullopt;

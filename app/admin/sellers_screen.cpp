@@ -65,7 +65,7 @@ const Provider<int> sellersDaysProvider{[](Ref&) { return 30; }};
 View report(Context& context, int days) {
     const auto& figures = context.watch(sellersFiguresProvider, days);
     if (!figures.hasData())
-        return whileLoading(loadStateOf(figures, "Les chiffres des vendeurs n'ont pas pu être chargés."),
+        return whileLoading(loadStateOf(figures, "Les chiffres des vendeurs n’ont pas pu être chargés."),
                             [context, days] { context.providers().invalidate(sellersFiguresProvider, days); });
     return PageBody{Column{.gap = gap16,
                            .across = Across::Stretch,

@@ -44,7 +44,7 @@ class TipForm::State final : public ViewState<TipForm> {
     }
 
     Task<void> replace(WrittenTip others) {
-        const Question question{.title = "Remplacer la fiche d'un autre administrateur ?",
+        const Question question{.title = "Remplacer la fiche d’un autre administrateur ?",
                                 .message = "Il vient de la changer : « " + others.titre + " — " + others.texte + " »",
                                 .confirmLabel = "Remplacer",
                                 .isDestructive = true};

@@ -20,13 +20,13 @@ View tipRow(const Context& page, const WrittenTip& tip) {
 }  // namespace
 
 View AdminTipsScreen::build(Context& context) const {
-    const auto tips = listed(context, writtenTipsProvider, {}, "Les fiches n'ont pas pu être chargées.");
+    const auto tips = listed(context, writtenTipsProvider, {}, "Les fiches n’ont pas pu être chargées.");
     return ListPage{.title = "Le saviez-vous ?",
                     .subtitle = "Trois fiches par jour, à tour de rôle.",
                     .add = {"Ajouter une fiche", [context] { start(openTipForm(context, {})); }, "Ajouter"},
                     .rows = rowsOf(context, tips, {}, tipRow),
                     .empty = {.icon = "lightbulb",
                               .title = "Aucune fiche",
-                              .message = "Sans fiche, le tableau de bord montre celles livrées avec l'application."},
+                              .message = "Sans fiche, le tableau de bord montre celles livrées avec l’application."},
                     .countedAs = "fiche"};
 }

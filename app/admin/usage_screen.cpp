@@ -95,7 +95,7 @@ const Provider<int> usageDaysProvider{[](Ref&) { return 30; }};
 View report(Context& context, int days) {
     const auto& usage = context.watch(usageProvider, days);
     if (!usage.hasData())
-        return whileLoading(loadStateOf(usage, "L'utilisation n'a pas pu être chargée."),
+        return whileLoading(loadStateOf(usage, "L’utilisation n’a pas pu être chargée."),
                             [context, days] { context.providers().invalidate(usageProvider, days); });
     if (usage->ouvertures == 0)
         return MessageState{.icon = "chart-column",

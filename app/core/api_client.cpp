@@ -68,7 +68,7 @@ QString queryText(const Json& query) {
 
 QUrl addressOf(const ApiRequest& request) {
     QUrl url = apiBaseUrl();
-    if (!isSafe(url)) throw ApiException{"L'adresse du service (TOLVI_API_BASE_URL) doit commencer par https://."};
+    if (!isSafe(url)) throw ApiException{"L’adresse du service (TOLVI_API_BASE_URL) doit commencer par https://."};
     url.setPath(url.path() + request.path, QUrl::TolerantMode);
     if (!request.query.empty()) url.setQuery(queryText(request.query));
     return url;

@@ -12,11 +12,11 @@ namespace {
 constexpr Millis betweenLooks = 2s;
 
 constexpr auto notKnown =
-    "La connexion a coupé : on ne sait pas encore si c'est enregistré. Réessayez, Tolvi vérifiera d'abord.";
-constexpr auto notRecorded = "La connexion a coupé : rien n'a été enregistré. Réessayez.";
-constexpr auto notFound = "La connexion a coupé après l'enregistrement : vérifiez la liste avant de recommencer.";
+    "La connexion a coupé : on ne sait pas encore si c’est enregistré. Réessayez, Tolvi vérifiera d’abord.";
+constexpr auto notRecorded = "La connexion a coupé : rien n’a été enregistré. Réessayez.";
+constexpr auto notFound = "La connexion a coupé après l’enregistrement : vérifiez la liste avant de recommencer.";
 constexpr auto leftOpen =
-    "Rien d'autre n'a été enregistré. Votre saisie est peut-être déjà arrivée : vérifiez la liste.";
+    "Rien d’autre n’a été enregistré. Votre saisie est peut-être déjà arrivée : vérifiez la liste.";
 
 using Records = std::vector<AnyRecord>;
 

@@ -26,7 +26,7 @@ struct PagedList : Loader<PagedListState<Page>, Filters> {
 };
 
 template <auto fetch>
-constexpr auto pagedList(const char* failureText = "La suite de la liste n'a pas pu être chargée.");
+constexpr auto pagedList(const char* failureText = "La suite de la liste n’a pas pu être chargée.");
 
 // What a screen narrows its list by: found again as it was left, unless somebody else has signed in since.
 //     const Provider<SalesFilters> salesFiltersProvider{nothingChosen<SalesFilters>};

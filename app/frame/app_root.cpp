@@ -39,9 +39,9 @@ Task<std::optional<int>> askWhichArrived(Context from, QStringList arrived) {
     if (!from.isShown()) co_return std::nullopt;
     std::vector<Action> choices;
     for (const QString& each : arrived)
-        choices.push_back({.label = each, .icon = "check", .subtitle = "C'est ma saisie : ne rien ajouter"});
+        choices.push_back({.label = each, .icon = "check", .subtitle = "C’est ma saisie : ne rien ajouter"});
     choices.push_back(
-        {.label = "Enregistrer ma saisie", .icon = "plus", .subtitle = "Elle s'ajoute à ce qui est déjà là"});
+        {.label = "Enregistrer ma saisie", .icon = "plus", .subtitle = "Elle s’ajoute à ce qui est déjà là"});
     co_return co_await openActionSheet(from, "Arrivé pendant la coupure", choices);
 }
 
@@ -88,7 +88,7 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
         if (hasTold_ || !isSignedIn() || !providers().read(isKeyStoreMissingProvider)) return;
         hasTold_ = true;
         showToast(context(), {.title = "Votre session ne sera pas gardée",
-                              .description = "Le trousseau de cet ordinateur n'est pas disponible. Vous devrez vous "
+                              .description = "Le trousseau de cet ordinateur n’est pas disponible. Vous devrez vous "
                                              "reconnecter au prochain démarrage.",
                               .isFailure = true,
                               .time = 15s});

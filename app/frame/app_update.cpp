@@ -138,7 +138,7 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
         isInstalling_ = false;
         if (!std::exchange(ready_, std::nullopt)) co_return;
         isTold_ = false;
-        showToast(context(), {.title = "La mise à jour n'a pas pu démarrer",
+        showToast(context(), {.title = "La mise à jour n’a pas pu démarrer",
                               .description = "Vous pouvez continuer avec cette version.",
                               .isFailure = true});
         rebuild();

@@ -141,7 +141,7 @@ struct NetworkSheet {
                .title = "Messagerie",
                .subtitle = unread < 1 ? "Vos négociations en cours" : QString{"%1 message(s) non lus"}.arg(unread),
                .trailing = WaitingCount{unreadMessages}});
-        offer("/imei", {.icon = "scan-barcode", .title = "Vérifier un IMEI", .subtitle = "D'où vient cet appareil ?"});
+        offer("/imei", {.icon = "scan-barcode", .title = "Vérifier un IMEI", .subtitle = "D’où vient cet appareil ?"});
         offer("/ma-boutique",
               {.icon = "store", .title = "Ma boutique", .subtitle = "Ma vitrine, telle que le réseau la voit"});
         return Scroll{.child = Box{.padding = {gap16, gap12, gap16, 20}, .child = group}};

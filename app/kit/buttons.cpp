@@ -157,7 +157,7 @@ View TotalActionBar::build(Context& context) const {
         .radius = {0, theme.cardRadius, theme.cardRadius, 0},
         .child = Placed{
             .child = Text{
-                isBusy ? "Un instant..." : label,
+                isBusy ? "Un instant…" : label,
                 {.size = theme.text.small, .weight = 600, .color = ink, .maxLines = 2, .align = TextAlign::Center}}}};
     const View bar =
         Tap{.onTap = actionIf(isEnabled, onTap),

@@ -42,7 +42,7 @@ struct IconOnlyButton {
 // At the foot of a form shown as a page.
 struct BottomActionButton {
     QString label;
-    QString busyLabel = "Un instant...";
+    QString busyLabel = "Un instant…";
     bool isBusy = false;
     std::function<void()> onTap = {};
     View build(Context& context) const;

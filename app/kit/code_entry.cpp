@@ -113,7 +113,7 @@ namespace {
 
 Task<void> askWhetherNoted(Context sheet) {
     const Question question{.title = "Avez-vous noté le code ?",
-                            .message = "Il ne sera plus affiché, et le compte ne s'ouvre pas sans lui.",
+                            .message = "Il ne sera plus affiché, et le compte ne s’ouvre pas sans lui.",
                             .confirmLabel = "Oui, fermer",
                             .refusalLabel = "Revoir le code"};
     if (co_await showConfirmDialog(sheet, question) && sheet.isShown()) closeOverlay(sheet);
@@ -127,7 +127,7 @@ struct CodeSheet {
             copyWithConfirmation(context, text, "Numéro et code copiés.");
             closeOverlay(context);
         };
-        std::vector<AppButton> ways{{.label = "C'est noté", .onTap = [context] { closeOverlay(context); }}};
+        std::vector<AppButton> ways{{.label = "C’est noté", .onTap = [context] { closeOverlay(context); }}};
         if (!note.copiedText.isEmpty())
             ways.insert(ways.begin(), {.label = "Copier", .look = ButtonLook::Outline, .icon = "copy", .onTap = copy});
         const FormSheet sheet{

@@ -16,7 +16,7 @@ Task<void> writeTo(Context sheet, QString phone, QString message) {
     if (hasOpened)
         closeOverlay(sheet);
     else
-        showToast(sheet, {.title = "WhatsApp n'est pas disponible ici.", .isFailure = true});
+        showToast(sheet, {.title = "WhatsApp n’est pas disponible ici.", .isFailure = true});
 }
 
 Task<void> call(Context sheet, QString phone) {

@@ -242,7 +242,7 @@ Task<std::optional<QDate>> pickDate(Context from, DateQuestion question) {
 
 QString dayLabel(const QDate& date) {
     switch (date.daysTo(today())) {
-        case 0: return "Aujourd'hui";
+        case 0: return "Aujourd’hui";
         case 1: return "Hier";
         default: return formatDateDayMonthYear(date);
     }

@@ -25,7 +25,7 @@ class FormSheet::State : public ViewState<FormSheet> {
         if (sheet.form) sheet.isSaving = sheet.form->isSaving(), sheet.error = sheet.form->error();
         *save_ = actionIf(!sheet.isSaving, sheet.onSave);
         const View button = !sheet.onSave ? View{}
-                                          : AppButton{.label = sheet.isSaving ? "Enregistrement..." : sheet.saveLabel,
+                                          : AppButton{.label = sheet.isSaving ? "Enregistrement…" : sheet.saveLabel,
                                                       .isBusy = sheet.isSaving,
                                                       .isWide = true,
                                                       .onTap = *save_};
@@ -57,7 +57,7 @@ View FormPage::build(Context& context) const {
         PageBody{lockedWhile(isSaving, Column{.gap = gap24, .across = Across::Stretch, .children = fields})};
     const View alert = form.error().isEmpty() ? View{} : DestructiveAlert{form.error()};
     const View button =
-        BottomActionButton{.label = saveLabel, .busyLabel = "Enregistrement...", .isBusy = isSaving, .onTap = onSave};
+        BottomActionButton{.label = saveLabel, .busyLabel = "Enregistrement…", .isBusy = isSaving, .onTap = onSave};
     const View foot = Column{.gap = gap12, .across = Across::Stretch, .children = {alert, button}};
     const Border line{themeOf(context).hairline, 1, Qt::TopEdge};
     const View page = isWideLayout(context)

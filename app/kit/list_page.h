@@ -9,7 +9,7 @@
 // The shop's record books, described once: a table in a wide window, which grows while it is scrolled; rows of 20 in a
 // narrow one. The screen says what is listed, and the page brings the search, the buttons, the waiting and the paging.
 //
-//     const auto list = listed(context, warrantiesProvider, search, "Les garanties n'ont pas pu être chargées.");
+//     const auto list = listed(context, warrantiesProvider, search, "Les garanties n’ont pas pu être chargées.");
 //     return ListPage{.title = "Garanties",
 //                     .search = {"Client ou appareil…", chosenIn(context, warrantySearchProvider)},
 //                     .add = {"Nouvelle garantie", [context] { start(openWarrantyForm(context)); }},

@@ -268,7 +268,7 @@ View SelectField::build(Context& context) const {
     const bool hasFailed = !loadError.isEmpty();
     const QString shownText = selected    ? selected->label
                               : hasFailed ? loadError
-                              : isLoading ? "Chargement..."
+                              : isLoading ? "Chargement…"
                               : isEmpty   ? emptyText
                                           : placeholder;
     const QColor ink = hasFailed ? theme.destructive : selected ? theme.foreground : theme.mutedText;

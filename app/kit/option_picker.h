@@ -21,7 +21,7 @@ struct Picker {
 
     QString title;
     std::vector<Option> options;
-    QString searchHint = "Rechercher...";
+    QString searchHint = "Rechercher…";
 
     // On the service, instead of filtering the options: only the newest answer counts. Without options it begins there.
     std::function<Task<std::vector<Option>>(QString text)> search = {};

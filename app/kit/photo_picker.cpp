@@ -70,7 +70,7 @@ Task<std::vector<FormPart>> choosePhotos(Context from, int most, int greatestWid
             if (auto photo = co_await offLoop(read))
                 photos.push_back(*std::move(photo));
             else
-                failure = "« " + QFileInfo{path.get<QString>()}.fileName() + " » n'est pas une photo lisible.";
+                failure = "« " + QFileInfo{path.get<QString>()}.fileName() + " » n’est pas une photo lisible.";
         }
     } catch (const ChannelFailure&) {
         failure = "Les fichiers de cet ordinateur ne peuvent pas être ouverts.";

@@ -72,7 +72,7 @@ QString formatWeekdayFr(const QDate& date) { return french().toString(date, "ddd
 QString formatRelativeTime(const std::optional<DateTime>& time) {
     if (!time) return absent;
     const qint64 minutes = (now().microseconds() - time->microseconds()) / 60'000'000, hours = minutes / 60;
-    if (minutes < 1) return "à l'instant";
+    if (minutes < 1) return "à l’instant";
     if (minutes < 60) return QString{"il y a %1 min"}.arg(minutes);
     if (hours < 24) return QString{"il y a %1 h"}.arg(hours);
     if (hours < 7 * 24) return QString{"il y a %1 j"}.arg(hours / 24);
@@ -94,7 +94,7 @@ QString ageOf(const DateTime& date) {
     const QString time = formatClockTime(date);
     switch (daysFromToday(date)) {
         case 0: return "de " + time;
-        case 1: return "d'hier " + time;
+        case 1: return "d’hier " + time;
         default: return "du " + date.toLocal().date().toString("dd/MM") + " " + time;
     }
 }

@@ -9,7 +9,7 @@
 namespace {
 
 DayChart yearOfSales(int round) {
-    DayChart chart{.name = "Ventes", .lines = {{"Chiffre d'affaires", Qt::darkGreen}, {"Bénéfice", Qt::blue}}};
+    DayChart chart{.name = "Ventes", .lines = {{"Chiffre d’affaires", Qt::darkGreen}, {"Bénéfice", Qt::blue}}};
     for (int day = 0; day < 365; ++day) {
         const qint64 sold = (day + round) * 7'919 % 1'000 * 1'500;
         chart.days.push_back(QDate{2026, 1, 1}.addDays(day));

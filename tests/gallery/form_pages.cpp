@@ -40,7 +40,7 @@ struct FieldsPage {
 };
 
 Picker<int> clients() {
-    Picker<int> picker{.title = "Client", .searchHint = "Nom ou téléphone..."};
+    Picker<int> picker{.title = "Client", .searchHint = "Nom ou téléphone…"};
     const char* names[] = {"Awa Diop", "Cheikh Ndiaye", "Fatou Sow", "Moussa Fall", "Mariama Ba", "Ousmane Sarr"};
     for (int i = 0; i < 500; ++i)
         picker.options.push_back({i, i == 1 ? longName : QString{names[i % 6]}, QString{"77 %1 45 67"}.arg(100 + i)});
@@ -51,7 +51,7 @@ Picker<int> clients() {
 
 class FieldsPage::State : public ViewState<FieldsPage> {
     void opened() override {
-        dueDate_.refuse("L'échéance est passée.");
+        dueDate_.refuse("L’échéance est passée.");
         copy_.setText("48");
         copy_.refuse("Les deux codes ne sont pas les mêmes.");
     }
@@ -77,7 +77,7 @@ class FieldsPage::State : public ViewState<FieldsPage> {
                     LabelledTextField{
                         .label = "Notes", .control = notes_, .hint = "À quoi se rapporte cette somme", .lines = 3},
                     select({}), select({.isLoading = true}), select({.loadError = "Pas de réseau.", .onRetry = [] {}}),
-                    SearchField{.hint = "Nom ou téléphone...", .onChanged = [](auto&) {}},
+                    SearchField{.hint = "Nom ou téléphone…", .onChanged = [](auto&) {}},
                     SearchField{.hint = "Numéro de vente ou client…",
                                 .text = "Awa",
                                 .onChanged = [](auto&) {},
@@ -120,8 +120,8 @@ class DevicePage::State : public ViewState<DevicePage> {
         const View numbers = Column{
             .gap = 24,
             .across = Across::Stretch,
-            .children = {ImeiSerialField{.label = "Numéro de l'appareil", .control = empty_},
-                         ImeiSerialField{.label = "Numéro de l'appareil",
+            .children = {ImeiSerialField{.label = "Numéro de l’appareil", .control = empty_},
+                         ImeiSerialField{.label = "Numéro de l’appareil",
                                          .control = misread_,
                                          .error = "Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste."},
                          ImeiSerialField{.label = "Cette tablette a un numéro de série",
@@ -175,7 +175,7 @@ struct DebtList {
         return ListPage{
             .title = "Dettes et créances",
             .subtitle = "Suivi dans les deux sens : le solde entre les deux dit où en est votre trésorerie.",
-            .search = {"Client, fournisseur, note...", {.set = [](auto&) {}}},
+            .search = {"Client, fournisseur, note…", {.set = [](auto&) {}}},
             .add = {"Nouvelle dette", [] {}},
             .filters = {{.chips = ChipRow{{ChoicePill{.label = "Tout", .isSelected = true, .onTap = [] {}},
                                            ChoicePill{.label = "On me doit", .onTap = [] {}},
@@ -192,9 +192,9 @@ struct Journal {
         const auto row = [](int i) -> View {
             return RecordListRow{.title = i == 1 ? longName : "Vente à Awa Diop", .subtitle = "14:05", .onTap = [] {}};
         };
-        return SectionedList{.header = PageHeader{.title = "Journal d'activité"},
-                             .search = SearchField{.hint = "Chercher...", .onChanged = [](auto&) {}},
-                             .sections = {{"Aujourd'hui", 3, row}, {"Hier", 30, row}, {"1 mars 2026", 8, row}}};
+        return SectionedList{.header = PageHeader{.title = "Journal d’activité"},
+                             .search = SearchField{.hint = "Chercher…", .onChanged = [](auto&) {}},
+                             .sections = {{"Aujourd’hui", 3, row}, {"Hier", 30, row}, {"1 mars 2026", 8, row}}};
     }
 };
 
@@ -224,7 +224,7 @@ void openForm(const Context& context) {
                                                         .control = phone,
                                                         .error = "Ce numéro de téléphone est trop court."},
                                       LabelledTextField{.label = "Notes", .control = notes, .lines = 3}},
-                           .error = "Le serveur a refusé l'enregistrement. Vérifiez les champs, puis réessayez.",
+                           .error = "Le serveur a refusé l’enregistrement. Vérifiez les champs, puis réessayez.",
                            .onSave = [] {}})));
 }
 

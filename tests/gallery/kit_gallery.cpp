@@ -310,7 +310,7 @@ struct States {
     View build(Context&) const {
         MessageState empty{"users",
                            "Aucun client",
-                           "Enregistrez vos clients pour retrouver leur numéro et savoir ce qu'ils vous ont acheté.",
+                           "Enregistrez vos clients pour retrouver leur numéro et savoir ce qu’ils vous ont acheté.",
                            {AppButton{.label = "Nouveau client", .icon = "plus", .onTap = nothing}}};
         MessageState tinted = empty;
         tinted.frame = MessageState::Frame::Tinted;

@@ -16,7 +16,7 @@ struct SampleChart {
         const Theme& theme = themeOf(context);
         DayChart chart{.name = "Ventes",
                        .look = look,
-                       .lines = {{"Chiffre d'affaires", theme.accent}, {"Bénéfice", theme.accents.sky}}};
+                       .lines = {{"Chiffre d’affaires", theme.accent}, {"Bénéfice", theme.accents.sky}}};
         for (int day = 0; day < days; ++day) {
             const qint64 sold = (day + 3) * 7'919 % 1'000 * most / 1'000;
             chart.days.push_back(QDate{2026, 1, 1}.addDays(day));

@@ -36,7 +36,7 @@ Json control(LocalService& service, const ReceivedRequest& request) {
         return {{"message", "Tout va bien."}};
     }
     if (request.body.is_object())
-        return {{"message", makeTrouble(service, request.body) ? "C'est noté." : "Quel ennui ? Voir control.h."}};
+        return {{"message", makeTrouble(service, request.body) ? "C’est noté." : "Quel ennui ? Voir control.h."}};
     Json received = Json::array();
     for (const ReceivedRequest& past : service.requests())
         received.push_back({{"ligne", past.line()}, {"requete", past.query}, {"corps", past.body}});

@@ -40,8 +40,8 @@ Device& deviceToSell(Shop& shop, Id product, const QString& imei) {
     const bool isKnown = std::any_of(shop.devices.begin(), shop.devices.end(),
                                      [&](const Device& device) { return !imei.isEmpty() && device.imei == imei; });
     Device* unnamed = isKnown ? nullptr : deviceWhere(shop, product, "en_stock", {});
-    if (isKnown) throw refused(QString("L'appareil %1 n'est plus en stock.").arg(imei));
-    if (!unnamed) throw refused("Il n'y a plus assez d'appareils de ce modèle en stock.");
+    if (isKnown) throw refused(QString("L’appareil %1 n’est plus en stock.").arg(imei));
+    if (!unnamed) throw refused("Il n’y a plus assez d’appareils de ce modèle en stock.");
     unnamed->imei = imei;
     return *unnamed;
 }
@@ -96,7 +96,7 @@ void sell(Shop& shop, SaleLine& line, const Movement& cause) {
         left -= taken;
     }
     if (left > 0)
-        throw refused(QString("%1 : il n'en reste que %2 en stock.").arg(product.name).arg(line.quantity - left));
+        throw refused(QString("%1 : il n’en reste que %2 en stock.").arg(product.name).arg(line.quantity - left));
 }
 
 void takeBack(Shop& shop, const SaleLine& line, const Movement& cause) {
@@ -129,7 +129,7 @@ void changePieces(Shop& shop, Id depot, Id product, int change, const Movement& 
 
 void changeDevice(Shop& shop, Id device, const Movement& cause, const std::function<void(Device&)>& change) {
     Device* found = find(shop.devices, device);
-    if (!found) throw Refusal{404, "Cet appareil n'existe pas ou plus."};
+    if (!found) throw Refusal{404, "Cet appareil n’existe pas ou plus."};
     moved(shop, of(cause, found->depot, found->product, found->cost), [&] { change(*found); });
 }
 
@@ -164,7 +164,7 @@ void transfer(Shop& from, Id depot, Id product, int quantity, Shop& to, Id desti
     const Product& sent = *find(from.products, product);
     const StockItem& item = itemOf(from, depot, product);
     if (quantity > from.quantity(item) - from.reserved(item))
-        throw Refusal{422, "Il n'y en a plus assez en stock.", Json::object()};
+        throw Refusal{422, "Il n’y en a plus assez en stock.", Json::object()};
     const Id received = productIn(to, from, sent);
     const Movement leaving = becauseOf("transfert", "Envoyé à " + to.name);
     const Movement arriving = becauseOf("transfert", "Reçu de " + from.name);

@@ -72,7 +72,7 @@ QString Form::requiredText(const char* field, int longest) {
 
 QString Form::choice(const char* field, const QStringList& choices) {
     const QString text = requiredText(field);
-    if (!text.isEmpty() && !choices.contains(text)) refuse(field, "Ce choix n'existe pas.");
+    if (!text.isEmpty() && !choices.contains(text)) refuse(field, "Ce choix n’existe pas.");
     return text;
 }
 
@@ -83,7 +83,7 @@ Francs Form::amount(const char* field, Francs least) {
     else if (!value.is_number_integer())
         refuse(field, "Indiquez un montant en francs, sans décimales.");
     else if (value.get<Francs>() < least)
-        refuse(field, QString("Le montant doit être d'au moins %1 F.").arg(least));
+        refuse(field, QString("Le montant doit être d’au moins %1 F.").arg(least));
     else
         return value.get<Francs>();
     return 0;
@@ -93,7 +93,7 @@ MaybeId Form::id(const char* field) {
     const Json& value = jsonAt(body_, field);
     if (value.is_null()) return std::nullopt;
     if (value.is_number_integer()) return value.get<Id>();
-    refuse(field, "Ce choix n'existe pas.");
+    refuse(field, "Ce choix n’existe pas.");
     return std::nullopt;
 }
 
@@ -102,7 +102,7 @@ std::optional<QDate> Form::date(const char* field) {
     if (value.is_null()) return std::nullopt;
     const QDate date = QDate::fromString(jsonText(value), "yyyy-MM-dd");
     if (date.isValid()) return date;
-    refuse(field, "Cette date n'est pas valide.");
+    refuse(field, "Cette date n’est pas valide.");
     return std::nullopt;
 }
 

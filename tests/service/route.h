@@ -66,7 +66,7 @@ inline Answer done(const char* message) { return {{{"message", message}}}; }
 template <class Record>
 Record& named(Call& call, std::vector<Record>& records, int position = 0) {
     if (Record* record = find(records, call.id(position))) return *record;
-    throw Refusal{404, "Cet élément n'existe pas ou plus."};
+    throw Refusal{404, "Cet élément n’existe pas ou plus."};
 }
 
 // The shop the path names, when the account runs it.

@@ -57,10 +57,10 @@ void findWhoAsks(Call& call) {
 void checkAccess(const Call& call, const Route& route) {
     if (route.access == Access::SignedIn) return;
     if (route.access == Access::Administrator) {
-        if (call.account->role != "administrateur") throw Refusal{403, "Réservé à l'équipe de Tolvi."};
+        if (call.account->role != "administrateur") throw Refusal{403, "Réservé à l’équipe de Tolvi."};
         return;
     }
-    if (!call.shop) throw Refusal{403, "Ce compte n'a pas de boutique."};
+    if (!call.shop) throw Refusal{403, "Ce compte n’a pas de boutique."};
     const auto& areas = call.world.membership(*call.account, call.shop->id)->access;
     if (!areas) return;
     const QStringList opening = QString(route.areas).split(' ', Qt::SkipEmptyParts);
@@ -83,7 +83,7 @@ Answer answerOrRefuse(World& world, const ReceivedRequest& request) {
         return route.handle(call);
     }
     qWarning().noquote() << "The local service has no answer to" << line;
-    throw Refusal{404, "Cette adresse n'existe pas."};
+    throw Refusal{404, "Cette adresse n’existe pas."};
 }
 
 }  // namespace

@@ -28,7 +28,7 @@ Shop makeMainShop() {
     shop.followers = 57;
     shop.invoiceTemplate = {{"disposition", "bandeau"},
                             {"sous_titre", "Vente et réparation de téléphones"},
-                            {"specialites", {"Téléphones neufs et d'occasion", "Accessoires", "Réparation"}},
+                            {"specialites", {"Téléphones neufs et d’occasion", "Accessoires", "Réparation"}},
                             {"modes_paiement", {"Espèces", "Wave", "Orange Money"}},
                             {"reseaux", Json::array({{{"type", "instagram"}, {"texte", "@jamm.mobile"}}})},
                             {"remarques", "Ni repris ni échangé après 7 jours."},
@@ -108,9 +108,9 @@ void addFiles(World& world, Conversation& conversation, const DateTime& time) {
         auto& messages = conversation.messages;
         messages.insert(messages.end() - 2, {id, isOwn, text, time, time, type, file, offer});
     };
-    add(10, false, "L'écran est comme neuf.", "image", world.keepFile(written.data()));
+    add(10, false, "L’écran est comme neuf.", "image", world.keepFile(written.data()));
     add(11, false, {}, "audio", "/storage/messages/11/vocal.m4a");
-    add(12, true, "Je t'en donne ça.", "offre", {}, 165'000);
+    add(12, true, "Je t’en donne ça.", "offre", {}, 165'000);
     add(13, false, {}, "fichier", "/storage/messages/13/Bon de livraison 482.pdf");
 }
 

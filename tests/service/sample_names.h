@@ -75,7 +75,7 @@ inline const QStringList supplierNames{"Grossiste Allée 12", "Téléphonie du B
                                        "Ndar Import",        "Chez Bamba, Colobane", "Sahel Accessoires",
                                        "Galerie Petersen 4", "Atlantique Mobile"};
 
-inline const QStringList debtReasons{"Avance sur marchandise", "Réparation d'écran, solde à la livraison",
+inline const QStringList debtReasons{"Avance sur marchandise", "Réparation d’écran, solde à la livraison",
                                      "Prêt entre confrères",   "Deux coques et un chargeur",
                                      "Reste sur un échange",   "Loyer du box de stockage"};
 

@@ -128,7 +128,7 @@ Device& SampleShop::addDevice(Id id, const DateTime& entered) {
     device.colour = oneOf(product.colours);
     device.condition = oneOf(conditions);
     if (device.condition == "occasion") device.battery = 78 + below(20);
-    if (device.condition == "occasion" && oneIn(4)) device.defects = {"Rayures sur l'écran"};
+    if (device.condition == "occasion" && oneIn(4)) device.defects = {"Rayures sur l’écran"};
     device.cost = product.cost - 1'000 * below(6);
     device.price = product.price;
     device.entered = entered;

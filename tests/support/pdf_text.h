@@ -15,6 +15,7 @@ inline QString toldOfPdf(const QString& program, const QStringList& arguments, c
 }
 
 // What somebody searches and copies in it, page after page, with single blanks.
+// The faces draw two characters with one sign, the apostrophe: the document names the other.
 inline QString textInPdf(const QByteArray& pdf) {
-    return toldOfPdf("pdftotext", {"-layout", "FILE", "-"}, pdf).simplified();
+    return toldOfPdf("pdftotext", {"-layout", "FILE", "-"}, pdf).simplified().replace(u'ʼ', u'’');
 }

@@ -29,7 +29,7 @@ Task<PageModel<ActiviteModel>> fetchActivityPage(Providers providers, ActivityFi
 const Provider<ActivityFilters> activityFiltersProvider{nothingChosen<ActivityFilters>};
 
 const PagedList<PageModel<ActiviteModel>, ActivityFilters> activityLogProvider =
-    pagedList<fetchActivityPage>("La suite du journal n'a pas pu être chargée.");
+    pagedList<fetchActivityPage>("La suite du journal n’a pas pu être chargée.");
 
 QString labelOf(FamilleActivite family) {
     switch (family) {

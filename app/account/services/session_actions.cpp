@@ -19,7 +19,7 @@ Task<void> openWith(Providers providers, Task<SessionModel> answer) {
 }
 
 constexpr auto accountIsInDoubt =
-    "La connexion a coupé : on ne sait pas encore si votre compte est créé. Réessayez, Tolvi vérifiera d'abord.";
+    "La connexion a coupé : on ne sait pas encore si votre compte est créé. Réessayez, Tolvi vérifiera d’abord.";
 constexpr auto noAccountOpened = "La connexion a coupé avant la création du compte. Réessayez.";
 
 // The number whose registration got no answer.
@@ -58,7 +58,7 @@ Task<SessionModel> signInChecked(AuthService service, QString identifier, QStrin
 constexpr auto sessionIsGone = "Session introuvable. Reconnectez-vous.";
 constexpr auto codeIsInDoubt =
     "La connexion a coupé : on ne sait pas encore quel code est valable. Enregistrez à nouveau, Tolvi vérifiera "
-    "d'abord.";
+    "d’abord.";
 
 struct CodeChange {
     QString current, newCode, confirmation;
@@ -179,7 +179,7 @@ Task<void> deleteAccount(Providers providers, std::optional<QString> secret) {
         providers.set(isDeletionInDoubtProvider, true);
         throw ApiException{
             "La connexion a coupé : on ne sait pas encore si votre compte est supprimé. Réessayez, Tolvi vérifiera "
-            "d'abord."};
+            "d’abord."};
     }
     providers.set(sessionMessageProvider, "Votre compte est supprimé.");
     endSession(providers);

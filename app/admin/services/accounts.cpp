@@ -117,5 +117,5 @@ Task<QString> createOneTimeCode(Providers providers, qint64 id) {
     }
     co_await delay(onItsWay);  // what arrives late would put an end to the next code
     throw ApiException{
-        "Le nouveau code n'est pas arrivé jusqu'ici, et l'ancien ne marche peut-être plus : créez un autre code."};
+        "Le nouveau code n’est pas arrivé jusqu’ici, et l’ancien ne marche peut-être plus : créez un autre code."};
 }

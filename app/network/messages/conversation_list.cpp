@@ -188,7 +188,7 @@ struct SupportRow {
             row.talk.id = begun->value_or(0);
             row.line = "Indisponible pour le moment";
         } else if (begun.hasFailed() && !begun.isLoading) {
-            row.line = failureMessage(begun.failure, "Le support n'a pas pu être joint. Réessayez plus tard.");
+            row.line = failureMessage(begun.failure, "Le support n’a pas pu être joint. Réessayez plus tard.");
             row.hasFailed = true;
             row.onTap = [context] { context.providers().invalidate(supportConversationProvider); };
         }
@@ -211,7 +211,7 @@ View emptyList(const Context& context, bool areArchived) {
 
 View talks(Context& context, const ConversationList& list, bool areArchived) {
     const auto& known = context.watch(conversationsProvider, areArchived);
-    const LoadState state = loadStateOf(known, "Les conversations n'ont pas pu être chargées.");
+    const LoadState state = loadStateOf(known, "Les conversations n’ont pas pu être chargées.");
     if (!state.error.isEmpty()) return loadFailure(state.error, [context] { reloadConversations(context); });
     if (state.isLoading) return ListSkeleton{};
     const auto shown = std::make_shared<std::vector<ConversationModel>>(known->all);

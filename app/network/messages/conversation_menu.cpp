@@ -38,7 +38,7 @@ Task<void> report(Context from, InterlocuteurModel partner) {
 Task<void> block(Context from, InterlocuteurModel partner) {
     const Question question{.title = "Bloquer " + partner.nom + " ?",
                             .message =
-                                "Vous ne recevrez plus ses messages. Il n'en sera pas averti, et vous pourrez "
+                                "Vous ne recevrez plus ses messages. Il n’en sera pas averti, et vous pourrez "
                                 "revenir sur ce choix.",
                             .confirmLabel = "Bloquer",
                             .isDestructive = true};
@@ -148,7 +148,7 @@ std::vector<Action> keepingWays(const Context& from, const ConversationModel& co
         start(tellOutcome(from, setPinned(from, id, !isPinned), done));
     };
     const Action pin{
-        .label = isPinned ? "Retirer l'épingle" : "Épingler en haut",
+        .label = isPinned ? "Retirer l’épingle" : "Épingler en haut",
         .icon = isPinned ? "pin-off" : "pin",
         .onTap = turnPin,
         .subtitle = isPinned ? "La discussion reprend sa place par date" : "Elle restera en tête de votre liste"};

@@ -76,7 +76,7 @@ Task<bool> send(Providers providers, DraftPlace place, Sending sending) {
     try {
         co_await sendMessage(providers, place.conversation, {sending.text, file, draft.begun});
     } catch (...) {
-        failure = failureMessage(std::current_exception(), "L'envoi a échoué. Réessayez.");
+        failure = failureMessage(std::current_exception(), "L’envoi a échoué. Réessayez.");
     }
     draft = draftAt(providers, place);
     draft.isSending = false;

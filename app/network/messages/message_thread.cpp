@@ -28,7 +28,7 @@ struct DayLabel {
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const int age = int(day.daysTo(now().date()));
-        const QString text = age == 0   ? QString{"Aujourd'hui"}
+        const QString text = age == 0   ? QString{"Aujourd’hui"}
                              : age == 1 ? QString{"Hier"}
                                         : formatWeekdayFr(day) + ' ' + formatLongDateFr(day);
         const View pill = Box{.padding = {gap12, gap4},
@@ -143,7 +143,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
         const auto& thread = context.watch(messagesProvider, id);
         if (!thread.hasData())
             return Placed{.child =
-                              whileLoading(loadStateOf(thread, "Les messages n'ont pas pu être chargés."),
+                              whileLoading(loadStateOf(thread, "Les messages n’ont pas pu être chargés."),
                                            [context, id] { context.providers().invalidate(messagesProvider, id); })};
         if (thread->empty())
             return Placed{.child = MessageState{

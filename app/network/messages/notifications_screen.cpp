@@ -138,7 +138,7 @@ class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
     }
 
     static View list(const Context& context, const Loaded<Inbox>& inbox) {
-        const LoadState state = loadStateOf(inbox, "Vos notifications n'ont pas pu être chargées.");
+        const LoadState state = loadStateOf(inbox, "Vos notifications n’ont pas pu être chargées.");
         if (!inbox.hasData()) return whileLoading(state, [context] { context.providers().invalidate(inboxProvider); });
         if (inbox->notifications.empty())
             return MessageState{.icon = "bell",

@@ -197,7 +197,7 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
             showToast(context(), {"Facture créée."});
             if (isShown() && isUppermost(context())) openInvoice(context(), made);
         } catch (...) {
-            const char* otherwise = "La facture n'a pas pu être créée. Vérifiez la connexion.";
+            const char* otherwise = "La facture n’a pas pu être créée. Vérifiez la connexion.";
             showToast(context(), {.title = "Facture",
                                   .description = failureMessage(std::current_exception(), otherwise),
                                   .isFailure = true});
@@ -235,7 +235,7 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
         if (!order.hasData())
             return TitledSection{
                 .title = "Commande",
-                .body = whileLoading(loadStateOf(order, "La commande n'a pas pu être chargée."), [this] { reload(); })};
+                .body = whileLoading(loadStateOf(order, "La commande n’a pas pu être chargée."), [this] { reload(); })};
         const Ways ways = waysOn(*order);
         RecordPage page{.title = order->numero, .sections = sectionsOf(context, *order)};
         if (isWideLayout(context)) {

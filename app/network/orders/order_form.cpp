@@ -54,7 +54,7 @@ class OrderForm::State : public ViewState<OrderForm> {
     Task<void> choose() {
         const Picker<PublicationModel> picker{
             .title = "Choisir une annonce du réseau",
-            .searchHint = "Modèle, boutique...",
+            .searchHint = "Modèle, boutique…",
             .search = [providers = providers()](QString text) { return searchListings(providers, text); }};
         const auto chosen = co_await pickOption(context(), picker);
         if (chosen && isShown()) add(chosen->value);
@@ -67,7 +67,7 @@ class OrderForm::State : public ViewState<OrderForm> {
         const bool isSameSeller = lines_.empty() || sellerIdOf(lines_.front().listing) == sellerIdOf(listing);
         if (isSameSeller) lines_.push_back({listing});
         tell(isSameSeller ? ""
-                          : "Une commande s'adresse à un seul vendeur. Envoyez celle-ci, puis composez la suivante.");
+                          : "Une commande s’adresse à un seul vendeur. Envoyez celle-ci, puis composez la suivante.");
     }
 
     void change(size_t place, int by) {
@@ -115,7 +115,7 @@ class OrderForm::State : public ViewState<OrderForm> {
         const TitledSection page{
             .title = "Nouvelle commande",
             .onBack = leave,
-            .actions = buildFormActions({.label = form_.isSaving() ? "Envoi..." : "Envoyer la commande",
+            .actions = buildFormActions({.label = form_.isSaving() ? "Envoi…" : "Envoyer la commande",
                                          .total = lines_.empty() ? QString{} : total,
                                          .isBusy = form_.isSaving(),
                                          .onCancel = leave,

@@ -25,7 +25,7 @@ namespace {
 // --- what can be said
 
 using Tags = std::vector<std::pair<QString, QString>>;  // as the service has them, and as they are read
-const Tags problems{{"telephone_different", "Téléphone différent de l'annonce"},
+const Tags problems{{"telephone_different", "Téléphone différent de l’annonce"},
                     {"etat_different", "État différent"},
                     {"imei_different", "IMEI différent"},
                     {"prix_modifie", "Prix modifié"},
@@ -152,7 +152,7 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
         AppButton back{.label = "Retour", .look = ButtonLook::Outline, .onTap = actionIf(!form_.isSaving(), [this] {
                                                                            goTo(step_ - 1);
                                                                        })};
-        AppButton forth{.label = form_.isSaving()   ? "Envoi..."
+        AppButton forth{.label = form_.isSaving()   ? "Envoi…"
                                  : step_ == Comment ? "Envoyer"
                                                     : "Continuer",
                         .isBusy = form_.isSaving(),
@@ -287,7 +287,7 @@ struct OrdersToReview {
     View orders(Context& context) const {
         const auto& known = context.watch(ordersToReviewProvider, person);
         if (!known.hasData())
-            return whileLoading(loadStateOf(known, "Vos commandes n'ont pas pu être relues."),
+            return whileLoading(loadStateOf(known, "Vos commandes n’ont pas pu être relues."),
                                 [context, id = person] { context.providers().invalidate(ordersToReviewProvider, id); });
         if (known->empty())
             return MessageState{

@@ -97,7 +97,7 @@ Task<void> take(Context page, qint64 order, SuiteCommande step) {
         if (step == SuiteCommande::refuser) providers.set(unsentReasonProvider, {order, *reason});
         outcome = {.title = details.label,
                    .description = failureMessage(std::current_exception(),
-                                                 "La réponse n'a pas pu être envoyée. Vérifiez la connexion."),
+                                                 "La réponse n’a pas pu être envoyée. Vérifiez la connexion."),
                    .isFailure = true};
     }
     showToast(page, outcome);

@@ -245,7 +245,7 @@ class OrdersScreen::State : public ViewState<OrdersScreen> {
         const auto status = kept(&Narrowing::status);
         const auto search = kept(&Narrowing::search);
         const auto orders =
-            listed(context, ordersListProvider, {direction_, status.value}, "Les commandes n'ont pas pu être chargées.")
+            listed(context, ordersListProvider, {direction_, status.value}, "Les commandes n’ont pas pu être chargées.")
                 .matching(search.value, ordersMatching);
         Choices<std::optional<StatutCommande>> states{{"Toutes", std::nullopt}};
         for (const StatutCommande each : membersOf<StatutCommande>()) states.push_back({labelOf(each), each});

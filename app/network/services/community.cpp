@@ -3,7 +3,7 @@
 #include "app/core/api_client.h"
 
 const std::vector<std::pair<QString, QString>> accountReportReasons{
-    {"appareil_vole", "Appareil volé ou d'origine douteuse"},
+    {"appareil_vole", "Appareil volé ou d’origine douteuse"},
     {"annonce_trompeuse", "Annonces trompeuses"},
     {"ne_livre_pas", "Ne livre pas après paiement"},
     {"insultes", "Propos insultants"},

@@ -55,7 +55,7 @@ private:
 MessageState noShop(const Context& context) {
     const auto open = [context] { start(openNewShopDialog(context)); };
     MessageState none{
-        .icon = "store", .title = "Aucune boutique", .message = "Aucune boutique n'est encore liée à votre compte."};
+        .icon = "store", .title = "Aucune boutique", .message = "Aucune boutique n’est encore liée à votre compte."};
     if (mayOpenShop(context.read(sessionProvider).session))
         none.actions = {AppButton{.label = "Ajouter une boutique", .icon = "plus", .onTap = open}};
     return none;
@@ -63,7 +63,7 @@ MessageState noShop(const Context& context) {
 
 View content(const Context& context, const Loaded<std::optional<VitrineModel>>& page) {
     if (!page.hasData())
-        return whileLoading(loadStateOf(page, "Votre boutique n'a pas pu être chargée."),
+        return whileLoading(loadStateOf(page, "Votre boutique n’a pas pu être chargée."),
                             [context] { context.providers().invalidate(showcaseProvider); });
     return *page ? View{PageBody{Showcase{**page}}} : noShop(context);
 }

@@ -101,10 +101,10 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
         const LabeledSwitchRow toggle{.label = "Stock visible du réseau",
                                       .isOn = *isStockVisible_,
                                       .onChanged = [this](bool isOn) { isStockVisible_.choose(isOn); },
-                                      .spokenLabel = "Dire au réseau ce que j'ai en stock"};
+                                      .spokenLabel = "Dire au réseau ce que j’ai en stock"};
         const Text meaning{
-            "Quand un confrère cherche un modèle que personne n'a publié, Tolvi peut lui dire que vous l'avez. Il voit "
-            "votre nom et le modèle — jamais la quantité ni le prix d'achat.",
+            "Quand un confrère cherche un modèle que personne n’a publié, Tolvi peut lui dire que vous l’avez. Il voit "
+            "votre nom et le modèle — jamais la quantité ni le prix d’achat.",
             {.size = theme.text.small, .color = theme.mutedText}};
         return BorderedCard{.padding = {gap16, gap8, gap16, gap12},
                             .child = Column{.across = Across::Stretch, .children = {toggle, meaning}}};
@@ -129,7 +129,7 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
                        field("Adresse", address_, "Immeuble B, 1er étage"),
                        pair(field("Ville", town_, "Dakar"), field("Quartier", district_, "Sandaga")),
                        stockVisibility(themeOf(context)),
-                       InfoNote{.text = "Ces informations sont ce qu'un confrère lit avant de se déplacer : une "
+                       InfoNote{.text = "Ces informations sont ce qu’un confrère lit avant de se déplacer : une "
                                         "adresse fausse coûte une visite."}},
             .form = form_,
             .onSave = [this] { start(save()); },

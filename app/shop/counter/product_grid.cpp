@@ -174,7 +174,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
     }
 
     View products(const Context& context, const Loaded<StockToSell>& stock, const SellableArticles& articles) {
-        const LoadState state = loadStateOf(stock, "Le stock n'a pas pu être chargé.");
+        const LoadState state = loadStateOf(stock, "Le stock n’a pas pu être chargé.");
         if (state.isLoading) return LoadingView{};
         if (!state.error.isEmpty())
             return loadFailure(state.error, [context] { context.providers().invalidate(stockToSellProvider); });

@@ -35,7 +35,7 @@ FigureTilesRow amounts(const VenteModel& sale) {
 FigureTile margin(const VenteModel& sale) {
     return {.label = "Marge",
             .value = formatMoney(sale.marge),
-            .caption = "Coût d'achat " + formatMoney(sale.totalAchat),
+            .caption = "Coût d’achat " + formatMoney(sale.totalAchat),
             .tone = toneOf(sale, sale.marge < 0 ? FigureTone::Negatif : FigureTone::Positif)};
 }
 
@@ -57,7 +57,7 @@ QString originOf(const ArticleVente& line) {
 }
 
 View lines(const VenteModel& sale, const Theme& theme) {
-    if (sale.articles.empty()) return Text{"Le détail des lignes n'est pas disponible.", {.color = theme.mutedText}};
+    if (sale.articles.empty()) return Text{"Le détail des lignes n’est pas disponible.", {.color = theme.mutedText}};
     TileGroup group;
     for (const ArticleVente& line : sale.articles)
         group.tiles.push_back(RecordListRow{
@@ -127,7 +127,7 @@ class SaleDetailScreen::State : public ViewState<SaleDetailScreen> {
         if (!sale.hasData())
             return TitledSection{
                 .title = "Vente",
-                .body = whileLoading(loadStateOf(sale, "La vente n'a pas pu être chargée."),
+                .body = whileLoading(loadStateOf(sale, "La vente n’a pas pu être chargée."),
                                      [context, id] { context.providers().invalidate(saleDetailProvider, id); })};
         RecordPage page{.title = sale->numero, .sections = sectionsOf(*sale, context)};
         if (!sale->isCancelled()) page.ways = waysOn(*sale);

@@ -77,7 +77,7 @@ View exchange(SaleFormState& sale, const Theme& theme) {
 
 View buyer(SaleFormState& sale, const Theme& theme) {
     const auto& client = sale.draft().client;
-    const QString usual = "Facultatif, sauf si le client vous doit de l'argent";
+    const QString usual = "Facultatif, sauf si le client vous doit de l’argent";
     const View texts =
         Column{.children = {Text{client ? client->nom : "Client de passage", {.weight = 500, .maxLines = 1}},
                             Text{client ? client->telephone.value_or(QString{}) : usual,

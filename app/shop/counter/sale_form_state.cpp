@@ -175,7 +175,7 @@ Task<std::optional<DetailArticleModel>> SaleFormState::devicesOf(qint64 product)
     try {
         devices = co_await providers().load(articleDetailProvider, product);
     } catch (const std::exception&) {
-        if (isShown()) showToast(context(), {.title = "Les appareils n'ont pas pu être chargés.", .isFailure = true});
+        if (isShown()) showToast(context(), {.title = "Les appareils n’ont pas pu être chargés.", .isFailure = true});
     }
     if (!isShown()) devices.reset();
     co_return std::optional<DetailArticleModel>{std::move(devices)};

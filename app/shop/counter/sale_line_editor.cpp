@@ -126,7 +126,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     bool isAccepted() {
         const QString noPurchasePrice =
-            isOffStock_ && purchasePrice() < 1 ? "Indiquez le prix payé à l'autre vendeur." : "";
+            isOffStock_ && purchasePrice() < 1 ? "Indiquez le prix payé à l’autre vendeur." : "";
         return form_.accepts({{model_, *model_ ? "" : "Choisissez le modèle vendu."},
                               {quantity_, quantity() < 1 ? "Au moins 1." : ""},
                               {price_, price_.number() ? "" : "Indiquez le prix de vente."},
@@ -164,7 +164,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         const std::function<void()> save = actionIf(!isSubmitted_, [this] { submit(); });
         return ScanListener{
             [this](const QString& code) { takeScan(code); },
-            FormSheet{.title = isNew() ? "Ajouter un appareil" : "Modifier l'appareil",
+            FormSheet{.title = isNew() ? "Ajouter un appareil" : "Modifier l’appareil",
                       .fields = {stock(context), entry(), ModelPickerField{.model = model_}, amounts(),
                                  isTracked() || !numbers_.isEmpty() ? devices() : View{}, offStock(themeOf(context))},
                       .form = &form_,
@@ -224,7 +224,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         const View offered =
             isOffStock_ || !*model_ ? View{} : StockDeviceChips{model_->id, numbers_ + view().edit.numbersInSale, pick};
         const View field =
-            ImeiSerialField{.label = "Numéro de l'appareil",
+            ImeiSerialField{.label = "Numéro de l’appareil",
                             .control = number_,
                             .kind = code_,
                             .error = numberRefusal_,
@@ -257,8 +257,8 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         bool operator==(const DeviceCount&) const = default;
         View build(Context& context) const {
             const Theme& theme = themeOf(context);
-            const char* why = isOffStock ? "Même pris ailleurs, gardez son numéro : c'est ce qui prouvera que c'est "
-                                           "vous qui l'avez vendu."
+            const char* why = isOffStock ? "Même pris ailleurs, gardez son numéro : c’est ce qui prouvera que c’est "
+                                           "vous qui l’avez vendu."
                                          : "Ce modèle est suivi appareil par appareil : sans son numéro, on ne saura "
                                            "plus à qui il a été vendu.";
             const QColor ink = listed == quantity ? readableOn(theme.background, theme.accents.emerald) : QColor{};

@@ -5,7 +5,7 @@
 #include "app/kit/device_number.h"
 #include "app/kit/input_filters.h"
 
-const QString debtNeedsClient = "Ce client vous devra de l'argent : choisissez-le pour pouvoir le relancer.";
+const QString debtNeedsClient = "Ce client vous devra de l’argent : choisissez-le pour pouvoir le relancer.";
 
 // --- What it comes to
 
@@ -74,7 +74,7 @@ QString refusalOf(const BasketLine& line, bool isExchange) {
     const QString label = formatProductLabel(line.product) + " : ";
     if (line.quantity < 1) return "Chaque ligne doit porter au moins une unité.";
     if (line.offStock && line.purchaseUnitPrice.value_or(0) < 1)
-        return label + "indiquez le prix payé à l'autre vendeur.";
+        return label + "indiquez le prix payé à l’autre vendeur.";
     if (!isExchange && line.unitPrice < 1) return label + "indiquez le prix de vente.";
     if (line.product.suiviImei && !line.imeiWaived && line.imeis.size() != line.quantity)
         return label + QString{"il faut %1 numéro(s) IMEI, %2 scanné(s)."}.arg(line.quantity).arg(line.imeis.size());

@@ -156,7 +156,7 @@ View SalesListScreen::build(Context& context) const {
     Choices<PeriodeVentes> periods;
     for (const PeriodeVentes each : membersOf<PeriodeVentes>()) periods.push_back({labelOf(each), each});
     const auto sales = listed(context, salesListProvider, context.watch(salesFiltersProvider),
-                              "Les ventes n'ont pas pu être chargées.");
+                              "Les ventes n’ont pas pu être chargées.");
     const auto totals = sales.summed(totalsOf);
     return ListPage{
         .title = "Ventes",

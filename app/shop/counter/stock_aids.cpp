@@ -37,7 +37,7 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
         if (!stock.hasData() || stock->articles.empty()) return {};
         constexpr size_t fewArticles = 6;  // are seen at once
         const bool isLong = stock->articles.size() > fewArticles;
-        const View search = SearchField{.hint = "Chercher un modèle...", .onChanged = [this](const QString& text) {
+        const View search = SearchField{.hint = "Chercher un modèle…", .onChanged = [this](const QString& text) {
                                             search_ = text;
                                             rebuild();
                                         }};
@@ -109,7 +109,7 @@ View NetworkStockChips::build(Context& context) const {
     const Theme& theme = themeOf(context);
     return Column{.gap = gap8,
                   .across = Across::Stretch,
-                  .children = {Text{"L'ont en stock sur Tolvi", {.size = theme.text.small, .color = theme.mutedText}},
+                  .children = {Text{"L’ont en stock sur Tolvi", {.size = theme.text.small, .color = theme.mutedText}},
                                chips(std::move(shops))}};
 }
 
@@ -187,7 +187,7 @@ View DeviceConditionSummary::build(Context& context) const {
     const View tell = AppButton{.label = known.isEmpty() ? "Préciser" : "Modifier",
                                 .look = ButtonLook::Ghost,
                                 .size = ButtonSize::Small,
-                                .spokenLabel = known.isEmpty() ? "Préciser l'état" : "Modifier l'état",
+                                .spokenLabel = known.isEmpty() ? "Préciser l’état" : "Modifier l’état",
                                 .onTap = [context, devices] { start(openDeviceConditions(context, devices)); }};
     return Row{.gap = gap8, .children = {Expanded{text}, tell}};
 }

@@ -91,7 +91,7 @@ private:
                       .icon = "refresh-cw",
                       .onTap = [context] { context.providers().invalidate(salesOfTheDayProvider, now().date()); }};
         return Row{.gap = gap12,
-                   .children = {Expanded{Text{"Les ventes du jour n'ont pas pu être chargées.",
+                   .children = {Expanded{Text{"Les ventes du jour n’ont pas pu être chargées.",
                                               {.color = themeOf(context).mutedText}}},
                                 retry}};
     }

@@ -82,7 +82,7 @@ class ModelReportScreen::State final : public ViewState<ModelReportScreen> {
         const auto& report = context.watch(modelReportProvider, since);
         View results;
         if (!report.hasData())
-            results = whileLoading(loadStateOf(report, "Le bilan n'a pas pu être chargé."),
+            results = whileLoading(loadStateOf(report, "Le bilan n’a pas pu être chargé."),
                                    [context, since] { context.providers().invalidate(modelReportProvider, since); });
         else if (report->modeles.empty())
             results = MessageState{.icon = "trophy",

@@ -20,7 +20,7 @@ PdfPart headOf(const Statement& statement) {
     const PdfStyle title{.size = 14, .isBold = true, .align = Qt::AlignRight, .isOneLine = true};
     const QString days = "Du " + formatLongDateFr(statement.days.from) + " au " + formatLongDateFr(statement.days.to);
     return pdfColumn({pdfRow({{.part = pdfText(statement.owner, name)},
-                              {.part = pdfText("RELEVÉ D'OPÉRATIONS", title), .width = 210}}),
+                              {.part = pdfText("RELEVÉ D’OPÉRATIONS", title), .width = 210}}),
                       pdfGap(4), pdfText(days, {.size = 10, .color = grey}), pdfGap(16)});
 }
 
@@ -63,7 +63,7 @@ PdfTable tableOf(const std::vector<StatementSale>& sales) {
 }  // namespace
 
 QByteArray buildStatement(const Statement& statement) {
-    PdfDocument document{.title = "Relevé d'opérations", .foot = footOf};
+    PdfDocument document{.title = "Relevé d’opérations", .foot = footOf};
     document.add(headOf(statement));
     if (statement.sales.empty())
         document.add(pdfText("Aucune vente terminée sur cette période.", {.size = 10, .color = grey}));
@@ -84,7 +84,7 @@ class StatementButton::State final : public ViewState<StatementButton> {
             co_await printDocument("Relevé " + wanted.periodName, pdf);
         } catch (const std::exception& failure) {
             qDebug().noquote() << "Relevé non imprimé :" << failure.what();
-            const QString why = failureMessage(std::current_exception(), "Le relevé n'a pas pu être préparé.");
+            const QString why = failureMessage(std::current_exception(), "Le relevé n’a pas pu être préparé.");
             showToast(context(), {.title = why, .isFailure = true});
         }
         become(false);

@@ -123,7 +123,7 @@ template <class Source, class... Key>
 View whenLoaded(Context& context, const View& shape, const auto& show, const Source& source, const Key&... key) {
     const auto& found = context.watch(source, key...);
     if (found.hasData()) return show(*found);
-    const LoadState state = loadStateOf(found, "Les statistiques n'ont pas pu être chargées.");
+    const LoadState state = loadStateOf(found, "Les statistiques n’ont pas pu être chargées.");
     if (state.isLoading) return shape;
     const auto retryAll = [context] { noteShopDataChange(context); };  // the other parts have mostly failed, too
     return BorderedCard{.child = loadFailure(state.error, retryAll)};
@@ -138,7 +138,7 @@ QColor profitColor(const Theme& theme) {
 DayChart chartOf(const std::vector<DailyStatsPoint>& points, ChartLook look, const Theme& theme) {
     DayChart chart{.name = "Courbe du chiffre d’affaires et du bénéfice",
                    .look = look,
-                   .lines = {{"Chiffre d'affaires", theme.accent}, {"Bénéfice", profitColor(theme)}}};
+                   .lines = {{"Chiffre d’affaires", theme.accent}, {"Bénéfice", profitColor(theme)}}};
     for (const DailyStatsPoint& point : points) {
         chart.days.push_back(point.jour.date());
         chart.lines[0].amounts.push_back(point.chiffreAffaires);
@@ -245,12 +245,12 @@ struct FiguresList {
             .across = Across::Stretch,
             .children = {
                 dates,
-                FigureTilesRow{{{.label = "Chiffre d'affaires",
+                FigureTilesRow{{{.label = "Chiffre d’affaires",
                                  .value = formatMoney(now.chiffreAffaires),
                                  .tone = FigureTone::Accent}}},
                 pair({.label = "Bénéfice", .value = formatMoney(now.benefice), .tone = gain},
                      {.label = "Taux de marge", .value = QString::number(now.tauxMarge, 'f', 1) + " %", .tone = gain}),
-                pair({.label = "Coût d'achat", .value = formatMoney(now.coutAchat)},
+                pair({.label = "Coût d’achat", .value = formatMoney(now.coutAchat)},
                      {.label = "Ventes", .value = formatCount(now.nombreVentes)}),
                 pair({.label = "Encaissé", .value = formatMoney(now.montantEncaisse)},
                      {.label = "Reste à encaisser", .value = formatMoney(toCollect), .tone = toneIf(toCollect > 0)}),

@@ -85,7 +85,7 @@ RecordListRow lineRow(const ArticleFacture& line) {
 }
 
 View lines(const FactureModel& invoice, const Theme& theme) {
-    if (invoice.articles.empty()) return Text{"Le détail des lignes n'est pas disponible.", {.color = theme.mutedText}};
+    if (invoice.articles.empty()) return Text{"Le détail des lignes n’est pas disponible.", {.color = theme.mutedText}};
     TileGroup group;
     for (const ArticleFacture& line : invoice.articles) group.tiles.push_back(lineRow(line));
     return group;
@@ -117,8 +117,8 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
                 showToast(context(), {"Document enregistré.", file + " est dans vos téléchargements."});
         } catch (const std::exception& failure) {
             qDebug().noquote() << "Document non remis :" << failure.what();
-            showToast(context(), {.title = isPrinting ? "Le document n'a pas pu être préparé."
-                                                      : "Le document n'a pas pu être partagé.",
+            showToast(context(), {.title = isPrinting ? "Le document n’a pas pu être préparé."
+                                                      : "Le document n’a pas pu être partagé.",
                                   .isFailure = true});
         }
         become(Work::None);
@@ -173,7 +173,7 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
                               .ways = actionsFor(*invoice)};
         return TitledSection{
             .title = "Document",
-            .body = whileLoading(loadStateOf(invoice, "Le document n'a pas pu être chargé."),
+            .body = whileLoading(loadStateOf(invoice, "Le document n’a pas pu être chargé."),
                                  [context, id] { context.providers().invalidate(invoiceByIdProvider, id); })};
     }
 

@@ -72,7 +72,7 @@ MessageState nothingYet(const Context& page) {
     return {
         .icon = "receipt-text",
         .title = "Aucun document",
-        .message = "Ouvrez une vente et touchez « Reçu ou facture » : c'est le document que votre client emporte.",
+        .message = "Ouvrez une vente et touchez « Reçu ou facture » : c’est le document que votre client emporte.",
         .actions = {
             AppButton{.label = "Voir ma facture", .icon = "eye", .onTap = previewing(page)},
             AppButton{.label = "Voir mes ventes", .look = ButtonLook::Outline, .icon = "shopping-bag", .onTap = [page] {
@@ -84,13 +84,13 @@ MessageState nothingYet(const Context& page) {
 
 View InvoiceListScreen::build(Context& context) const {
     const auto invoices = listed(context, invoiceListProvider, context.watch(invoiceFiltersProvider),
-                                 "Les factures n'ont pas pu être chargées.");
+                                 "Les factures n’ont pas pu être chargées.");
     const Choices<QString> types{{"Tout", ""}, {"Factures", "facture"}, {"Reçus", "recu"}, {"Proforma", "proforma"}};
     return ListPage{
         .title = "Factures",
         .subtitle = "Des documents numérotés : c’est ce qui vous distingue d’un vendeur de groupe WhatsApp.",
         .actions = {previewButton(context, isWideLayout(context))},
-        .search = {"N°, client, téléphone, IMEI, modèle, date...",
+        .search = {"N°, client, téléphone, IMEI, modèle, date…",
                    chosenIn(context, invoiceFiltersProvider, &InvoiceFilters::search), 300ms},
         .filters = {filterBy(context, chosenIn(context, invoiceFiltersProvider, &InvoiceFilters::type), types)},
         .summary = totalsBand(invoices),

@@ -48,7 +48,7 @@ PdfPart plainClientBox(const FactureModel& invoice) {
 
 std::vector<PdfStrip> plainLinesTable(const FactureModel& invoice, const std::optional<QColor>& brand) {
     if (invoice.articles.empty())
-        return {{pdfText("Le détail des lignes n'est pas disponible.", {.size = 9, .color = captionGrey})}};
+        return {{pdfText("Le détail des lignes n’est pas disponible.", {.size = 9, .color = captionGrey})}};
     PdfTable table{.columns = {{"Article", 3},
                                {"IMEI", 2},
                                {"Qté", 1, Qt::AlignHCenter},

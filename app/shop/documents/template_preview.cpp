@@ -54,7 +54,7 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
             const QByteArray document = co_await view().fetch(providers());
             for (int page = 0, count = 1; page < count && isShown(); ++page) count = co_await draw(document, page);
         } catch (...) {
-            outcome.error = failureMessage(std::current_exception(), "L'aperçu n'a pas pu être chargé.");
+            outcome.error = failureMessage(std::current_exception(), "L’aperçu n’a pas pu être chargé.");
         }
         become(outcome);
     }

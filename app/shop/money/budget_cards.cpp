@@ -117,7 +117,7 @@ View BudgetTotalCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const auto& boxes = context.watch(cashBoxesProvider);
     const bool isHidden = context.watch(hideAmountsProvider);
-    const LoadState state = loadStateOf(boxes, "Le coffre n'a pas pu être chargé.");
+    const LoadState state = loadStateOf(boxes, "Le coffre n’a pas pu être chargé.");
     const QString total = boxes.hasData()   ? maskedMoney(boxes->coffre.value_or(0), isHidden)
                           : state.isLoading ? "…"
                                             : "—";

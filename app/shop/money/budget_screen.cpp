@@ -44,7 +44,7 @@ std::vector<Action> actionsOn(const Context& page, const Loaded<BudgetModel>& bu
             {.label = "Nouvelle caisse",
              .icon = "wallet",
              .onTap = [page] { start(showNewCashBoxForm(page)); },
-             .subtitle = "Espèces, épargne, achat de comptes..."}};
+             .subtitle = "Espèces, épargne, achat de comptes…"}};
 }
 
 View stacked(std::vector<View> parts) {

@@ -134,7 +134,7 @@ struct CashBoxScreen {
         if (!file.hasData())
             return TitledSection{
                 .title = "Caisse",
-                .body = whileLoading(loadStateOf(file, "La caisse n'a pas pu être chargée."),
+                .body = whileLoading(loadStateOf(file, "La caisse n’a pas pu être chargée."),
                                      [context, id = id] { context.providers().invalidate(cashBoxProvider, id); })};
         const bool isHidden = context.watch(hideAmountsProvider);
         context.watch(cancellationsProvider);  // for all lines

@@ -105,7 +105,7 @@ class ExpenseForm::State : public ViewState<ExpenseForm> {
     View build(Context&) override {
         const ReasonField reason{
             .label = "Pour quoi ?",
-            .hint = "Transport, loyer...",
+            .hint = "Transport, loyer…",
             .reason = reason_,
             .usual = {"Transport", "Repas", "Loyer", "Électricité", "Crédit téléphone", "Réparation"},
             .onChanged = [this] { rebuild(); }};
@@ -186,7 +186,7 @@ class CashMoveForm::State : public ViewState<CashMoveForm> {
         const char* title = isTransfer() ? "Transférer" : isAddition() ? "Ajouter de l’argent" : "Retirer de l’argent";
         const ReasonField reason{
             .label = "Motif (facultatif)",
-            .hint = isAddition() ? "Réparation écran, vente de coques..." : "Pour quoi ?",
+            .hint = isAddition() ? "Réparation écran, vente de coques…" : "Pour quoi ?",
             .reason = reason_,
             .usual = isAddition() ? QStringList{"Réparation", "Accessoires", "Apport"} : QStringList{},
             .onChanged = [this] { rebuild(); }};
@@ -230,7 +230,7 @@ class NewCashBoxForm::State : public ViewState<NewCashBoxForm> {
                          .subtitle = "Rien n y entre tout seul : seulement ce que vous y mettez, comme un coffre Wave.",
                          .fields = {LabelledTextField{.label = "Nom",
                                                       .control = name_,
-                                                      .hint = "Espèces, Épargne, Loyer...",
+                                                      .hint = "Espèces, Épargne, Loyer…",
                                                       .formatters = {atMost(60)}},
                                     AmountInputField{.label = "Montant de départ (facultatif)", .control = amount_}},
                          .form = &form_,

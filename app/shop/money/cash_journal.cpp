@@ -34,7 +34,7 @@ Task<void> confirmCancelPayment(Context page, PaiementModel payment) {
     const bool isSure = co_await showConfirmDialog(
         page, {.title = "Annuler ce paiement ?",
                .message = formatMoney(payment.montant) +
-                          " sortiront de votre journal de caisse. L'opération ne se défait pas depuis l'application.",
+                          " sortiront de votre journal de caisse. L’opération ne se défait pas depuis l’application.",
                .confirmLabel = "Annuler le paiement",
                .isDestructive = true,
                .refusalLabel = "Revenir"});
@@ -155,7 +155,7 @@ View paymentRow(const Context& page, const PaiementModel& payment) {
                                                                : theme.destructive,
                          .isCancelled = payment.isCancelled(),
                          .badge = payment.isCancelled()             ? "Annulé"
-                                  : isBeingCancelled(page, payment) ? "Annulation..."
+                                  : isBeingCancelled(page, payment) ? "Annulation…"
                                                                     : labelOf(method),
                          .badgeColor = payment.isCancelled() ? QColor{} : colorOf(method, theme.accents),
                          .onTap = cancelling(page, payment)};
@@ -186,14 +186,14 @@ View CashJournalScreen::build(Context& context) const {
         return paymentsMatching(search, payments, isWide);
     };
     const auto payments =
-        listed(context, paymentsListProvider, direction.value, "Le journal de caisse n'a pas pu être chargé.")
+        listed(context, paymentsListProvider, direction.value, "Le journal de caisse n’a pas pu être chargé.")
             .matching(search.value, found);
     const Choices<QString> directions{{"Tout", ""},
                                       {isWide ? "Encaissements" : "Entrées", "entrant"},
                                       {isWide ? "Décaissements" : "Sorties", "sortant"}};
     return ListPage{.title = "Paiements",
                     .subtitle = "Chaque règlement garde son origine et sa référence : c’est votre preuve.",
-                    .search = {isWide ? "Référence ou origine…" : "Client, référence, Wave...", search},
+                    .search = {isWide ? "Référence ou origine…" : "Client, référence, Wave…", search},
                     .add = {"Nouveau paiement", [context] { start(openFreePaymentForm(context)); },
                             isWide ? "Enregistrer un paiement" : ""},
                     .filters = {filterBy(context, direction, directions)},

@@ -48,7 +48,7 @@ class FreePaymentForm::State : public ViewState<FreePaymentForm> {
     View details() {
         const View reference = LabelledTextField{.label = "Référence",
                                                  .control = reference_,
-                                                 .hint = "Numéro de transaction Wave, OM...",
+                                                 .hint = "Numéro de transaction Wave, OM…",
                                                  .formatters = {atMost(80)}};
         const View notes =
             LabelledTextField{.label = "Notes", .control = notes_, .formatters = {atMost(500)}, .lines = 2};

@@ -118,7 +118,7 @@ struct ClientFile {
                 keyed(quint64(sale.id), SaleRow{.sale = sale, .isInClientFile = true, .onTap = [context, id = sale.id] {
                                                     start(openSaleDetail(context, id));
                                                 }}));
-        return section(context, {.title = "Achats"}, std::move(rows), "Ce client n'a encore rien acheté.");
+        return section(context, {.title = "Achats"}, std::move(rows), "Ce client n’a encore rien acheté.");
     }
 
     View figures() const {
@@ -146,7 +146,7 @@ struct ClientDetailScreen {
             page.actions = {editButton(context, *client, false)};
             page.body = ClientFile{file.data};
         } else {
-            page.body = whileLoading(loadStateOf(file, "La fiche n'a pas pu être chargée."),
+            page.body = whileLoading(loadStateOf(file, "La fiche n’a pas pu être chargée."),
                                      [context, id = id] { context.providers().invalidate(clientDetailProvider, id); });
         }
         return page;

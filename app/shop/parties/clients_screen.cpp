@@ -69,16 +69,16 @@ View clientRow(const Context& page, const ClientModel& client) {
 View ClientsScreen::build(Context& context) const {
     const auto search = chosenIn(context, clientSearchProvider);
     const auto clients = listed(context, clientsListProvider, effectiveClientSearch(search.value),
-                                "Le fichier client n'a pas pu être chargé.");
+                                "Le fichier client n’a pas pu être chargé.");
     return ListPage{
         .title = "Clients",
         .subtitle = "Votre carnet : qui achète chez vous, comment le joindre, combien il a pris.",
-        .search = {"Chercher un nom ou un numéro...", search},
+        .search = {"Chercher un nom ou un numéro…", search},
         .add = {"Nouveau client", [context] { start(addClient(context)); }},
         .summary = figuresOf(clients),
         .rows = rowsOf(context, clients, clientsTable, clientRow),
         .empty = {
             .icon = "book-user",
             .title = "Aucun client",
-            .message = "Enregistrez vos clients pour retrouver leur numéro et savoir ce qu'ils vous ont acheté."}};
+            .message = "Enregistrez vos clients pour retrouver leur numéro et savoir ce qu’ils vous ont acheté."}};
 }

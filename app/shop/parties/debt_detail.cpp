@@ -35,7 +35,7 @@ struct DebtPaymentsHistory {
         const Theme& theme = themeOf(context);
         const auto& file = context.watch(debtFileProvider, debt);
         if (file.hasFailed())
-            return centered(failureMessage(file.failure, "L'historique n'a pas pu être chargé."), theme.destructive);
+            return centered(failureMessage(file.failure, "L’historique n’a pas pu être chargé."), theme.destructive);
         if (!file.hasData()) return Row{.along = Along::Center, .children = {Spinner{24, theme.mutedText}}};
         if (file->payments.empty()) return centered("Aucun versement pour le moment.", theme.mutedText);
         TileGroup group;

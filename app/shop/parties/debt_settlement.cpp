@@ -54,7 +54,7 @@ Task<void> confirmCancelDebt(Context from, DetteModel debt) {
     const bool isSure = co_await showConfirmDialog(
         from, {.title = "Annuler cette dette ?",
                .message = (debt.tiers ? *debt.tiers + " : " : "") + formatMoney(debt.resteAPayer) +
-                          " sortiront de vos totaux. L'opération ne se défait pas depuis l'application.",
+                          " sortiront de vos totaux. L’opération ne se défait pas depuis l’application.",
                .confirmLabel = "Annuler la dette",
                .isDestructive = true,
                .refusalLabel = "Revenir"});

@@ -197,11 +197,11 @@ View DebtsScreen::build(Context& context) const {
     const bool isWide = isWideLayout(context);
     const auto filters = chosenIn(context, debtFiltersProvider);
     const auto search = chosenIn(context, debtSearchProvider);
-    const auto debts = listed(context, debtsListProvider, filters.value, "Les dettes n'ont pas pu être chargées.");
+    const auto debts = listed(context, debtsListProvider, filters.value, "Les dettes n’ont pas pu être chargées.");
     return ListPage{
         .title = "Dettes et créances",
         .subtitle = "Suivi dans les deux sens : le solde entre les deux dit où en est votre trésorerie.",
-        .search = {isWide ? "Nom du client ou du fournisseur…" : "Client, fournisseur, note...", search},
+        .search = {isWide ? "Nom du client ou du fournisseur…" : "Client, fournisseur, note…", search},
         .add = {"Nouvelle dette", wayTo(context, "/dettes/nouvelle"), isWide ? "Noter une dette" : "Ajouter une dette"},
         .filters = {filterBy(filters, filterChips(context, filters.value, isWide))},
         .summary = isWide ? View{BalancesStrip{}} : BalanceTiles{},

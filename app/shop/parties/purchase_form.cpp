@@ -28,8 +28,8 @@ struct PurchaseLineSheet {
 class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
     void add() {
         if (form_.accepts({{model_, *model_ ? "" : "Choisissez le modèle acheté."},
-                           {quantity_, quantity_.number() > 0 ? "" : "La quantité doit être d'au moins 1."},
-                           {price_, price_.number() ? "" : "Indiquez le prix d'achat unitaire."}}))
+                           {quantity_, quantity_.number() > 0 ? "" : "La quantité doit être d’au moins 1."},
+                           {price_, price_.number() ? "" : "Indiquez le prix d’achat unitaire."}}))
             closeOverlay(context(), Line{**model_, *quantity_.number(), *price_.number()});
     }
 
@@ -52,7 +52,7 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
     View amounts() {
         const View quantity = LabelledTextField{
             .label = "Quantité", .control = quantity_, .formatters = {azertyDigitFormatter, keepDigits(), atMost(4)}};
-        const View price = AmountInputField{.label = "Prix d'achat",
+        const View price = AmountInputField{.label = "Prix d’achat",
                                             .control = price_,
                                             .hint = "200000",
                                             .help = "Alimente le coût moyen, donc vos marges."};
@@ -116,7 +116,7 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
                                  form_.isSaving()},
             .bottom = TotalActionBar{.amount = total,
                                      .caption = QString{"%1 ligne(s)"}.arg(lines_.size()),
-                                     .label = "Enregistrer l'achat",
+                                     .label = "Enregistrer l’achat",
                                      .isBusy = form_.isSaving(),
                                      .onTap = save}};
     }

@@ -69,7 +69,7 @@ View figures(const AchatModel& purchase) {
                                      .value = formatMoney(owed),
                                      .tone = owed > 0 ? FigureTone::Alerte : FigureTone::Neutre}},
                           .note = purchase.isValidated() ? "Cet achat est validé : la marchandise est entrée en stock."
-                                                         : "Cet achat est annulé : rien n'est entré en stock."};
+                                                         : "Cet achat est annulé : rien n’est entré en stock."};
 }
 
 View goods(const AchatModel& purchase) {
@@ -228,7 +228,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             if (isTracked(line)) received.numbers[line.id] = numbers_[line.id].taken;
         const bool isTooMuch = received.paid.value_or(0) > purchase_.total;
         if (form_.isSaving() || !hasAllNumbers() ||
-            !form_.accepts({{paid_, isTooMuch ? "Le montant payé dépasse le total de l'achat." : ""}}))
+            !form_.accepts({{paid_, isTooMuch ? "Le montant payé dépasse le total de l’achat." : ""}}))
             co_return;
         co_await end([=, this] { return validatePurchase(providers(), view().id, received); },
                      "Achat validé : la marchandise est entrée en stock.");
@@ -265,7 +265,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         if (!known.hasData())
             return TitledSection{
                 .title = "Achat",
-                .body = whileLoading(loadStateOf(known, "L'achat n'a pas pu être chargé."),
+                .body = whileLoading(loadStateOf(known, "L’achat n’a pas pu être chargé."),
                                      [context, id] { context.providers().invalidate(purchaseProvider, id); })};
         purchase_ = *known;
         if (purchase_.isPending() && std::ranges::any_of(purchase_.articles, isTracked))
@@ -287,7 +287,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                 PurchaseBody{
                     {subject(purchase_), received(), payment(), cancelButton()}, form_.error(), form_.isSaving()},
             .bottom = TotalActionBar{.amount = total,
-                                     .caption = "Total de l'achat",
+                                     .caption = "Total de l’achat",
                                      .label = "Valider et faire entrer le stock",
                                      .isBusy = form_.isSaving(),
                                      .onTap = validate}};
@@ -408,7 +408,7 @@ Task<bool> confirmCancellation(Context from, AchatModel purchase) {
         from,
         {.title = "Annuler l’achat ?",
          .message = purchase.isValidated() ? "Ce qui est entré en stock en ressort, et la dette fournisseur tombe."
-                                           : "Rien n'est encore entré en stock : l'achat sort simplement de la liste.",
+                                           : "Rien n’est encore entré en stock : l’achat sort simplement de la liste.",
          .confirmLabel = "Annuler l’achat",
          .isDestructive = true,
          .refusalLabel = "Revenir"});

@@ -183,14 +183,14 @@ MessageState nothingYet(bool isWide) {
 View PurchasesScreen::build(Context& context) const {
     const bool isWide = isWideLayout(context);
     const auto state = chosenIn(context, purchaseStateProvider), search = chosenIn(context, purchaseSearchProvider);
-    const auto purchases = listed(context, purchasesListProvider, state.value, "Les achats n'ont pas pu être chargés.")
+    const auto purchases = listed(context, purchasesListProvider, state.value, "Les achats n’ont pas pu être chargés.")
                                .matching(search.value, purchasesMatching);
     const Choices<QString> states{
         {"Tout", ""}, {"À valider", "brouillon"}, {"Validés", "valide"}, {"Annulés", "annule"}};
     return ListPage{
         .title = "Achats",
         .subtitle = "La validation d’un achat fait entrer le stock, enregistre les IMEI et ouvre la dette fournisseur.",
-        .search = {isWide ? "Numéro d’achat ou fournisseur…" : "Fournisseur ou numéro...", search},
+        .search = {isWide ? "Numéro d’achat ou fournisseur…" : "Fournisseur ou numéro…", search},
         .add = {"Nouvel achat", [context] { start(openNewPurchase(context)); }, isWide ? "Enregistrer un achat" : ""},
         .filters = {filterBy(context, state, states)},
         .summary = totalsOn(purchases.summed(totalsOf), isWide),

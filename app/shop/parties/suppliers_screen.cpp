@@ -61,7 +61,7 @@ class SupplierForm::State final : public ViewState<SupplierForm> {
                          .subtitle = isNew ? "Le nom suffit : le numéro se complète plus tard." : "",
                          .fields = {LabelledTextField{.label = "Nom",
                                                       .control = name_,
-                                                      .hint = "Grossiste Sandaga, confrère...",
+                                                      .hint = "Grossiste Sandaga, confrère…",
                                                       .formatters = {atMost(150)}},
                                     LabelledTextField{.label = "Téléphone",
                                                       .control = phone_,
@@ -154,10 +154,10 @@ const Provider<QString> supplierSearchProvider{nothingChosen<QString>};
 View SupplierListScreen::build(Context& context) const {
     const auto search = chosenIn(context, supplierSearchProvider);
     const auto suppliers =
-        listed(context, suppliersProvider, search.value, "Les fournisseurs n'ont pas pu être chargés.");
+        listed(context, suppliersProvider, search.value, "Les fournisseurs n’ont pas pu être chargés.");
     return ListPage{.title = "Fournisseurs",
                     .subtitle = "Chez qui vous achetez, et combien.",
-                    .search = {"Nom ou téléphone...", search},
+                    .search = {"Nom ou téléphone…", search},
                     .add = {"Nouveau fournisseur", [context] { start(openForm(context, {})); }},
                     .rows = rowsOf(context, suppliers, suppliersTable, supplierRow),
                     .empty = {.icon = "truck",

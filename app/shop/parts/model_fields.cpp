@@ -209,7 +209,7 @@ Task<std::vector<ModelOption>> findModels(Providers providers, ModelPickerField 
 }
 
 Task<void> chooseModel(Context from, ModelPickerField field) {
-    Picker<ProduitModel> picker{.title = "Choisir un modèle", .searchHint = "iPhone 13, Galaxy A15..."};
+    Picker<ProduitModel> picker{.title = "Choisir un modèle", .searchHint = "iPhone 13, Galaxy A15…"};
     const auto& catalogue = from.read(catalogueProvider, QString{});
     if (catalogue.hasData())
         picker.options = modelsFor(field, *catalogue);
@@ -232,11 +232,11 @@ QString catalogueFailure(const std::exception_ptr& failure) {
         std::rethrow_exception(failure);
     } catch (const ApiException& known) {
         if (known.isConnectivity)
-            return "Pas de réseau, et le catalogue n'a jamais été chargé sur cet appareil : le modèle ne peut pas être "
+            return "Pas de réseau, et le catalogue n’a jamais été chargé sur cet appareil : le modèle ne peut pas être "
                    "choisi. Revenez-y avec le réseau.";
     } catch (...) {
     }
-    return "Le catalogue n'a pas pu être chargé.";
+    return "Le catalogue n’a pas pu être chargé.";
 }
 
 }  // namespace

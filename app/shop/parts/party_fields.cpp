@@ -39,7 +39,7 @@ ClientOption clientOption(const ClientModel& client) {
 }
 
 Picker<ClientModel> clientPicker(const Context& from) {
-    return {.searchHint = "Nom ou téléphone...",
+    return {.searchHint = "Nom ou téléphone…",
             .search = [providers = from.providers()](QString typed) { return findClients(providers, typed); },
             .add = [from](QString typed) { return addClient(from, typed); },
             .addLabel = "Nouveau client"};
@@ -59,7 +59,7 @@ View ClientPickerField::build(Context& context) const {
     if (clients.hasData())
         field.picker.options = optionsOf(clients->page.elements);
     else if (clients.hasFailed())
-        field.loadError = failureMessage(clients.failure, "Le fichier client n'a pas pu être chargé.");
+        field.loadError = failureMessage(clients.failure, "Le fichier client n’a pas pu être chargé.");
     else
         field.isLoading = true;
     field.onRetry = [providers = context.providers()] { providers.invalidate(clientsListProvider, QString{}); };
@@ -77,7 +77,7 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
     View build(Context& context) override {
         const View field = LabelledTextField{.label = "Fournisseur",
                                              .control = view().name,
-                                             .hint = "Grossiste Sandaga, confrère...",
+                                             .hint = "Grossiste Sandaga, confrère…",
                                              .help = "Facultatif. Pour savoir où vous avez acheté ces appareils.",
                                              .onSubmitted = view().onSubmitted};
         return Column{.gap = gap8, .across = Across::Stretch, .children = {field, known(context)}};
@@ -88,7 +88,7 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
         const Theme& theme = themeOf(context);
         if (!names.hasData())
             return !names.hasFailed() ? View{}
-                                      : Text{"Les fournisseurs déjà notés n'ont pas pu être chargés.",
+                                      : Text{"Les fournisseurs déjà notés n’ont pas pu être chargés.",
                                              {.size = theme.text.extraSmall, .color = theme.mutedText}};
         Wrap chips{.gap = gap8, .rowGap = gap8};
         for (const QString& name : namesLike(view().name.text(), *names))

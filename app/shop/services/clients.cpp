@@ -49,7 +49,7 @@ QString described(const ClientModel& client) {
 }  // namespace
 
 const PagedList<PageModel<ClientModel>, QString> clientsListProvider =
-    pagedList<fetchClientsPage>("La suite du fichier n'a pas pu être chargée.");
+    pagedList<fetchClientsPage>("La suite du fichier n’a pas pu être chargée.");
 
 QString effectiveClientSearch(const QString& typed) {
     const QString search = typed.trimmed();

@@ -244,7 +244,7 @@ Task<void> pay(Providers providers, DetteModel shown, std::shared_ptr<const Debt
     constexpr int conflict = 409;
     if (const auto& now = file->debt; now && now->montantPaye != shown.montantPaye) {
         noteShopDataChange(providers);
-        throw ApiException{"Un règlement vient d'être enregistré : il reste " + formatMoney(now->resteAPayer) + ".",
+        throw ApiException{"Un règlement vient d’être enregistré : il reste " + formatMoney(now->resteAPayer) + ".",
                            conflict};
     }
     const auto paid = co_await ApiClient{providers}.post<DetteModel>(pathOf(shown.id) + "/regler", std::move(body));

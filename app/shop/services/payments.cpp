@@ -16,7 +16,7 @@ Task<Payments> fetchPaymentsPage(Providers providers, QString direction, qint64 
 }  // namespace
 
 const PagedList<Payments, QString> paymentsListProvider =
-    pagedList<fetchPaymentsPage>("La suite du journal n'a pas pu être chargée.");
+    pagedList<fetchPaymentsPage>("La suite du journal n’a pas pu être chargée.");
 
 const Provider<QString> journalDirectionProvider{nothingChosen<QString>}, journalSearchProvider{nothingChosen<QString>};
 
@@ -100,8 +100,8 @@ Task<void> collect(Providers providers, VenteModel shown, std::shared_ptr<const 
     constexpr int conflict = 409;
     if (now->montantPaye != shown.montantPaye || now->isCancelled()) {
         noteShopDataChange(providers);
-        throw ApiException{now->isCancelled() ? "Cette vente vient d'être annulée."
-                                              : "Un paiement vient d'être enregistré : il reste " +
+        throw ApiException{now->isCancelled() ? "Cette vente vient d’être annulée."
+                                              : "Un paiement vient d’être enregistré : il reste " +
                                                     formatMoney(now->amountDue()) + ".",
                            conflict};
     }

@@ -14,7 +14,7 @@ Task<std::vector<T>> bestOf(ApiClient client, QString ranking) {
 
 QString labelOf(Periode period) {
     switch (period) {
-        case Periode::aujourdhui: return "Aujourd'hui";
+        case Periode::aujourdhui: return "Aujourd’hui";
         case Periode::septJours: return "7 derniers jours";
         case Periode::ceMois: return "Ce mois";
         case Periode::moisDernier: return "Mois dernier";

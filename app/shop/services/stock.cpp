@@ -312,7 +312,7 @@ const Loader<std::vector<MouvementStockModel>, qint64> referenceMovementsProvide
 const Loader<DetailArticleModel, qint64> articleDetailProvider{[](Ref ref, qint64 product) -> Task<DetailArticleModel> {
     const ApiClient client = watchShopData(ref);
     const QString depot = co_await depotPath(ref);
-    if (depot.isEmpty()) throw ApiException{"Aucun dépôt n'est configuré."};
+    if (depot.isEmpty()) throw ApiException{"Aucun dépôt n’est configuré."};
     co_return co_await client.get<DetailArticleModel>(depot + QString{"/articles/%1/appareils"}.arg(product));
 }};
 

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr auto perhapsThere =
-    "La connexion a coupé pendant l'envoi, et l'entrée est peut-être déjà dans le stock. Vérifiez ses mouvements, puis "
+    "La connexion a coupé pendant l’envoi, et l’entrée est peut-être déjà dans le stock. Vérifiez ses mouvements, puis "
     "supprimez-la ici, ou corrigez-la pour la renvoyer.";
 
 struct StockEntryQueue {

@@ -38,7 +38,7 @@ qint64 checkedQuantity(SensMouvement kind, const QString& text) {
     if (!isNumber) throw ValidationError{"La quantité doit être un nombre entier."};
     if (kind == SensMouvement::ajuster && quantity < 0)
         throw ValidationError{"La quantité comptée ne peut pas être negative."};
-    if (kind != SensMouvement::ajuster && quantity < 1) throw ValidationError{"La quantité doit être d'au moins 1."};
+    if (kind != SensMouvement::ajuster && quantity < 1) throw ValidationError{"La quantité doit être d’au moins 1."};
     return quantity;
 }
 
@@ -47,7 +47,7 @@ void shareCosts(StockMovement& entry, qint64 costs) {
     if (costs < 1) return;
     const auto hasPrice = [](const DeclaredDevice& device) { return device.prixAchat.has_value(); };
     if (!entry.prixUnitaire && std::ranges::none_of(entry.imeis, hasPrice))
-        throw MissingPurchasePriceError{"Tapez d'abord le prix d'achat : la livraison et la réparation s'y ajoutent."};
+        throw MissingPurchasePriceError{"Tapez d’abord le prix d’achat : la livraison et la réparation s’y ajoutent."};
     const qint64 share = std::llround(double(costs) / double(entry.quantite));
     if (entry.prixUnitaire) *entry.prixUnitaire += share;
     for (DeclaredDevice& device : entry.imeis)
@@ -83,7 +83,7 @@ StockMovement checkStockLine(SensMouvement kind, const StockLine& line) {
         movement.prixVente = amountIn(line.salePrice, "Le prix de vente");
     }
     if (!isEntry && !line.devices.empty())
-        throw ValidationError{"Les numéros d'appareil ne se déclarent qu'à l'entrée en stock."};
+        throw ValidationError{"Les numéros d’appareil ne se déclarent qu’à l’entrée en stock."};
     if (qint64(line.devices.size()) > movement.quantite)
         throw ValidationError{
             QString{"Vous déclarez %1 numéros pour %2 appareil(s)."}.arg(line.devices.size()).arg(movement.quantite)};

@@ -51,14 +51,14 @@ const Removal sendToRepair{
     "Appareil envoyé en SAV."};
 const Removal declareLost{
     {.title = "Déclarer cet appareil perdu",
-     .message = "Il sortira du stock et ne pourra plus être vendu. Son numéro restera dans l'historique.",
+     .message = "Il sortira du stock et ne pourra plus être vendu. Son numéro restera dans l’historique.",
      .confirmLabel = "Déclarer perdu",
      .isDestructive = true},
     [](Providers providers, qint64 stock, qint64 device) { return setStatus(providers, stock, device, "perdu"); },
     "Appareil déclaré perdu."};
 const Removal deletion{
     {.title = "Supprimer cet appareil ?",
-     .message = "Pour un appareil entré par erreur, ou dont l'achat est annulé. Il sort du stock ; vous pourrez "
+     .message = "Pour un appareil entré par erreur, ou dont l’achat est annulé. Il sort du stock ; vous pourrez "
                 "ressaisir son numéro plus tard.",
      .confirmLabel = "Supprimer",
      .isDestructive = true},
@@ -103,7 +103,7 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
                                              AppBadge{deviceStatusLabel(device_.statut)}}};
         return Column{
             .across = Across::Stretch,
-            .children = {DetailValueRow{"Prix d'achat", formatMoney(device_.prixAchat), true},
+            .children = {DetailValueRow{"Prix d’achat", formatMoney(device_.prixAchat), true},
                          fact("Entré le", formatDateDayMonthYear(device_.dateEntree)),
                          fact("État", deviceStateText(device_.etat)), fact("Batterie", battery),
                          fact("Défauts", device_.defauts.join(", ")), photo(),
@@ -134,8 +134,8 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
         AppButton sell = button("Vendre celui-ci", "shopping-cart", hasNumber ? Primary : Outline,
                                 [this] { closeOverlay(context(), DeviceCardResult::vente); });
         if (!hasNumber) sell.onTap = nullptr;
-        const View number = button("Renseigner l'IMEI", "scan-barcode", Primary, [this] { start(tellNumber()); });
-        const View why = Text{"Renseignez l'IMEI pour vendre cet appareil précis.",
+        const View number = button("Renseigner l’IMEI", "scan-barcode", Primary, [this] { start(tellNumber()); });
+        const View why = Text{"Renseignez l’IMEI pour vendre cet appareil précis.",
                               {.size = theme.text.small, .color = theme.mutedText, .align = TextAlign::Center}};
         const auto remove = [this](const Removal& removal) { return [this, removal] { start(takeOut(removal)); }; };
         const AppButton repair = button("En SAV", "package-minus", Outline, remove(sendToRepair)),
@@ -185,7 +185,7 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
             co_await removal.work(providers(), view().stockId, device_.id);
             *view().hasChanged = true;
         } catch (const std::exception&) {
-            failure = failureMessage(std::current_exception(), "L'appareil n'a pas pu être modifié.");
+            failure = failureMessage(std::current_exception(), "L’appareil n’a pas pu être modifié.");
         }
         setBusy(false, failure);
         if (!failure.isEmpty() || !isShown()) co_return;
@@ -199,7 +199,7 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
         try {
             device = co_await setDeviceStatus(providers(), view().stockId, device_.id, "en_stock");
         } catch (const std::exception&) {
-            failure = failureMessage(std::current_exception(), "L'appareil n'a pas pu être remis en stock.");
+            failure = failureMessage(std::current_exception(), "L’appareil n’a pas pu être remis en stock.");
         }
         setBusy(false, failure);
         show(device, "Appareil remis en stock.");

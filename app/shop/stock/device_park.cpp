@@ -51,7 +51,7 @@ View parkTable(const Context& context, const std::vector<ParkDevice>& devices) {
         .columns = {{.title = "IMEI", .cell = number, .share = 1.4},
                     {.title = "Appareil", .cell = name, .share = 1.2},
                     {.title = "Statut", .cell = status, .share = 0.8},
-                    {.title = "Prix d'achat",
+                    {.title = "Prix d’achat",
                      .text = [](const ParkDevice& device) { return formatMoney(device.prixAchat); },
                      .isAmount = true},
                     {.title = "Entré le",
@@ -77,7 +77,7 @@ View DeviceParkList::build(Context& context) const {
     const QString typed = context.watch(parkSearchProvider), search = typed.trimmed();
     const auto show = [context](const QString& text) { context.providers().set(parkSearchProvider, text); };
     const auto& park = context.watch(imeiRegisterProvider, search);
-    const LoadState state = loadStateOf(park, "Le parc d'appareils n'a pas pu être chargé.");
+    const LoadState state = loadStateOf(park, "Le parc d’appareils n’a pas pu être chargé.");
     const auto retry = [context, search] { context.providers().invalidate(imeiRegisterProvider, search); };
     MessageState noneYet{
         .icon = "smartphone",

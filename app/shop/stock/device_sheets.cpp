@@ -28,7 +28,7 @@ class DeviceConditionSheet::State final : public ViewState<DeviceConditionSheet>
     void opened() override { typed_.fill(view().device); }
 
     View build(Context&) override {
-        return FormSheet{.title = "Préciser l'état",
+        return FormSheet{.title = "Préciser l’état",
                          .subtitle = "Tout est facultatif : dites ce que vous savez.",
                          .fields = {DeviceConditionEditor{&typed_, true}},
                          .form = &form_,
@@ -67,12 +67,12 @@ class DeviceNumberSheet::State final : public ViewState<DeviceNumberSheet> {
                               formatDateDayMonthYear(device.dateEntree) + " à " + formatMoney(device.prixAchat);
         const bool isTablet = ::isTablet(view().product);
         const View kind = TabletCodeChoice{code_, [this](DeviceCode kind) { choose(kind); }};
-        const View number = ImeiSerialField{.label = "Numéro de l'appareil",
+        const View number = ImeiSerialField{.label = "Numéro de l’appareil",
                                             .control = number_,
                                             .kind = code_,
                                             .takesFocus = true,
                                             .onScanned = [this](const QString&) { start(save()); }};
-        const FormSheet sheet{.title = isTablet ? "Renseigner le numéro" : "Renseigner l'IMEI",
+        const FormSheet sheet{.title = isTablet ? "Renseigner le numéro" : "Renseigner l’IMEI",
                               .subtitle = known,
                               .fields = {isTablet ? kind : View{}, number},
                               .form = &form_,
@@ -121,7 +121,7 @@ struct DeviceConditionChooser {
                                        .onTap = [context, device] { closeOverlay(context, device); }});
         }
         return FormSheet{
-            .title = "Préciser l'état", .subtitle = "Lequel ?", .fields = {TileGroup{.tiles = std::move(tiles)}}};
+            .title = "Préciser l’état", .subtitle = "Lequel ?", .fields = {TileGroup{.tiles = std::move(tiles)}}};
     }
 };
 

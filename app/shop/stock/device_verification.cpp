@@ -229,7 +229,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
         try {
             verdict = co_await checkImei(providers(), number);
         } catch (const std::exception&) {
-            error = failureMessage(std::current_exception(), "Ce numéro n'a pas pu être vérifié.");
+            error = failureMessage(std::current_exception(), "Ce numéro n’a pas pu être vérifié.");
         }
         if (round != round_) co_return;
         isBusy_ = false;
@@ -305,7 +305,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
                                    .across = Across::Stretch,
                                    .children = {kind, hint, number, alert(), verdict_ ? result(context) : View{}}};
         const View check = BottomActionButton{
-            .label = "Vérifier cet appareil", .busyLabel = "Vérification...", .isBusy = isBusy_, .onTap = checking()};
+            .label = "Vérifier cet appareil", .busyLabel = "Vérification…", .isBusy = isBusy_, .onTap = checking()};
         return TitledSection{.title = "Vérifier un appareil",
                              .body = PageBody{fields},
                              .bottom = Box{.padding = {gap16, gap12}, .child = check}};

@@ -25,11 +25,10 @@ struct KindTexts {
 };
 KindTexts textsOf(SensMouvement kind) {
     switch (kind) {
-        case SensMouvement::entrer:
-            return {"Entrée en stock", "Enregistrer l’entrée", "Arrivage, retour d’un client..."};
-        case SensMouvement::sortir: return {"Sortie de stock", "Enregistrer la sortie", "Casse, don, prêt..."};
+        case SensMouvement::entrer: return {"Entrée en stock", "Enregistrer l’entrée", "Arrivage, retour d’un client…"};
+        case SensMouvement::sortir: return {"Sortie de stock", "Enregistrer la sortie", "Casse, don, prêt…"};
         case SensMouvement::ajuster:
-            return {"Comptage du stock", "Enregistrer le comptage", "Inventaire, erreur de saisie..."};
+            return {"Comptage du stock", "Enregistrer le comptage", "Inventaire, erreur de saisie…"};
     }
     return {};
 }
@@ -361,7 +360,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         } catch (const ApiException& failure) {
             refusal = failure.message;
         }
-        throw ApiException{"La photo n'a pas pu partir (" + refusal +
+        throw ApiException{"La photo n’a pas pu partir (" + refusal +
                            "). Réessayez, ou retirez-la : elle peut s ajouter plus tard."};
     }
 
@@ -375,7 +374,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         } catch (const std::exception&) {
             isKept = false;
         }
-        if (!isKept) throw ApiException{"Pas de réseau, et l'entrée n'a pas pu être gardée sur l'appareil. Réessayez."};
+        if (!isKept) throw ApiException{"Pas de réseau, et l’entrée n’a pas pu être gardée sur l’appareil. Réessayez."};
         ++waiting_;
     }
 
@@ -456,7 +455,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
 void tellWaiting(const Context& from, int entries) {
     const QString what = entries > 1 ? QString{"%1 entrées seront envoyées"}.arg(entries) : "Sera envoyé";
-    showToast(from, {.title = QString{"Enregistré sur "} + (isWideLayout(from) ? "l'ordinateur" : "le téléphone"),
+    showToast(from, {.title = QString{"Enregistré sur "} + (isWideLayout(from) ? "l’ordinateur" : "le téléphone"),
                      .description = what + " dès le retour du réseau."});
 }
 

@@ -207,7 +207,7 @@ View amounts(const Line& line) {
                                             .formatters = {azertyDigitFormatter, keepDigits(), atMost(longest)}};
     if (!line->isEntry()) return quantity;
     if (line->perDevicePricesShown()) return FieldWithError{.field = quantity, .entry = line->purchasePrice};
-    const View price = AmountInputField{.label = inCurrency("Prix d'achat"),
+    const View price = AmountInputField{.label = inCurrency("Prix d’achat"),
                                         .control = line->purchasePrice,
                                         .hint = "180.000",
                                         .help = "Sans lui, la marge de la vente ne peut pas se calculer."};
@@ -226,7 +226,7 @@ View costs(const Line& line, const Theme& theme) {
                             .children = {Expanded{field("Livraison", "2.000", line->delivery)},
                                          Expanded{field("Réparation", "5.000", line->repair)}}};
     const QString preview = line->costPreview();
-    const QString explained = line->quantityValue() < 2 ? "Ils s'ajoutent au prix d'achat."
+    const QString explained = line->quantityValue() < 2 ? "Ils s’ajoutent au prix d’achat."
                                                         : "Pour tout le lot : ils se partagent entre les appareils.";
     const View note = preview.isEmpty() ? Text{explained, {.color = theme.mutedText}} : Text{preview, {.weight = 700}};
     return DetailsSection{
@@ -238,8 +238,8 @@ View costs(const Line& line, const Theme& theme) {
 }
 
 View condition(const Line& line) {
-    return DetailsSection{.closedLabel = "Préciser l'état",
-                          .openLabel = "Masquer l'état",
+    return DetailsSection{.closedLabel = "Préciser l’état",
+                          .openLabel = "Masquer l’état",
                           .isOpen = !line->condition.battery.error().isEmpty(),
                           .child = DeviceConditionEditor{&line->condition}};
 }

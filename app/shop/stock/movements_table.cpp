@@ -68,7 +68,7 @@ View StockMovementsTable::build(Context& context) const {
     const auto& movements = context.watch(stockMovementsProvider);
     const qint64 page = context.watch(stockMovementsPageProvider);
     if (!movements.hasData()) {
-        const LoadState state = loadStateOf(movements, "Les mouvements n'ont pas pu être chargés.");
+        const LoadState state = loadStateOf(movements, "Les mouvements n’ont pas pu être chargés.");
         if (state.isLoading) return ListSkeleton{6};
         return loadFailure(state.error, [context] { context.providers().invalidate(stockMovementsProvider); });
     }

@@ -20,7 +20,7 @@ class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
                                     : "Votre stock reste invisible aux autres boutiques.";
         LabeledSwitchRow toggle{.label = "Stock visible du réseau",
                                 .isOn = isVisible,
-                                .spokenLabel = "Dire au réseau ce que j'ai en stock"};
+                                .spokenLabel = "Dire au réseau ce que j’ai en stock"};
         if (!wanted_) toggle.onChanged = [this, shop = **shop](bool isOn) { start(change(shop, isOn)); };
         const Text told{meaning, {.size = theme.text.small, .color = theme.mutedText}};
         return BorderedCard{

@@ -47,7 +47,7 @@ Task<void> sendAndTell(Context from, Task<int> sending) {
         const QString ending = sent > 1 ? "s." : ".";
         showToast(from, {sent == 0 ? nothingSent : counted(sent, "entrée") + " envoyée" + ending});
     } catch (const std::exception&) {
-        const QString message = failureMessage(std::current_exception(), "Les entrées n'ont pas pu être envoyées.");
+        const QString message = failureMessage(std::current_exception(), "Les entrées n’ont pas pu être envoyées.");
         if (from.isShown()) showToast(from, {.title = message, .isFailure = true});
     }
 }
@@ -101,7 +101,7 @@ class CorrectEntrySheet::State final : public ViewState<CorrectEntrySheet> {
         const qint64 quantity = quantity_.text().trimmed().toLongLong(), declared = qint64(devices_.size());
         error_.clear();
         if (quantity < 1)
-            error_ = "La quantité doit être d'au moins 1.";
+            error_ = "La quantité doit être d’au moins 1.";
         else if (quantity < declared)
             error_ = QString{"%1 numéros pour %2 appareil(s) : retirez-en ou augmentez la quantité."}.arg(declared).arg(
                 quantity);
@@ -212,7 +212,7 @@ class PendingEntriesSheet::State final : public ViewState<PendingEntriesSheet> {
         try {
             co_await removePendingEntry(providers(), entry.localKey);
         } catch (const std::exception&) {
-            if (isShown()) showToast(context(), {.title = "L'entrée n'a pas pu être supprimée.", .isFailure = true});
+            if (isShown()) showToast(context(), {.title = "L’entrée n’a pas pu être supprimée.", .isFailure = true});
         }
     }
 

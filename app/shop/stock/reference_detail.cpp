@@ -65,7 +65,7 @@ View photosOf(const QStringList& paths, const Theme& theme) {
 
 View countedOnly(const std::optional<ArticleStockModel>& article, const Theme& theme) {
     const char* meaning =
-        "Cette référence n'a pas d'IMEI : elle est suivie par quantité et coût moyen, pas appareil par appareil.";
+        "Cette référence n’a pas d’IMEI : elle est suivie par quantité et coût moyen, pas appareil par appareil.";
     return PageSection{{.title = "Suivi par quantité"},
                        Column{.gap = gap16,
                               .across = Across::Stretch,
@@ -84,7 +84,7 @@ struct LatestMovements {
         const auto& movements = context.watch(referenceMovementsProvider, productId);
         if (!movements.hasData())
             return whileLoading(
-                loadStateOf(movements, "Les mouvements n'ont pas pu être chargés."),
+                loadStateOf(movements, "Les mouvements n’ont pas pu être chargés."),
                 [context, id = productId] { context.providers().invalidate(referenceMovementsProvider, id); });
         const Theme& theme = themeOf(context);
         if (movements->empty())
@@ -173,13 +173,11 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
     }
 
     View searchField() {
-        return SearchField{.hint = "Chercher un IMEI...",
-                           .text = search_,
-                           .takesScans = true,
-                           .onChanged = [this](const QString& text) {
-                               search_ = text.trimmed();
-                               rebuild();
-                           }};
+        return SearchField{
+            .hint = "Chercher un IMEI…", .text = search_, .takesScans = true, .onChanged = [this](const QString& text) {
+                search_ = text.trimmed();
+                rebuild();
+            }};
     }
 
     View lots(const DetailArticleModel& detail) {
@@ -211,7 +209,7 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         if (!detail.hasData() || !isComplete)
             return TitledSection{
                 .title = "Référence",
-                .body = whileLoading(loadStateOf(detail, "Le détail de cette référence n'a pas pu être chargé."),
+                .body = whileLoading(loadStateOf(detail, "Le détail de cette référence n’a pas pu être chargé."),
                                      [this] { reload(); })};
 
         const bool isTracked = detail->produit.suiviImei;

@@ -109,7 +109,7 @@ class RepairCostForm::State : public ViewState<RepairCostForm> {
         if (repair() > 0)
             return Column{.children = {Text{sum + formatMoney(costSoFar() + repair()), {.weight = 600}},
                                        Text{"Nouveau prix de revient", second}}};
-        return Column{.children = {Text{"Il s'ajoute au prix d'achat (" + formatMoney(costSoFar()) + ").",
+        return Column{.children = {Text{"Il s’ajoute au prix d’achat (" + formatMoney(costSoFar()) + ").",
                                         {.color = theme.mutedText}},
                                    Text{" ", second}}};
     }

@@ -137,8 +137,8 @@ MessageState nothingInStock(const Context& page, bool hasDepot, std::optional<Ra
         return {.icon = "warehouse",
                 .title = "Aucun dépôt de stock",
                 .message =
-                    "Votre compte n'a pas de stock à lui : le stock d'une boutique appartient à son "
-                    "responsable. Demandez-lui ce qu'il a en rayon, ou ouvrez votre propre boutique."};
+                    "Votre compte n’a pas de stock à lui : le stock d’une boutique appartient à son "
+                    "responsable. Demandez-lui ce qu’il a en rayon, ou ouvrez votre propre boutique."};
     return {.icon = "package-open",
             .title = "Stock vide",
             .message = "Faites entrer vos premiers téléphones : chaque vente les sortira toute seule.",
@@ -211,7 +211,7 @@ class StockScreen::State : public ViewState<StockScreen> {
         const ShownStock& shown = stock.hasData() ? *stock : nothing;
         const qint64 count = std::ssize(shown.articles);
         const Listed<ArticleStockModel> articles{{stock.data, stock.hasData() ? &stock->articles : nullptr},
-                                                 {.state = loadStateOf(stock, "Le stock n'a pas pu être chargé."),
+                                                 {.state = loadStateOf(stock, "Le stock n’a pas pu être chargé."),
                                                   .onRetry = [context] { reloadShownStock(context); },
                                                   .paging = {.total = count, .loaded = count}}};
         const auto& session = context.watch(sessionProvider).session;

@@ -56,7 +56,7 @@ TEST(Profile, KeepsWhatAnotherDeviceHasSaved) {
     EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Nom") == "Moussa N. Ndoye"; }));
     app.type("Email", "moussa");
     app.tap("Enregistrer");
-    EXPECT_TRUE(app.shows("Cette adresse n'est pas valide."));
+    EXPECT_TRUE(app.shows("Cette adresse n’est pas valide."));
     account.name = "Moussa Ndoye";
     app.type("Email", "moussa@example.sn");
     app.tap("Enregistrer");

@@ -25,7 +25,7 @@ TEST(SecretCode, RefusesWhatIsGuessedFirst) {
 
 TEST(ChangeCode, IsAllThatANewMemberCanDoFirst) {
     ShopApp app{logins::newcomer};
-    EXPECT_TRUE(app.shows("Bienvenue dans l'équipe"));
+    EXPECT_TRUE(app.shows("Bienvenue dans l’équipe"));
     app.open("/ventes");
     EXPECT_EQ(app.location(), "/compte/mot-de-passe");
     EXPECT_TRUE(app.hides("Retour"));
@@ -41,7 +41,7 @@ TEST(ChangeCode, IsAllThatANewMemberCanDoFirst) {
 
     app.type("Code secret actuel", "1111");
     app.type("Confirmez le code", "7391");
-    EXPECT_TRUE(app.shows("Ce n'est pas votre code actuel."));
+    EXPECT_TRUE(app.shows("Ce n’est pas votre code actuel."));
     app.keyStore.isBroken = true;  // the new code holds all the same
     app.type("2468");
     app.press("Return, Return");
@@ -119,8 +119,8 @@ TEST(TermsAcceptance, IsNotChangedByReadingTheTerms) {
     app.tap("Lire les conditions complètes");
     EXPECT_EQ(app.location(), "/conditions");
     EXPECT_EQ(answer, std::nullopt);
-    EXPECT_TRUE(app.isSelected("J'accepte les conditions d'utilisation de Tolvi"));
-    app.tap("J'accepte les conditions d'utilisation de Tolvi");
+    EXPECT_TRUE(app.isSelected("J’accepte les conditions d’utilisation de Tolvi"));
+    app.tap("J’accepte les conditions d’utilisation de Tolvi");
     EXPECT_EQ(answer, false);
 }
 

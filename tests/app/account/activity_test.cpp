@@ -50,7 +50,7 @@ TEST(Activity, KeepsTheOrderOfTheService) {
     QStringList days;
     for (const ActivityDay& day : activityDays(entries))
         days += QString{"%1 (%2)"}.arg(day.label).arg(day.entries.size());
-    EXPECT_EQ(days.mid(0, 4), (QStringList{"Aujourd'hui (2)", "Hier (1)", "Sans date (1)", "Hier (1)"}));
+    EXPECT_EQ(days.mid(0, 4), (QStringList{"Aujourd’hui (2)", "Hier (1)", "Sans date (1)", "Hier (1)"}));
     EXPECT_EQ(days.last(), "samedi 21 février 2026 (1)");
 }
 
@@ -83,7 +83,7 @@ TEST(Activity, GrowsToItsEnd) {
     app.service.failWith(500, "GET /equipe/activite", 1);
     app.open("/equipe/activite");
     app.tap("Réessayer");
-    EXPECT_TRUE(app.shows("AUJOURD'HUI"));
+    EXPECT_TRUE(app.shows("AUJOURD’HUI"));
     app.service.dropConnection("GET /equipe/activite");
     app.scrollTo("Impossible de joindre Tolvi. Vérifiez votre connexion.");
     app.service.behave();

@@ -9,7 +9,7 @@ using namespace testing;
 
 namespace {
 
-constexpr auto terms = "J'accepte les conditions d'utilisation de Tolvi", create = "Créer mon compte",
+constexpr auto terms = "J’accepte les conditions d’utilisation de Tolvi", create = "Créer mon compte",
                request = "POST /auth/inscription";
 
 struct Registering : Test {

@@ -86,12 +86,12 @@ TEST(MyTeam, AMemberWhoseAnswerWasLostIsNotAddedTwice) {
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
     app.service.dropConnection("GET");
     app.service.letGo();
-    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c'est enregistré. …"));
+    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
 
     app.service.behave();
     app.tap("Gérant");  // meanwhile the owner thinks better of it
     app.submit();
-    EXPECT_TRUE(app.shows("Fatou Sow est dans l'équipe"));
+    EXPECT_TRUE(app.shows("Fatou Sow est dans l’équipe"));
     EXPECT_TRUE(app.shows("…demandez-en un autre au support Tolvi, dans la messagerie."));
     EXPECT_EQ(app.service.countRequests("POST"), 1);
     EXPECT_EQ(app.placeOf("76 555 44 33")->role, "gerant");
@@ -118,7 +118,7 @@ TEST(MyTeam, ChangesBeginWithWhatAnotherDeviceHasSaved) {
     app.service.behave();
     std::erase_if(app.service.world().accounts, [](const auto& account) { return account.name == "Habib Kane"; });
     app.tap("Modifier Habib Kane");
-    EXPECT_TRUE(app.shows("Habib Kane ne fait plus partie de l'équipe."));
+    EXPECT_TRUE(app.shows("Habib Kane ne fait plus partie de l’équipe."));
     EXPECT_TRUE(app.hides("Habib Kane"));
 }
 
@@ -130,7 +130,7 @@ TEST(MyTeam, ShowsWhomAnotherDeviceHasAddedMeanwhile) {
     fatou.memberships = {{3, "gerant"}};
     app.service.world().accounts.push_back(fatou);
     app.submit();
-    EXPECT_TRUE(app.shows("Cette personne est déjà dans l'équipe."));
+    EXPECT_TRUE(app.shows("Cette personne est déjà dans l’équipe."));
     app.tap("Fermer");
     app.tap("Abandonner");
     EXPECT_TRUE(app.isEnabled("Modifier Fatou"));
@@ -212,7 +212,7 @@ TEST(MyTeam, WhoeverIsRemovedKeepsOnlyWhatTheyTyped) {
     app.type("Nom", "Modou Sarr");
     app.service.world().accountCalled(logins::employee.phone)->memberships.clear();
     app.press("Return");
-    EXPECT_TRUE(app.shows("Ce compte n'a pas de boutique."));
+    EXPECT_TRUE(app.shows("Ce compte n’a pas de boutique."));
     EXPECT_EQ(app.valueOf("Nom"), "Modou Sarr");
     app.press("Escape");
     app.tap("Abandonner");

@@ -94,7 +94,7 @@ TEST(Console, SellersLeadToTheirAccountAndTheirDocuments) {
 TEST(Console, TellsWhenSomebodyWasSeenAndWhatTheyOpened) {
     const ManualClock clock{DateTime::local(2026, 3, 2, 9, 30)};
     EXPECT_EQ(formatSeenTime(std::nullopt), "—");
-    EXPECT_EQ(formatSeenTime(DateTime::local(2026, 3, 2, 8, 5)), "aujourd'hui 08:05");
+    EXPECT_EQ(formatSeenTime(DateTime::local(2026, 3, 2, 8, 5)), "aujourd’hui 08:05");
     EXPECT_EQ(formatSeenTime(DateTime::local(2026, 3, 1, 23, 59)), "hier 23:59");
     EXPECT_EQ(formatSeenTime(DateTime::local(2026, 3, 3, 7, 0)), "3 mars 07:00");
     EXPECT_EQ(screenName("/paiements"), "Paiements");

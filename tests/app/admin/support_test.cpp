@@ -26,7 +26,7 @@ TEST(Support, AnAccountIsFoundAndReactivatedByTheKeyboardAlone) {
     EXPECT_TRUE(app.shows("45 comptes au total"));
 
     const server::Account& suspended = *app.service.world().accountCalled("70 900 10 16");
-    app.type("Nom ou téléphone...", "7090010 16");
+    app.type("Nom ou téléphone…", "7090010 16");
     EXPECT_TRUE(app.hides("Moussa Ndoye"));
     EXPECT_TRUE(app.shows("Suspendu"));
     app.tabTo(suspended.name);
@@ -73,7 +73,7 @@ TEST(Support, AOneTimeCodeIsShownOnceAndStaysUntilItIsNoted) {
     app.press("Escape");
     app.tap("Revoir le code");
     EXPECT_TRUE(app.shows(code));
-    app.tap("C'est noté");
+    app.tap("C’est noté");
     EXPECT_TRUE(app.hides(code));
 }
 
@@ -86,7 +86,7 @@ TEST(Support, ACodeThatNeverArrivedIsToldAndAnotherOneIsMade) {
     app.tap("Créer");
     EXPECT_TRUE(app.waitUntil([&] { return app.countPosts() == 1 && app.isAllAnswered(); }));
     clock.advance(11s);
-    EXPECT_TRUE(app.shows("Le nouveau code n'est pas arrivé jusqu'ici, et l'ancien ne marche peut-être plus : …"));
+    EXPECT_TRUE(app.shows("Le nouveau code n’est pas arrivé jusqu’ici, et l’ancien ne marche peut-être plus : …"));
     app.tap("Code provisoire…");
     app.tap("Créer");
     EXPECT_TRUE(app.waitUntil([&] { return app.countPosts() == 2 && app.isAllAnswered(); }));
@@ -113,7 +113,7 @@ TEST(Support, AMessageToAllIsAskedForAndNeverRepeatedUnasked) {
     app.tap("Nouveau message");
     app.type("Message", "Salam à tous");
     app.tap("Envoyer");
-    EXPECT_TRUE(app.shows("Tolvi n'a pas confirmé l'envoi de « Salam à tous » : …"));
+    EXPECT_TRUE(app.shows("Tolvi n’a pas confirmé l’envoi de « Salam à tous » : …"));
     EXPECT_EQ(app.countPosts(), 1);
     app.tap("Envoyer quand même");
     EXPECT_TRUE(app.shows("Message envoyé à 45 vendeurs."));

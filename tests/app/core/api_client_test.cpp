@@ -199,7 +199,7 @@ TEST_F(ApiClientTest, GoesOnOverFreshConnectionsWhenTheLineHasChanged) {
     EXPECT_EQ(resultOf(std::move(next)), clients);
     EXPECT_FALSE(upload.isReady());
     clock.advance(10s);
-    EXPECT_EQ(resultOf(std::move(upload)), "Cette adresse n'existe pas. [404]") << "what was under way isn't cut";
+    EXPECT_EQ(resultOf(std::move(upload)), "Cette adresse n’existe pas. [404]") << "what was under way isn't cut";
 }
 
 TEST_F(ApiClientTest, ReadsNoAnswerWithoutAnEnd) {

@@ -102,7 +102,7 @@ TEST_F(LostWritesTest, WhatWasLostIsLookedForAndNeverRecordedTwice) {
     } cases[]{
         {"only the answer was lost", 0ms, "recorded"},
         {"it arrives late", 7s, "recorded"},
-        {"it never arrives", {}, "La connexion a coupé : rien n'a été enregistré. Réessayez."},
+        {"it never arrives", {}, "La connexion a coupé : rien n’a été enregistré. Réessayez."},
     };
     for (const auto& [what, howLate, first] : cases) {
         SCOPED_TRACE(what);
@@ -141,7 +141,7 @@ TEST_F(LostWritesTest, TheUserDecidesWhatALookCantTell) {
         return begun;
     };
     DateTime begun = loseOne();
-    EXPECT_TRUE(save("Awa", 700, begun).startsWith("Rien d'autre")) << "corrected since, and the question left open";
+    EXPECT_TRUE(save("Awa", 700, begun).startsWith("Rien d’autre")) << "corrected since, and the question left open";
     EXPECT_EQ(asked, QStringList{"Awa 500"});
     decision = 1;
     EXPECT_EQ(save("Awa", 700, begun), "recorded");
@@ -210,7 +210,7 @@ TEST_F(LostWritesTest, WhatMayBeAnotherDevicesIsAskedAbout) {
     losesAnswer = true;
     arrival.reset();
     const Timer colleague = after(1s, [this] { records.push_back({9, "Awa", 500}); });
-    EXPECT_TRUE(save("Awa", 500, now()).startsWith("Rien d'autre")) << "it isn't told as recorded";
+    EXPECT_TRUE(save("Awa", 500, now()).startsWith("Rien d’autre")) << "it isn't told as recorded";
     EXPECT_EQ(asked, QStringList{"Awa 500"});
     EXPECT_EQ(added(), 1);
 }

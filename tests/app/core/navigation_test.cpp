@@ -90,12 +90,12 @@ TEST(Navigation, WhatDoesNotExistOffersTheWayBack) {
     ShopApp app;
     app.open("/clients");
     goOrPush(app.providers(), "/factures/9999");
-    EXPECT_TRUE(app.shows("Cet élément n'existe pas ou plus."));
+    EXPECT_TRUE(app.shows("Cet élément n’existe pas ou plus."));
     EXPECT_TRUE(app.hides("Réessayer"));
     app.tap("Revenir");
     EXPECT_EQ(app.location(), "/clients");
     app.open("/ailleurs");
-    app.tap("Retour à l'accueil");
+    app.tap("Retour à l’accueil");
     EXPECT_EQ(app.location(), "/tableau-de-bord");
 }
 

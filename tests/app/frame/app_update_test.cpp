@@ -69,7 +69,7 @@ TEST_F(AppUpdate, GoesOnWithoutAnInstallerThatCanNotBeTrusted) {
     installers.canStart = false;
     offer();
     app.tap("Redémarrer pour mettre à jour");
-    EXPECT_TRUE(app.shows("La mise à jour n'a pas pu démarrer"));
+    EXPECT_TRUE(app.shows("La mise à jour n’a pas pu démarrer"));
     EXPECT_TRUE(app.hides("Redémarrer"));
     clock.advance(1h - 30s);  // to the next look, and not beyond: its answer takes real time
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests(question) == 3; }));

@@ -44,16 +44,16 @@ TEST(Shell, TheTitleBarMovesAndClosesTheWindow) {
 TEST(Shell, APageKeepsWhatWasTypedWhateverTheFrameDoes) {
     ShopApp app;
     app.open("/clients");
-    app.type("Chercher un nom ou un numéro...", "Awa");
+    app.type("Chercher un nom ou un numéro…", "Awa");
     app.tap("Factures");
     popPage(app.stage().root().children().front()->context());
-    EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro..."), "Awa");
+    EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro…"), "Awa");
     app.type("Sow");
-    EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro..."), "Sow") << "the old search was selected";
+    EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro…"), "Sow") << "the old search was selected";
     app.tap("Passer en sombre");
     app.resize({600, 800});
     app.resize({1280, 800});
-    EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro..."), "Sow");
+    EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro…"), "Sow");
 }
 
 TEST(Shell, ChangesBetweenLightAndDark) {
@@ -114,7 +114,7 @@ TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
     const std::pair<std::optional<DateTime>, const char*> cases[]{
         {std::nullopt, "Pas de connexion internet"},
         {DateTime::local(2026, 12, 5, 0, 0), "Hors ligne — données de 00:00"},
-        {DateTime::local(2026, 12, 4, 23, 59), "Hors ligne — données d'hier 23:59"},
+        {DateTime::local(2026, 12, 4, 23, 59), "Hors ligne — données d’hier 23:59"},
         {DateTime::local(2026, 12, 3, 8, 0), "Hors ligne — données du 03/12 08:00"},
         {DateTime::local(2026, 12, 6, 8, 0), "Hors ligne — données du 06/12 08:00"}};
     for (const auto& [date, text] : cases) EXPECT_EQ(offlineBannerText({true, now(), date}), text);

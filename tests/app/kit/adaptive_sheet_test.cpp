@@ -69,9 +69,9 @@ TEST_F(AdaptiveSheetTest, IsFilledInAndSavedByKeyboardAlone) {
     EXPECT_TRUE(app.shows("Donnez un nom."));
     app.type("Awa");
     app.press("Return");
-    EXPECT_TRUE(app.shows("Enregistrement..."));
+    EXPECT_TRUE(app.shows("Enregistrement…"));
     app.press("Return");
-    EXPECT_FALSE(app.isEnabled("Enregistrement..."));
+    EXPECT_FALSE(app.isEnabled("Enregistrement…"));
     app.type("!");
     EXPECT_EQ(app.valueOf("Ville"), "") << "it would be lost";
     app.press("Escape");

@@ -48,7 +48,7 @@ TEST(DateField, IsPickedFromAMonthOrTyped) {
     clock.advance(1s);
     EXPECT_EQ(date, (QDate{2026, 3, 2}));
 
-    open("Aujourd'hui");
+    open("Aujourd’hui");
     app.press("Up, PgUp, Return");
     clock.advance(1s);
     EXPECT_EQ(date, (QDate{2026, 2, 1}));

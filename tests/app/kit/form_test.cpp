@@ -79,6 +79,6 @@ TEST(Form, TakesNoNumberForNoneThatCantBeRead) {
     EXPECT_TRUE(app.keyboardIsAt("Prix"));
     app.type("Prix", "999999999999");
     app.tap("Enregistrer");
-    EXPECT_TRUE(app.shows("Enregistrement...")) << "it is being saved";
+    EXPECT_TRUE(app.shows("Enregistrement…")) << "it is being saved";
     saved.give({});
 }

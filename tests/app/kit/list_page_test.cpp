@@ -57,7 +57,7 @@ TEST(ListPage, AsksOnceForRowsThatAreNotThere) {
     EXPECT_EQ(list.asked, 1);
 
     app.tap("Suivant");
-    list.page.rows.source.paging.error = "La suite n'a pas pu être chargée.";
+    list.page.rows.source.paging.error = "La suite n’a pas pu être chargée.";
     app.show(list.view());
     EXPECT_EQ(list.asked, 2);
     app.tap("Réessayer");

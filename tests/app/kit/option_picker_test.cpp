@@ -14,7 +14,7 @@ struct Fixture {
     Picker<int> picker{
         .title = "Client",
         .options = {{1, "Awa Diop", "77 123 45 67"}, {2, "Cheikh Ndiaye", "78 900 00 11"}, {3, "Awa Sow"}},
-        .searchHint = "Nom..."};
+        .searchHint = "Nom…"};
 
     View field() {
         return inWindow(OptionSelectField<int>{.label = "Client",
@@ -54,7 +54,7 @@ TEST(OptionPicker, AddsWhatItDoesNotFind) {
     app.tap("Client : Aucun client");
     app.type("awa diop ");
     EXPECT_TRUE(app.hides("Ajouter « awa diop »")) << "it is there already";
-    app.type("Nom...", "Binta");
+    app.type("Nom…", "Binta");
     EXPECT_TRUE(app.shows("Rien ne correspond a « Binta »."));
     app.tap("Ajouter « Binta »");
     EXPECT_TRUE(app.waitUntil([&] { return form.chosen.has_value(); }));
@@ -73,9 +73,9 @@ TEST(OptionPicker, GoesOnAfterAFailedAddition) {
     app.type("Binta");
     app.press("Return");
     EXPECT_TRUE(app.shows("Pas de réseau."));
-    app.type("Nom...", "awa");
+    app.type("Nom…", "awa");
     EXPECT_TRUE(app.shows("Awa Sow"));
-    app.type("Nom...", "Binta");
+    app.type("Nom…", "Binta");
     app.press("Return");
     EXPECT_TRUE(app.waitUntil([&] { return form.chosen.has_value(); }));
     EXPECT_EQ(attempts, 2);
@@ -89,7 +89,7 @@ TEST(OptionPicker, ShowsOnlyTheNewestAnswerOfTheService) {
     TestApp app{form.field()};
     app.tap("Client : Aucun client");
     const auto search = [&](const QString& text) {
-        app.type("Nom...", text);
+        app.type("Nom…", text);
         clock.advance(400ms);
     };
     search("aw");
@@ -112,12 +112,12 @@ TEST(OptionPicker, EnterTakesWhatIsFoundForTheTextAsItIsNow) {
     form.picker.search = [&](QString text) -> Task<std::vector<Client>> { co_return co_await answers[text]; };
     TestApp app{form.field()};
     app.tap("Client : Aucun client");
-    app.type("Nom...", "awa");
+    app.type("Nom…", "awa");
     clock.advance(400ms);
     answers["awa"].give({{4, "Awa Fall"}});
     EXPECT_TRUE(app.shows("Awa Fall"));
     app.press("Down");
-    app.type("Nom...", "binta");
+    app.type("Nom…", "binta");
     app.press("Return, Return");
     EXPECT_FALSE(form.chosen) << "that row was for another text";
     answers["binta"].give({{6, "Binta Sy"}});
@@ -138,7 +138,7 @@ TEST(OptionPicker, SaysWhyItsFieldCannotBeUsed) {
     TestApp app{field({})};
     EXPECT_FALSE(app.isEnabled("Client : Aucun client dans votre carnet."));
     app.show(field({.isLoading = true}));
-    app.tap("Client : Chargement...");
+    app.tap("Client : Chargement…");
     EXPECT_TRUE(app.hides("Fermer"));
     app.show(field({.loadError = "Pas de réseau."}));
     app.tap("Client : Pas de réseau.");

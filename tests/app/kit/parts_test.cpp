@@ -97,7 +97,7 @@ TEST(Parts, ActOnlyWhileTheyCan) {
         {AppButton{.label = "Payer", .onTap = count}, "Payer", true},
         {AppButton{.label = "Payer"}, "Payer", false},
         {AppButton{.label = "Payer", .isBusy = true, .onTap = count}, "Payer", false},
-        {BottomActionButton{.label = "Payer", .isBusy = true, .onTap = count}, "Un instant...", false},
+        {BottomActionButton{.label = "Payer", .isBusy = true, .onTap = count}, "Un instant…", false},
         {TotalActionBar{.amount = "5 F", .label = "Payer", .isBusy = true, .onTap = count}, "Payer - 5 F", false},
         {PagerBar{.page = 1, .pageCount = 5, .onNext = count}, "Précédent", false},
         {PagerBar{.page = 1, .pageCount = 5, .onNext = count}, "Suivant", true},

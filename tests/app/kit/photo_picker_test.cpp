@@ -79,7 +79,7 @@ TEST(PhotoPicker, SaysWhatIsNoPhotoAndKeepsWhatWasThere) {
     text.close();
     files.chosen = {text.fileName()};
     app.tap("Changer");
-    EXPECT_TRUE(app.shows("« facture.jpg » n'est pas une photo lisible."));
+    EXPECT_TRUE(app.shows("« facture.jpg » n’est pas une photo lisible."));
     EXPECT_EQ(photos.kept, QStringList{"/a.jpg"});
     files.chosen = {files.photo("vitre.png", {30, 20})};
     app.tap("Changer");

@@ -21,7 +21,7 @@ TEST(SectionedList, SaysWhyThereIsNothingBelowItsHeader) {
                        .state = {.error = "Pas de réseau."},
                        .onRetry = [] {},
                        .empty = {.title = "Rien encore"},
-                       .footer = Text{"C'est tout."}};
+                       .footer = Text{"C’est tout."}};
     TestApp app{inWindow(list)};
     EXPECT_EQ(app.texts(), (QStringList{"Journal", "Pas de réseau.", "Réessayer"}));
     list.state = {};
@@ -30,25 +30,25 @@ TEST(SectionedList, SaysWhyThereIsNothingBelowItsHeader) {
     list.isFiltered = true;
     app.show(inWindow(list));
     EXPECT_TRUE(app.shows("Rien ne correspond"));
-    EXPECT_TRUE(app.hides("C'est tout."));
+    EXPECT_TRUE(app.hides("C’est tout."));
 }
 
 TEST(SectionedList, KeepsTheHeadingOfWhatIsInSight) {
     const auto row = [](int i) -> View { return Tap{.onTap = [] {}, .child = Text{QString{"Vente %1"}.arg(i)}}; };
-    TestApp app{inWindow(SectionedList{.sections = {{"Aujourd'hui", 60, row}, {"Hier", 60, row}}}), {}, {600, 400}};
+    TestApp app{inWindow(SectionedList{.sections = {{"Aujourd’hui", 60, row}, {"Hier", 60, row}}}), {}, {600, 400}};
     const auto topOf = [&](const QString& heading) {
         return saying(heading, app.stage().root())->boundsInWindow().center().y();
     };
-    const double inPlace = topOf("AUJOURD'HUI");
+    const double inPlace = topOf("AUJOURD’HUI");
     app.press("Down");
-    const double atTop = topOf("AUJOURD'HUI");
+    const double atTop = topOf("AUJOURD’HUI");
     EXPECT_LT(atTop, inPlace);
     app.press("Down, Down, Down");
-    EXPECT_EQ(topOf("AUJOURD'HUI"), atTop);
-    const QPoint heading = saying("AUJOURD'HUI", app.stage().root())->boundsInWindow().center().toPoint();
+    EXPECT_EQ(topOf("AUJOURD’HUI"), atTop);
+    const QPoint heading = saying("AUJOURD’HUI", app.stage().root())->boundsInWindow().center().toPoint();
     EXPECT_FALSE(qobject_cast<QAbstractButton*>(app.stage().childAt(heading))) << "rows pass below it";
     while (topOf("HIER") > 30) app.press("Down");
-    EXPECT_LT(topOf("AUJOURD'HUI"), atTop) << "pushed away by the next one";
+    EXPECT_LT(topOf("AUJOURD’HUI"), atTop) << "pushed away by the next one";
     app.press("Down, Down");
     EXPECT_EQ(topOf("HIER"), atTop);
 }

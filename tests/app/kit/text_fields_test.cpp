@@ -69,10 +69,10 @@ TEST(SearchField, WaitsForAPauseAndFollowsItsOwner) {
     QStringList searched;
     const auto search = [&](const QString& text) {
         return inWindow(SearchField{
-            .hint = "Nom...", .text = text, .delay = 350ms, .onChanged = [&](const QString& now) { searched << now; }});
+            .hint = "Nom…", .text = text, .delay = 350ms, .onChanged = [&](const QString& now) { searched << now; }});
     };
     TestApp app{search("")};
-    app.type("Nom...", "awa");
+    app.type("Nom…", "awa");
     clock.advance(300ms);
     app.type(" d");
     clock.advance(400ms);
@@ -80,9 +80,9 @@ TEST(SearchField, WaitsForAPauseAndFollowsItsOwner) {
 
     app.type("i");
     app.show(search("awa d"));  // the owner answers to what it was told
-    EXPECT_EQ(app.valueOf("Nom..."), "awa di");
+    EXPECT_EQ(app.valueOf("Nom…"), "awa di");
     app.show(search(""));  // and drops all its filters
-    EXPECT_EQ(app.valueOf("Nom..."), "");
+    EXPECT_EQ(app.valueOf("Nom…"), "");
     clock.advance(1s);
     EXPECT_EQ(searched.size(), 1);
 
@@ -90,7 +90,7 @@ TEST(SearchField, WaitsForAPauseAndFollowsItsOwner) {
     app.tap("Effacer la recherche");
     EXPECT_TRUE(app.hides("Effacer la recherche"));
     app.type("y");
-    EXPECT_EQ(app.valueOf("Nom..."), "y") << "the field has kept the keyboard";
+    EXPECT_EQ(app.valueOf("Nom…"), "y") << "the field has kept the keyboard";
 }
 
 TEST(CodeEntry, TakesFourDigitsAndHidesThem) {

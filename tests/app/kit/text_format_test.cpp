@@ -63,7 +63,7 @@ TEST(TextFormat, TellsHowLongAgo) {
         const char* text;
     };
     constexpr qint64 hour = 3600, day = 24 * hour;
-    const Case cases[] = {{-hour, "à l'instant"},      {59, "à l'instant"},         {60, "il y a 1 min"},
+    const Case cases[] = {{-hour, "à l’instant"},      {59, "à l’instant"},         {60, "il y a 1 min"},
                           {hour - 1, "il y a 59 min"}, {hour, "il y a 1 h"},        {day - 1, "il y a 23 h"},
                           {day, "il y a 1 j"},         {7 * day - 1, "il y a 6 j"}, {7 * day, "23 févr. 2026"}};
     for (const Case& each : cases)

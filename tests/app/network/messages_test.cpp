@@ -42,19 +42,19 @@ TEST(Messages, AreReadAndAnswered) {
     EXPECT_TRUE(app.shows("Deux Oriva 12, de préférence noirs."));
     EXPECT_TRUE(app.hides("…3 non lus…")) << "what was read is marked so in the list";
 
-    app.type("  Il m'en reste deux. ");
+    app.type("  Il m’en reste deux. ");
     app.press("Return");
-    EXPECT_TRUE(app.shows("…Ousmane Diémé, Thiès Connect, Il m'en reste deux.…"));
+    EXPECT_TRUE(app.shows("…Ousmane Diémé, Thiès Connect, Il m’en reste deux.…"));
     EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message").isEmpty(); }));
     EXPECT_EQ(app.service.lastRequest("POST /messagerie/conversations/2/messages").body,
-              (Json{{"type", "texte"}, {"contenu", "Il m'en reste deux."}}));
+              (Json{{"type", "texte"}, {"contenu", "Il m’en reste deux."}}));
 
-    app.tap("Il m'en reste deux., …");
+    app.tap("Il m’en reste deux., …");
     app.tap("Supprimer");
     app.tap("Supprimer");
     EXPECT_TRUE(app.shows("Message supprimé."));
-    EXPECT_TRUE(app.hides("Il m'en reste deux."));
-    EXPECT_EQ(countSaid(app, "Il m'en reste deux."), 0);
+    EXPECT_TRUE(app.hides("Il m’en reste deux."));
+    EXPECT_EQ(countSaid(app, "Il m’en reste deux."), 0);
 }
 
 TEST(Messages, AreSentOnceWhateverTheLineDoes) {
@@ -144,14 +144,14 @@ TEST(Messages, CarryPhotosAndDocuments) {
     ShopApp app;
     app.open("/messagerie");
     app.tap("…Ousmane Diémé…");
-    app.type("Écrire un message", "Voilà l'écran ");
+    app.type("Écrire un message", "Voilà l’écran ");
     desktop.chosen = {folder.filePath("ecran.png")};
     app.tap("Joindre un fichier");
     app.tap("Galerie…");
     EXPECT_TRUE(app.shows("Photo"));
     EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message").isEmpty(); }));
     const ReceivedRequest sent = app.service.lastRequest("POST /messagerie/conversations/2/messages");
-    EXPECT_EQ(sent.body["contenu"], "Voilà l'écran");
+    EXPECT_EQ(sent.body["contenu"], "Voilà l’écran");
     EXPECT_EQ(QImage::fromData(sent.files["fichier"]).width(), 1600);
 
     desktop.chosen = {invoice.fileName()};

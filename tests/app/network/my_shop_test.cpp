@@ -42,7 +42,7 @@ TEST(MyShopPage, IsEditedWithItsPictures) {
     app.type("Téléphone", "12");
     app.tap("Changer le logo");
     app.tap("Enregistrer");
-    EXPECT_TRUE(app.shows("Ce numéro n'est pas valide."));
+    EXPECT_TRUE(app.shows("Ce numéro n’est pas valide."));
     app.type("Téléphone", "");
     app.service.cutAnswer("POST /boutiques/3", 1);
     app.tap("Enregistrer");
@@ -90,7 +90,7 @@ TEST(NewShop, IsFoundWhenTheLineComesBack) {
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /boutiques") == 1; }));
     app.service.dropConnection("GET");
     app.service.letGo();
-    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c'est enregistré. …"));
+    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
     app.service.behave();
     app.press("Return");
     EXPECT_TRUE(app.shows("Jamm Colobane est ouverte."));

@@ -42,7 +42,7 @@ TEST(Orders, AReceivedOneGoesStepByStepToItsDeliveryAndItsInvoice) {
     OrdersApp app;
     app.add("en_attente");
     app.open("/commandes");
-    EXPECT_TRUE(app.shows("AUJOURD'HUI"));
+    EXPECT_TRUE(app.shows("AUJOURD’HUI"));
     app.tap("Accepter");
     EXPECT_TRUE(app.shows("Commande acceptée."));
     app.tap("C-1");
@@ -228,7 +228,7 @@ TEST(Orders, AnOrderIsMadeOfOneSellersPhones) {
     world.accounts.push_back({.id = 50, .name = "Adja Sy", .memberships = {{5, "proprietaire"}}});
     const auto add = [&](const char* button, const char* shop) {
         app.tap(button);
-        app.type("Modèle, boutique...", QString{"oriva 14 "} + shop);
+        app.type("Modèle, boutique…", QString{"oriva 14 "} + shop);
         EXPECT_TRUE(app.hides("Oriva 13"));
         app.press("Down, Return");
     };
@@ -237,7 +237,7 @@ TEST(Orders, AnOrderIsMadeOfOneSellersPhones) {
     add("Ajouter un appareil", "Thiès");
     app.tap("Une de plus");
     add("Ajouter un autre appareil", "Galerie");
-    EXPECT_TRUE(app.shows("Une commande s'adresse à un seul vendeur…"));
+    EXPECT_TRUE(app.shows("Une commande s’adresse à un seul vendeur…"));
     for (int i = 0; i < 20; ++i) app.tap("Une de plus");
     EXPECT_TRUE(app.shows("Il ne reste que … de cet appareil."));
     app.type("Message au vendeur", "Pour vendredi");

@@ -49,7 +49,7 @@ TEST(Budget, MoneyIsPutAsideInABoxOfOnesOwn) {
     app.tap("Réglages");
     app.tap("Fermer la caisse");
     app.tapNth(2, "Fermer");  // the first one closes the question
-    EXPECT_TRUE(app.shows("Il reste de l'argent dans cette caisse."));
+    EXPECT_TRUE(app.shows("Il reste de l’argent dans cette caisse."));
     app.tap("Transfert…");
     app.tap("Annuler le mouvement");
     EXPECT_TRUE(app.shows("Mouvement annulé."));

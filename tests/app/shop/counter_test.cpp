@@ -298,7 +298,7 @@ TEST(Counter, NothingIsSoldTwiceOrLostWhenTheServiceFails) {
     const auto broken = [](LocalService& service, const QString& line) { service.failWith(500, line); };
     const auto unreadable = [](LocalService& service, const QString& line) { service.answerInstead("<html>", line); };
     const char *nothing = nullptr, *unreachable = "Impossible de joindre Tolvi. Vérifiez votre connexion.",
-               *lost = "La connexion a coupé : rien n'a été enregistré. Réessayez.",
+               *lost = "La connexion a coupé : rien n’a été enregistré. Réessayez.",
                *failure = "Le serveur a un problème.", *unclear = "Une erreur est survenue.";
     struct {
         const char* line;
@@ -404,7 +404,7 @@ TEST(SaleForm, ASaleIsTypedInFull) {
     EXPECT_TRUE(app.shows("Garantie tout sauf écran · 3 mois · offerte"));
     app.type("Montant payé", "1000");
     app.tap("Enregistrer la vente - …");
-    EXPECT_TRUE(app.shows("Ce client vous devra de l'argent : choisissez-le pour pouvoir le relancer."));
+    EXPECT_TRUE(app.shows("Ce client vous devra de l’argent : choisissez-le pour pouvoir le relancer."));
     app.tap("Choisir le client");
     app.type("Nom ou téléphone", "Awa Diop");
     app.tap("Awa Diop…");

@@ -138,7 +138,7 @@ TEST(Dashboard, OneCardThatFailsLeavesTheOthersAlone) {
     DashboardApp app;
     app.service.failWith(500, "GET /statistiques");
     app.enter();
-    EXPECT_TRUE(app.shows("Les ventes du jour n'ont pas pu être chargées."));
+    EXPECT_TRUE(app.shows("Les ventes du jour n’ont pas pu être chargées."));
     EXPECT_TRUE(app.shows("Le chargement a échoué"));
     EXPECT_TRUE(app.shows("Stock sous le seuil"));
     app.service.behave();

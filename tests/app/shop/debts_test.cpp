@@ -101,7 +101,7 @@ TEST(Debts, APaymentStartsFromWhatIsOwedNow) {
     server::Shop& shop = app.service.world().shops.front();  // another device is quicker
     shop.payments.push_back({.id = shop.newId(), .isIncoming = true, .amount = 25'000, .debt = 1});
     app.press("Return");
-    EXPECT_TRUE(app.shows("Un règlement vient d'être enregistré : il reste 50 000 F."));
+    EXPECT_TRUE(app.shows("Un règlement vient d’être enregistré : il reste 50 000 F."));
     EXPECT_TRUE(app.shows("Awa Diop · Reste 50 000 F"));
     EXPECT_EQ(app.valueOf("Montant"), "60.000") << "nothing typed is lost";
     app.tap("Tout le reste");
@@ -164,7 +164,7 @@ TEST(Debts, WhoGivesUpAPaymentWhoseAnswerWasLostIsAskedBeforeItIsMadeAgain) {
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
     app.service.dropConnection();
     app.service.letGo();
-    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c'est enregistré. …"));
+    EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore si c’est enregistré. …"));
     app.tap("Fermer");
     app.tap("Abandonner");
     app.service.behave();
@@ -212,7 +212,7 @@ TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {
     EXPECT_TRUE(app.keyboardIsAt("Client : ")) << "though the clients may still be loading";
     EXPECT_TRUE(app.shows("Client : Choisir un client"));
     app.press("Space");
-    app.type("Nom ou téléphone...", "Penda Gueye");
+    app.type("Nom ou téléphone…", "Penda Gueye");
     app.tap("Ajouter « Penda Gueye »");
     app.type("Téléphone", "77 000 1");
     app.type("Nom", "Penda Gueye");
@@ -310,7 +310,7 @@ TEST(Debts, ASearchThatIsCutShortDoesNotSayThatNothingMatches) {
 TEST(Clients, AFileLeadsToEverythingAClientOwes) {
     DebtsApp app;
     app.open("/clients");
-    app.type("Chercher un nom ou un numéro...", "awa");
+    app.type("Chercher un nom ou un numéro…", "awa");
     EXPECT_TRUE(app.hides("Adama Coly"));
     app.tap("Awa Diop");
     app.tap("Modifier");
@@ -340,7 +340,7 @@ TEST(Clients, AnEditBegunRightAfterAnotherStartsFromWhatThatSaved) {
     app.service.holdBack("GET /clients");
     app.type("Téléphone", "77 999 88 77");
     app.tap("Enregistrer");
-    EXPECT_TRUE(app.hides("Enregistrement..."));
+    EXPECT_TRUE(app.hides("Enregistrement…"));
     app.tap("Modifier");
     EXPECT_EQ(app.valueOf("Téléphone"), "779998877");
 }

@@ -31,7 +31,7 @@ struct DeviceApp : SheetsApp {
             for (const AppareilModel& each : lot.appareils)
                 if (each.id == device.id)
                     start(keepResult(openDeviceCard(page, device.depot, stock.produit, each), result));
-        EXPECT_TRUE(shows("Prix d'achat"));
+        EXPECT_TRUE(shows("Prix d’achat"));
     }
     // A picture in the test's own folder, which the file dialog gives from now on.
     void choosePhoto(QSize size) {
@@ -58,7 +58,7 @@ TEST(DeviceCard, ADeviceWithoutNumberGetsOneAndCanThenBeSold) {
     app.openCard();
     EXPECT_TRUE(app.shows("Appareil sans IMEI"));
     EXPECT_FALSE(app.isEnabled("Vendre celui-ci"));
-    app.tap("Renseigner l'IMEI");
+    app.tap("Renseigner l’IMEI");
     app.scan("356938035643800");
     EXPECT_TRUE(app.shows("Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste."));
     app.scan(freeNumber);

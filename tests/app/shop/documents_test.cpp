@@ -19,7 +19,7 @@ FactureModel invoiceOf(int lines) {
     FactureModel invoice = readRecord<FactureModel>(parseJson(R"({
         "id": 1, "numero": "F-2026-0042", "type": "facture", "date_emission": "2025-03-05T10:00:00",
         "total": 1250000, "montant_paye": 1000000, "remise": 15000, "taxe": 7500, "notes": "Garantie : 3 mois.",
-        "client": {"id": 2, "nom": "Aïssatou N'Diaye-Sène", "telephone": "77 123 45 67"},
+        "client": {"id": 2, "nom": "Aïssatou N’Diaye-Sène", "telephone": "77 123 45 67"},
         "boutique": {"id": 3, "nom": "Jamm Mobile", "adresse": "Rue 10", "quartier": "Médina", "ville": "Dakar"}})"));
     for (int i = 0; i < lines; ++i)
         invoice.articles.push_back({.id = i,
@@ -47,7 +47,7 @@ struct DocumentsApp : ShopApp {
 
     // Two pages, as high as they are wide.
     void drawRed(const Json& arguments, const Reply& reply) {
-        EXPECT_TRUE(textInPdf(arguments["document"].get<QByteArray>()).contains("FACTURE D'EXEMPLE"));
+        EXPECT_TRUE(textInPdf(arguments["document"].get<QByteArray>()).contains("FACTURE DE DÉMO"));
         QImage page{20, 20, QImage::Format_RGB32};
         page.fill(Qt::red);
         ++drawn;
@@ -109,7 +109,7 @@ TEST(Documents, ALongInvoiceGoesOnOverThePagesAndLosesNothing) {
     const QString text = textInPdf(pdf);
     for (int i = 0; i < 80; ++i) EXPECT_TRUE(text.contains(QString::number(356938035600000 + i))) << i;
     for (const char* part :
-         {"FACTURE", "F-2026-0042", "5 mars 2025", "Jamm Mobile", "Rue 10 - Médina, Dakar", "Aïssatou N'Diaye-Sène",
+         {"FACTURE", "F-2026-0042", "5 mars 2025", "Jamm Mobile", "Rue 10 - Médina, Dakar", "Aïssatou N’Diaye-Sène",
           "Écran n°0 (Noir)", "Remise - 15 000 F", "Taxe + 7 500 F", "Total 1 250 000 F", "Paye 1 000 000 F",
           "Reste du 250 000 F", "la somme de : Un million deux cent cinquante mille francs CFA", "Garantie : 3 mois.",
           "page 3 / 3"})
@@ -138,9 +138,9 @@ TEST(Documents, AShopsOwnFormGoesOnUntilAllArticlesAreWritten) {
         "whatsapp": "70 000 00 00", "remarques": "NB: Ni repris ni échangé.", "mention_pied": "Merci."})");
     const std::pair<const char*, QStringList> layouts[]{
         {"bandeau",
-         {"JAMM MOBILE", "MÉTHODE DE PAIEMENT", "@jamm", "05 / 03 / 2025", "PRÉNOMS Aïssatou", "NOM N'Diaye-Sène",
+         {"JAMM MOBILE", "MÉTHODE DE PAIEMENT", "@jamm", "05 / 03 / 2025", "PRÉNOMS Aïssatou", "NOM N’Diaye-Sène",
           "70 000 00 00", "Merci.", "Adresse : Rue 10 - Médina, Dakar"}},
-        {"double_cadre", {"JAMM", "05/03/2025", "Aïssatou N'Diaye-Sène · 77 123 45 67", "Tél. : 77 000 11 22"}}};
+        {"double_cadre", {"JAMM", "05/03/2025", "Aïssatou N’Diaye-Sène · 77 123 45 67", "Tél. : 77 000 11 22"}}};
     for (const auto& [disposition, own] : layouts) {
         invoice.boutique->telephone = "77 000 11 22";
         invoice.boutique->modeleFacture = settings;
@@ -170,7 +170,7 @@ TEST(Documents, ACancelledOneSaysSo) {
 TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {
     const QString text = textInPdf(buildInvoicePdf({.id = 1, .numero = "D-1"}, {}));
     for (const char* part :
-         {"Tolvi", "DOCUMENT", "Client de passage", "Le détail des lignes n'est pas disponible.", "Zéro francs CFA"})
+         {"Tolvi", "DOCUMENT", "Client de passage", "Le détail des lignes n’est pas disponible.", "Zéro francs CFA"})
         EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
     EXPECT_FALSE(text.contains("Reste du"));
     const FactureModel exchanged{.total = 195'000, .montantPaye = 120'000, .resteAPayer = 0};
@@ -181,7 +181,7 @@ TEST(Documents, AreFoundPrintedAndShared) {
     DocumentsApp app;
     const QString number = app.newest().number;
     app.open("/factures");
-    app.type("N°, client, téléphone, IMEI, modèle, date...", number);
+    app.type("N°, client, téléphone, IMEI, modèle, date…", number);
     EXPECT_TRUE(app.shows("1 document"));
     EXPECT_EQ(app.service.lastRequest("GET /factures").query["q"], number.toStdString());
     app.tap(number);
@@ -202,9 +202,9 @@ TEST(Documents, AreFoundPrintedAndShared) {
 
     app.isBroken = true;
     app.tap("Imprimer");
-    EXPECT_TRUE(app.shows("Le document n'a pas pu être préparé."));
+    EXPECT_TRUE(app.shows("Le document n’a pas pu être préparé."));
     app.tap("Partager");
-    EXPECT_TRUE(app.shows("Le document n'a pas pu être partagé."));
+    EXPECT_TRUE(app.shows("Le document n’a pas pu être partagé."));
 }
 
 TEST(Documents, TheShopSeesWhatItsClientsGet) {
@@ -215,7 +215,7 @@ TEST(Documents, TheShopSeesWhatItsClientsGet) {
     EXPECT_TRUE(app.shows("Aperçu de ma facture"));
     app.isBroken = true;
     app.tap("Réessayer");
-    EXPECT_TRUE(app.shows("L'aperçu n'a pas pu être chargé."));
+    EXPECT_TRUE(app.shows("L’aperçu n’a pas pu être chargé."));
     app.isBroken = false;
     app.tabTo("Réessayer");  // a click there would be taken for the rest of a double click
     app.press("Return");

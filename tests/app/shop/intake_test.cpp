@@ -134,8 +134,8 @@ TEST(StockIntake, WhatTheServiceRefusesStaysAndWhatIsRecordedIsTold) {
     app.scan(app.newNumber("Velto V1", 1));
     app.scan(known.imei);
     app.tap("Enregistrer 2 modèles");
-    EXPECT_TRUE(app.shows("… : L'appareil " + known.imei + " est déjà dans votre stock.\nDéjà enregistré : Velto V1…"));
-    EXPECT_TRUE(app.shows("L'appareil " + known.imei + " est déjà dans votre stock."));
+    EXPECT_TRUE(app.shows("… : L’appareil " + known.imei + " est déjà dans votre stock.\nDéjà enregistré : Velto V1…"));
+    EXPECT_TRUE(app.shows("L’appareil " + known.imei + " est déjà dans votre stock."));
     app.type("Appareil 1 sur 1", app.newNumber(name, 2));
     app.tap("Enregistrer l’entrée");
     ASSERT_TRUE(app.isDone());
@@ -176,7 +176,7 @@ TEST(StockIntake, GoodsLeaveAndAreCounted) {
     app.openForm({.kind = SensMouvement::sortir, .product = app.product(cable)});
     app.type("Quantité sortie", "40");
     app.tap("Enregistrer la sortie");
-    EXPECT_TRUE(app.shows("Il n'en reste que 10 en stock."));
+    EXPECT_TRUE(app.shows("Il n’en reste que 10 en stock."));
     app.type("Quantité sortie", "4");
     app.tap("Enregistrer la sortie");
     ASSERT_TRUE(app.isDone());
@@ -234,7 +234,7 @@ TEST(StockIntake, EntriesTypedWithoutAConnectionAreKept) {
     EXPECT_TRUE(app.shows("Enregistrer 2 modèles"));
     app.service.dropConnection();
     app.tap("Enregistrer 2 modèles");
-    EXPECT_TRUE(app.shows("Enregistré sur l'ordinateur"));
+    EXPECT_TRUE(app.shows("Enregistré sur l’ordinateur"));
     EXPECT_TRUE(app.shows("2 entrées seront envoyées dès le retour du réseau."));
     app.service.behave();
     EXPECT_EQ(resultOf(sendPendingEntries(app.providers())), 2);

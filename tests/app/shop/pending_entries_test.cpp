@@ -126,7 +126,7 @@ TEST_F(StockEntryQueueTest, WhatTheServiceRefusesWaitsForTheUserAndHoldsUpNothin
     clock.advance(60s);
     EXPECT_EQ(send(), 1);
     ASSERT_EQ(waiting().size(), 1u);
-    EXPECT_EQ(waiting()[0].refusal, QString("L'appareil %1 est déjà dans votre stock.").arg(known));
+    EXPECT_EQ(waiting()[0].refusal, QString("L’appareil %1 est déjà dans votre stock.").arg(known));
 
     const PendingStockEntry refused = waiting()[0];
     EXPECT_EQ(resultOf(correctPendingEntry(providers, refused.localKey, goods.phones({"356938035643809"}).body)), 1);

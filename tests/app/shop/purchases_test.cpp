@@ -43,10 +43,10 @@ struct PurchasesApp : ShopApp {
     void addLine(const QString& name, const QString& quantity, const QString& price) {
         tap("Ajouter un appareil");
         tap("Modèle : Choisir un modèle");
-        type("iPhone 13, Galaxy A15...", name);
+        type("iPhone 13, Galaxy A15…", name);
         press("Down, Return");
         type("Quantité", quantity);
-        type("Prix d'achat", price);
+        type("Prix d’achat", price);
         tap("Ajouter");
     }
 };
@@ -138,8 +138,8 @@ TEST(Purchases, AModelCanBeTypedBeforeTheCatalogueHasCome) {
     app.service.holdBack("GET /catalogue/produits");
     app.tap("Nouvel achat");
     app.tap("Ajouter un appareil");
-    app.tap("Modèle : Chargement...");
-    app.type("iPhone 13, Galaxy A15...", "Kalyo K15");
+    app.tap("Modèle : Chargement…");
+    app.type("iPhone 13, Galaxy A15…", "Kalyo K15");
     app.service.letGo();
     EXPECT_TRUE(app.shows("Coque renforcée Kalyo K15"));
     app.press("Down, Return");
@@ -169,7 +169,7 @@ TEST(Purchases, AWrongNumberIsToldAndKeepsNothingBack) {
     EXPECT_TRUE(app.shows("2 / 2 IMEI"));
     app.type("Montant payé", "130000");
     app.tap("Valider et entrer en stock");
-    EXPECT_TRUE(app.shows("Le montant payé dépasse le total de l'achat."));
+    EXPECT_TRUE(app.shows("Le montant payé dépasse le total de l’achat."));
     EXPECT_EQ(app.service.countRequests("POST"), 0);
     app.type("Montant payé", "129000");
     app.tap("Valider et entrer en stock");
@@ -248,7 +248,7 @@ TEST(Purchases, WhatWasSoldMeanwhileKeepsItsPurchase) {
     app.tap("A-00025");
     app.tap("Annuler l’achat");
     app.tap("Annuler l’achat");
-    EXPECT_TRUE(app.shows("Une partie de la marchandise est déjà vendue : cet achat ne s'annule plus."));
+    EXPECT_TRUE(app.shows("Une partie de la marchandise est déjà vendue : cet achat ne s’annule plus."));
     EXPECT_TRUE(app.shows("Cet achat est validé : la marchandise est entrée en stock."));
 }
 
@@ -262,9 +262,9 @@ TEST(Purchases, WhatAnotherDeviceValidatedMeanwhileIsTold) {
     app.latest().state = "valide";
     app.press("Return");
     EXPECT_TRUE(app.shows("Cet achat est validé : la marchandise est entrée en stock."));
-    EXPECT_TRUE(app.shows("Cet achat n'est plus à valider."));
+    EXPECT_TRUE(app.shows("Cet achat n’est plus à valider."));
     app.press("Escape");
-    EXPECT_TRUE(app.hides("Cet achat n'est plus à valider.")) << "nothing typed is left to be given up";
+    EXPECT_TRUE(app.hides("Cet achat n’est plus à valider.")) << "nothing typed is left to be given up";
 }
 
 TEST(Purchases, ANarrowWindowGoesOnToTheValidation) {
@@ -273,7 +273,7 @@ TEST(Purchases, ANarrowWindowGoesOnToTheValidation) {
     app.tap("Nouvel achat");
     app.addLine("Câble USB-C", "10", "900");
     app.type("Fournisseur", "Ndar Import");
-    app.tap("Enregistrer l'achat - 9 000 F");
+    app.tap("Enregistrer l’achat - 9 000 F");
     app.tap("Wave");
     app.tap("Valider et faire entrer le stock - 9 000 F");
     EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));

@@ -66,7 +66,7 @@ TEST(SaleRequest, IsRefusedInWordsThatSayWhatToDo) {
         {[](SaleDraft&) {}, ""},
         {[](SaleDraft& sale) { sale.lines.clear(); }, "Ajoutez au moins un appareil à la vente."},
         {[](SaleDraft& sale) { sale.lines[0].quantity = 0; }, "Chaque ligne doit porter au moins une unité."},
-        {[](SaleDraft& sale) { sale.lines[0].offStock = true; }, "Oriva 12 : indiquez le prix payé à l'autre vendeur."},
+        {[](SaleDraft& sale) { sale.lines[0].offStock = true; }, "Oriva 12 : indiquez le prix payé à l’autre vendeur."},
         {[](SaleDraft& sale) { sale.lines[0].unitPrice = 0; }, "Oriva 12 : indiquez le prix de vente."},
         {[](SaleDraft& sale) { sale.lines[0].quantity = 2; }, "Oriva 12 : il faut 2 numéro(s) IMEI, 1 scanné(s)."},
         {[](SaleDraft& sale) { sale.lines[0].quantity = 2, sale.lines[0].imeiWaived = true; }, ""},

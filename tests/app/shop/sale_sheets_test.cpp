@@ -65,7 +65,7 @@ TEST(SaleLine, APhoneThatCannotBeSoldIsRefusedWithTheReason) {
     app.scan(listed);
     EXPECT_TRUE(app.shows("IMEI : 1 / 1"));
     for (const auto& [number, message] : cases) {
-        app.type("Numéro de l'appareil", number + "\n");
+        app.type("Numéro de l’appareil", number + "\n");
         EXPECT_TRUE(app.shows(message));
         EXPECT_TRUE(app.shows("IMEI : 1 / 1"));
     }
@@ -92,7 +92,7 @@ TEST(SaleLine, APhoneOfSomebodyElseIsSoldOffStockAtThePricePaidForIt) {
     app.openLine({.number = number, .unitPrice = 90'000});
     EXPECT_TRUE(app.shows("Pas dans votre stock : il sera vendu hors stock. …"));
     app.press("Return");
-    EXPECT_TRUE(app.shows("Indiquez le prix payé à l'autre vendeur."));
+    EXPECT_TRUE(app.shows("Indiquez le prix payé à l’autre vendeur."));
     app.type("100000");  // the refused field has the keyboard
     EXPECT_TRUE(app.shows("Vendu à perte : 10 000 F de moins que le prix payé."));
     app.type("Acheté chez qui (facultatif)", "Pape");

@@ -113,8 +113,8 @@ TEST_F(SalesServiceTest, WhatWasSoldMeanwhileIsRefused) {
     const SaleRequest phone = saleOf(device());
     record(phone);
     EXPECT_EQ(failureOf(recordSale(providers, {.request = phone})),
-              "L'appareil " + phone.lignes[0].imeis[0] + " n'est plus en stock.");
-    EXPECT_TRUE(failureOf(recordSale(providers, {.request = saleOfCables(999)})).contains("il n'en reste que"));
+              "L’appareil " + phone.lignes[0].imeis[0] + " n’est plus en stock.");
+    EXPECT_TRUE(failureOf(recordSale(providers, {.request = saleOfCables(999)})).contains("il n’en reste que"));
 }
 
 TEST_F(LostSalesTest, ACorrectedSaleIsReplacedOnce) {
@@ -157,7 +157,7 @@ TEST_F(SalesServiceTest, TheRestOfASaleIsCollectedOnceAndOnItsDebt) {
     EXPECT_EQ(debt->resteAPayer, rest - 5'000);
     EXPECT_EQ(service.lastRequest("POST /paiements").body["dette_id"], debt->id);
     EXPECT_EQ(failureOf(collectOnSale(providers, shown, {.amount = 5'000, .date = now().date()})),
-              "Un paiement vient d'être enregistré : il reste " + formatMoney(rest - 5'000) + ".");
+              "Un paiement vient d’être enregistré : il reste " + formatMoney(rest - 5'000) + ".");
 
     const auto payment = resultOf(providers.load(paymentsListProvider, QString{"entrant"})).page.elements.front();
     service.cutAnswer("POST", 1);

@@ -91,7 +91,7 @@ TEST(Sales, TheKeyboardAloneCollectsWhatIsOwedOnceThoughTheAnswerIsLost) {
 
     app.service.behave();
     app.open("/clients");
-    app.type("Chercher un nom ou un numéro...", app.clientOf(sale));
+    app.type("Chercher un nom ou un numéro…", app.clientOf(sale));
     app.tap(app.clientOf(sale));
     app.tap(sale.number);
     EXPECT_TRUE(app.shows("Appareils vendus")) << "a client's file leads back to the sale";
@@ -179,7 +179,7 @@ TEST(Sales, WhatSomebodyElseHasCollectedMeanwhileIsToldFirst) {
     app.type("Montant", "1000");
     app.shop().payments.push_back({.id = app.shop().newId(), .isIncoming = true, .amount = 500, .sale = sale.id});
     app.tap("Enregistrer le paiement");
-    EXPECT_TRUE(app.shows("Un paiement vient d'être enregistré : il reste " + formatMoney(owed - 500) + "."));
+    EXPECT_TRUE(app.shows("Un paiement vient d’être enregistré : il reste " + formatMoney(owed - 500) + "."));
     app.tap("Enregistrer le paiement");
     EXPECT_TRUE(app.shows("Paiement enregistré."));
     EXPECT_TRUE(app.shows(formatMoney(owed - 1'500)));

@@ -81,7 +81,7 @@ TEST_F(ShopServicesTest, APaymentIsRecordedOnceAndOnTheDebtAsItIsNow) {
     EXPECT_EQ(debt().montantPaye, 25'000);
 
     EXPECT_EQ(failureOf(settleDebt(providers, shown, payment)),
-              "Un règlement vient d'être enregistré : il reste " + formatMoney(50'000) + ".");
+              "Un règlement vient d’être enregistré : il reste " + formatMoney(50'000) + ".");
     resultOf(settleDebt(providers, debt(), payment));
     EXPECT_EQ(debt().montantPaye, 50'000);
 }

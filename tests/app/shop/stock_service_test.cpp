@@ -51,7 +51,7 @@ TEST_F(StockServiceTest, TheDepotLookedAtIsThePickedOneThenTheUsualOne) {
     providers.invalidate(stocksProvider);
     EXPECT_EQ(depot(), std::nullopt);
     EXPECT_EQ(shown(), ShownStock{});
-    EXPECT_EQ(failureOf(providers.load(articleDetailProvider, 1)), "Aucun dépôt n'est configuré.");
+    EXPECT_EQ(failureOf(providers.load(articleDetailProvider, 1)), "Aucun dépôt n’est configuré.");
 }
 
 TEST_F(StockServiceTest, EverythingInTheDepotCanBeSoldWhateverItsScreensShow) {
@@ -198,16 +198,16 @@ TEST(StockLine, IsRefusedInWordsThatSayWhatToDo) {
     } cases[]{
         {SensMouvement::entrer, {.quantity = "1"}, "Choisissez le modèle concerne."},
         {SensMouvement::entrer, {7, "1,5"}, "La quantité doit être un nombre entier."},
-        {SensMouvement::sortir, {7, "0"}, "La quantité doit être d'au moins 1."},
+        {SensMouvement::sortir, {7, "0"}, "La quantité doit être d’au moins 1."},
         {SensMouvement::ajuster, {7, "-1"}, "La quantité comptée ne peut pas être negative."},
         {SensMouvement::entrer, {7, "1", "cher"}, "Le prix unitaire doit être un montant valide."},
         {SensMouvement::entrer, {7, "1", {}, {}, "oui"}, "La livraison doit être un montant valide."},
         {SensMouvement::entrer,
          {7, "1", {}, {}, "500"},
-         "Tapez d'abord le prix d'achat : la livraison et la réparation s'y ajoutent."},
+         "Tapez d’abord le prix d’achat : la livraison et la réparation s’y ajoutent."},
         {SensMouvement::sortir,
          {.productId = 7, .quantity = "1", .devices = {device}},
-         "Les numéros d'appareil ne se déclarent qu'à l'entrée en stock."},
+         "Les numéros d’appareil ne se déclarent qu’à l’entrée en stock."},
         {SensMouvement::entrer,
          {.productId = 7, .quantity = "1", .devices = {device, device}},
          "Vous déclarez 2 numéros pour 1 appareil(s)."},

@@ -179,9 +179,9 @@ TEST(Stock, IsHiddenFromOtherShops) {
     StockApp app;
     app.find("Kalyo K35");
     app.service.failWith(500, "POST /boutiques", 1);
-    app.tap("Dire au réseau ce que j'ai en stock");
-    EXPECT_TRUE(app.waitUntil([&] { return app.isSelected("Dire au réseau ce que j'ai en stock"); }));
-    app.tap("Dire au réseau ce que j'ai en stock");
+    app.tap("Dire au réseau ce que j’ai en stock");
+    EXPECT_TRUE(app.waitUntil([&] { return app.isSelected("Dire au réseau ce que j’ai en stock"); }));
+    app.tap("Dire au réseau ce que j’ai en stock");
     EXPECT_TRUE(app.shows("Votre stock reste invisible aux autres boutiques."));
     EXPECT_TRUE(app.waitUntil([&] { return !app.shop().isStockVisible; }));
 }
@@ -210,7 +210,7 @@ TEST(StockedDevice, IsPutRightWithoutTouchingWhatWasLeftAlone) {
     const QString taken = app.device("en_stock", 0, 1).imei;
     app.type("IMEI", taken);
     app.press("Return");
-    EXPECT_TRUE(app.shows("Ce numéro est déjà celui d'un autre appareil."));
+    EXPECT_TRUE(app.shows("Ce numéro est déjà celui d’un autre appareil."));
     app.type("IMEI", "");
     app.type("Prix de vente", "99000");
     app.press("Return");

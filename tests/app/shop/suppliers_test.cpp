@@ -32,7 +32,7 @@ TEST(Suppliers, AreNotedOncePutRightCalledAndDeleted) {
     app.tap("Modifier");
     app.type("Nom", "Touba Mobile");
     app.tap("Enregistrer");
-    app.type("Nom ou téléphone...", "touba");
+    app.type("Nom ou téléphone…", "touba");
     EXPECT_TRUE(app.hides("Ndar Import"));
 
     app.service.cutAnswer("DELETE", 1);

@@ -108,7 +108,7 @@ TEST(Tap, ADragThatStartsOnAButtonTakesItsTap) {
 TEST(Tap, ALinkThatGoesOnInTheNextLineIsTappedOnBoth) {
     int taps = 0;
     TestApp app{
-        Paragraph{{{"Vous acceptez nos "}, {"conditions d'utilisation", {}, [&] { ++taps; }}, {"."}}}, {}, {230, 100}};
+        Paragraph{{{"Vous acceptez nos "}, {"conditions d’utilisation", {}, [&] { ++taps; }}, {"."}}}, {}, {230, 100}};
     std::set<int> lines;
     for (const QWidget* link : app.stage().findChildren<QAbstractButton*>()) {
         lines.insert(link->y());

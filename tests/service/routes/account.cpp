@@ -25,11 +25,11 @@ Answer saveProfile(Call& call) {
     if (call.request.files.contains("photo")) changed.photo = call.world.keepFile(call.request.files["photo"]);
     const Account* other = call.world.accountCalled(changed.phone);
     if (localDigits(changed.phone).size() != 9)
-        form.refuse("telephone", "Ce numéro n'est pas valide.");
+        form.refuse("telephone", "Ce numéro n’est pas valide.");
     else if (other && other != &account)
         form.refuse("telephone", "Ce numéro a déjà un compte.");
     if (!changed.email.isEmpty() && !changed.email.contains('@'))
-        form.refuse("email", "Cette adresse n'est pas valide.");
+        form.refuse("email", "Cette adresse n’est pas valide.");
     form.finish();
     account = changed;
     return data(accountJson(call.world, account));
@@ -43,7 +43,7 @@ Answer saveShop(Call& call) {
     Form form{call};
     const QString name = form.requiredText("nom", 150);
     if (form.has("telephone") && !form.text("telephone").isEmpty() && localDigits(form.text("telephone")).size() != 9)
-        form.refuse("telephone", "Ce numéro n'est pas valide.");
+        form.refuse("telephone", "Ce numéro n’est pas valide.");
     const std::optional<bool> isStockVisible = form.truth("stock_visible");
     form.finish();
     shop.name = name;

@@ -11,7 +11,7 @@ bool isProfessional(const Account& account) { return account.role != "administra
 
 Account& professionalNamed(Call& call) {
     Account& account = named(call, call.world.accounts);
-    if (!isProfessional(account)) throw Refusal{404, "Ce compte n'existe pas ou plus."};
+    if (!isProfessional(account)) throw Refusal{404, "Ce compte n’existe pas ou plus."};
     return account;
 }
 

@@ -27,7 +27,7 @@ void addTrade(const Shop& shop, const CashBox& box, std::vector<BoxLine>& lines)
     for (const Sale& sale : shop.sales) {
         if (sale.isCancelled) continue;
         if (isForPhones)
-            add(sale.date, sale.cost(), "Prix d'achat de la vente " + sale.number);
+            add(sale.date, sale.cost(), "Prix d’achat de la vente " + sale.number);
         else if (shop.rest(sale) == 0)
             add(sale.date, sale.margin(), "Marge de la vente " + sale.number);
     }
@@ -244,14 +244,14 @@ Answer renameBox(Call& call) {
 Answer closeBox(Call& call) {
     CashBox& box = openBox(call);
     if (box.type != "libre") throw Refusal{422, "Cette caisse ne se ferme pas."};
-    if (balance(*call.shop, box) != 0) throw Refusal{422, "Il reste de l'argent dans cette caisse."};
+    if (balance(*call.shop, box) != 0) throw Refusal{422, "Il reste de l’argent dans cette caisse."};
     box.isClosed = true;
     return done("Caisse fermée.");
 }
 
 void refuseMoreThanThere(Form& form, const Shop& shop, const CashBox& box, Francs amount) {
     const Francs there = balance(shop, box);
-    if (amount > there) form.refuse("montant", QString("Il n'y a que %1 F dans cette caisse.").arg(there));
+    if (amount > there) form.refuse("montant", QString("Il n’y a que %1 F dans cette caisse.").arg(there));
 }
 
 Answer moveMoney(Call& call) {
@@ -273,7 +273,7 @@ Answer transferMoney(Call& call) {
     const CashBox *from = find(shop.boxes, form.id("de")), *to = find(shop.boxes, form.id("vers"));
     const Francs amount = form.amount("montant");
     const QString reason = form.text("motif", 120);
-    if (!from || from->isClosed) form.refuse("de", "Cette caisse n'existe pas.");
+    if (!from || from->isClosed) form.refuse("de", "Cette caisse n’existe pas.");
     if (!to || to->isClosed || to == from) form.refuse("vers", "Choisissez une autre caisse.");
     if (from) refuseMoreThanThere(form, shop, *from, amount);
     form.finish();

@@ -46,11 +46,11 @@ Answer createDebt(Call& call) {
               .party = form.text("tiers_libre", 150),
               .notes = form.text("notes", 500),
               .client = form.id("client_id")};
-    if (debt.client && !find(call.shop->clients, debt.client)) form.refuse("client_id", "Ce client n'existe pas.");
+    if (debt.client && !find(call.shop->clients, debt.client)) form.refuse("client_id", "Ce client n’existe pas.");
     if (!debt.client && debt.party.isEmpty())
         form.refuse(debt.isOwedToShop ? "client_id" : "tiers_libre", "Indiquez avec qui cette somme est à régler.");
     if (debt.date > now().date()) form.refuse("date_dette", "Cette date est dans le futur.");
-    if (debt.due && *debt.due < debt.date) form.refuse("date_echeance", "L'échéance vient avant la dette.");
+    if (debt.due && *debt.due < debt.date) form.refuse("date_echeance", "L’échéance vient avant la dette.");
     form.finish();
     call.shop->debts.push_back(debt);
     return created("Dette enregistrée.", debtJson(*call.shop, debt));

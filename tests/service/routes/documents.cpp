@@ -65,12 +65,9 @@ Json documentJson(const Call& call, const Document& document) {
     Json issuingShop = shopJson(shop);
     issuingShop.erase("statistiques");
     issuingShop["note_moyenne"] = QString::number(shop.rating, 'f', 2);  // a decimal column comes as text
-    Json told = {{"id", document.id},
-                 {"numero", document.number},
-                 {"type", document.type},
-                 {"date_emission", moment(document.date)},
-                 {"date_echeance", nullptr},
-                 {"boutique", issuingShop},
+    Json told = {{"id", document.id},        {"numero", document.number},
+                 {"type", document.type},    {"date_emission", moment(document.date)},
+                 {"date_echeance", nullptr}, {"boutique", issuingShop},
                  {"utilisateur", nullptr}};
     told.update(order ? billed(*order) : billed(shop, *find(shop.sales, document.sale)));
     if (document.type == "proforma") told["montant_paye"] = 0, told["reste_a_payer"] = nullptr;
@@ -120,7 +117,7 @@ Answer deleteDocument(Call& call) {
 // The program then draws it.
 Answer refusePdf(Call& call) {
     named(call, call.shop->documents);
-    throw Refusal{404, "Ce document n'a pas de PDF."};
+    throw Refusal{404, "Ce document n’a pas de PDF."};
 }
 
 }  // namespace
@@ -129,7 +126,7 @@ Answer refusePdf(Call& call) {
 Answer sampleDocument(Call& call) {
     const Shop& shop = *call.shop;
     QByteArray text = "BT /F1 24 Tf 56 760 Td 30 TL";
-    for (const QString& line : {shop.name, QString("FACTURE D'EXEMPLE"), QString("TOTAL 275 000 F")})
+    for (const QString& line : {shop.name, QString("FACTURE DE DÉMO"), QString("TOTAL 275 000 F")})
         text += " (" + line.toLatin1() + ") Tj T*";
     text += " ET";
     const QByteArray objects[]{

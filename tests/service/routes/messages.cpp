@@ -29,7 +29,7 @@ Answer listNotifications(Call& call) {
 
 Answer readNotification(Call& call) {
     Notification& notification = named(call, call.world.notifications);
-    if (notification.account != call.account->id) throw Refusal{404, "Cette notification n'existe pas."};
+    if (notification.account != call.account->id) throw Refusal{404, "Cette notification n’existe pas."};
     if (!notification.read) notification.read = now();
     return done("Lue.");
 }
@@ -97,7 +97,7 @@ Answer listConversations(Call& call) {
 
 Conversation& ownConversation(Call& call) {
     Conversation& conversation = named(call, call.world.conversations);
-    if (conversation.account != call.account->id) throw Refusal{403, "Cette conversation n'est pas la vôtre."};
+    if (conversation.account != call.account->id) throw Refusal{403, "Cette conversation n’est pas la vôtre."};
     return conversation;
 }
 
@@ -136,19 +136,19 @@ Answer deleteMessage(Call& call) {
             if (std::erase_if(conversation.messages,
                               [&](const Message& message) { return message.isOwn && message.id == call.id(); }))
                 return done("Message supprimé.");
-    throw Refusal{404, "Ce message n'existe plus."};
+    throw Refusal{404, "Ce message n’existe plus."};
 }
 
 Answer turnArchived(Call& call) {
     Conversation& conversation = ownConversation(call);
     conversation.isArchived = !conversation.isArchived;
-    return done("C'est fait.");
+    return done("C’est fait.");
 }
 
 Answer turnPinned(Call& call) {
     Conversation& conversation = ownConversation(call);
     conversation.isPinned = !conversation.isPinned;
-    return done("C'est fait.");
+    return done("C’est fait.");
 }
 
 // The one there is, or else a new one.
@@ -168,7 +168,7 @@ Answer openSupport(Call& call) {
 Answer startConversation(Call& call) {
     Form form{call};
     const Account* partner = find(call.world.accounts, form.id("destinataire_id").value_or(0));
-    if (!partner) form.refuse("destinataire_id", "Ce compte n'existe pas.");
+    if (!partner) form.refuse("destinataire_id", "Ce compte n’existe pas.");
     form.finish();
     return data(conversationJson(&conversationWith(
         call, {call.world.newId(), call.account->id, partner->id, partner->name, {}, partner->phone})));

@@ -74,7 +74,7 @@ Answer listSent(Call& call) {
 Order& ownOrder(Call& call) {
     Order& order = named(call, call.world.orders);
     if (order.sellingShop != call.shop->id && order.buyingShop != call.shop->id)
-        throw Refusal{403, "Cette commande n'est pas la vôtre."};
+        throw Refusal{403, "Cette commande n’est pas la vôtre."};
     return order;
 }
 Answer showOrder(Call& call) { return data(orderJson(call, ownOrder(call))); }
@@ -84,7 +84,7 @@ Answer showOrder(Call& call) { return data(orderJson(call, ownOrder(call))); }
 Answer bring(Call& call, const QString& state, const QStringList& from, bool isForSeller = true) {
     Order& order = ownOrder(call);
     if ((order.sellingShop == call.shop->id) != isForSeller)
-        throw Refusal{403, "Cette réponse revient à l'autre boutique."};
+        throw Refusal{403, "Cette réponse revient à l’autre boutique."};
     if (!from.contains(order.state)) throw Refusal{422, "Cette commande a changé entre-temps."};
     order.state = state;
     if (state == "acceptee") order.accepted = now();
@@ -114,7 +114,7 @@ Answer review(Call& call) {
 
 Answer makeInvoice(Call& call) {
     const Order& order = ownOrder(call);
-    if (!order.accepted) throw Refusal{422, "Cette commande n'est pas acceptée."};
+    if (!order.accepted) throw Refusal{422, "Cette commande n’est pas acceptée."};
     Shop& shop = *call.shop;
     const QString number = QString("F-%1").arg(shop.documents.size() + 1, 5, 10, QChar{'0'});
     shop.documents.push_back({.id = shop.newId(),
@@ -178,9 +178,9 @@ Answer placeOrder(Call& call) {
         form.finish();
         const Shop* shop = find(call.world.shops, listing / perShop);
         const Product* product = shop ? find(shop->products, listing % perShop) : nullptr;
-        if (!product) throw Refusal{422, "Cette annonce n'existe plus."};
+        if (!product) throw Refusal{422, "Cette annonce n’existe plus."};
         if (available(*shop, product->id) < quantity)
-            throw Refusal{422, QString("%1 : il n'en reste pas autant.").arg(product->name)};
+            throw Refusal{422, QString("%1 : il n’en reste pas autant.").arg(product->name)};
         order.sellingShop = shop->id;
         order.lines.push_back({call.world.newId(), product->name, quantity, product->price - 5'000, listing});
     }

@@ -41,9 +41,9 @@ Answer createPayment(Call& call) {
     for (const Debt& debt : shop.debts)
         if (sale && !payment.debt && debt.sale == sale->id && shop.isOpen(debt)) payment.debt = debt.id;
     const Debt* debt = find(shop.debts, payment.debt);
-    if (payment.client && !find(shop.clients, payment.client)) form.refuse("client_id", "Ce client n'existe pas.");
-    if (payment.sale && !sale) form.refuse("vente_id", "Cette vente n'existe pas.");
-    if (payment.debt && !debt) form.refuse("dette_id", "Cette dette n'existe pas.");
+    if (payment.client && !find(shop.clients, payment.client)) form.refuse("client_id", "Ce client n’existe pas.");
+    if (payment.sale && !sale) form.refuse("vente_id", "Cette vente n’existe pas.");
+    if (payment.debt && !debt) form.refuse("dette_id", "Cette dette n’existe pas.");
     if (debt && sale && debt->sale != sale->id) form.refuse("dette_id", "Cette dette ne vient pas de cette vente.");
     if ((sale && payment.amount > shop.rest(*sale)) || (debt && payment.amount > shop.rest(*debt)))
         form.refuse("montant",

@@ -50,7 +50,7 @@ PurchaseLine lineIn(Shop& shop, const Json& body) {
     Form form{body};
     PurchaseLine line{shop.newId(), form.id("produit_id").value_or(0), int(form.amount("quantite")),
                       form.amount("prix_unitaire", 0)};
-    if (!find(shop.products, line.product)) form.refuse("produit_id", "Ce produit n'existe pas.");
+    if (!find(shop.products, line.product)) form.refuse("produit_id", "Ce produit n’existe pas.");
     form.finish();
     return line;
 }
@@ -99,7 +99,7 @@ void enter(Call& call, Shop& shop, const Purchase& purchase, PurchaseLine& line)
     std::vector<Device> devices;
     for (const QString& number : numbers) {
         if (isHeldSomewhere(call.world, number))
-            throw Refusal{422, QString("L'appareil %1 est déjà en stock.").arg(number)};
+            throw Refusal{422, QString("L’appareil %1 est déjà en stock.").arg(number)};
         Device device{shop.newId(), line.product, depot, number};
         device.condition = "neuf";
         device.cost = line.price;
@@ -116,11 +116,11 @@ void enter(Call& call, Shop& shop, const Purchase& purchase, PurchaseLine& line)
 Answer validatePurchase(Call& call) {
     Shop shop = *call.shop;
     Purchase& purchase = named(call, shop.purchases);
-    if (purchase.state != "brouillon") throw Refusal{422, "Cet achat n'est plus à valider."};
+    if (purchase.state != "brouillon") throw Refusal{422, "Cet achat n’est plus à valider."};
     Form form{call};
     const QString method = form.choice("mode_paiement", paymentMethods);
     const Francs paid = form.has("montant_paye") ? form.amount("montant_paye", 0) : 0, total = purchase.total();
-    if (paid > total) form.refuse("montant_paye", "Le montant payé dépasse le total de l'achat.");
+    if (paid > total) form.refuse("montant_paye", "Le montant payé dépasse le total de l’achat.");
     form.finish();
     for (PurchaseLine& line : purchase.lines) enter(call, shop, purchase, line);
     purchase.state = "valide";
@@ -147,7 +147,7 @@ Answer validatePurchase(Call& call) {
 void takeOut(Shop& shop, const Purchase& purchase, PurchaseLine line) {
     const Movement cause = becauseOf("sortie", "Achat annulé", purchase.number);
     const StockItem& item = itemOf(shop, shop.depots.front().id, line.product);
-    const Refusal sold{422, "Une partie de la marchandise est déjà vendue : cet achat ne s'annule plus."};
+    const Refusal sold{422, "Une partie de la marchandise est déjà vendue : cet achat ne s’annule plus."};
     if (!find(shop.products, line.product)->hasImei) {
         if (item.pieces < line.quantity) throw sold;
         return changePieces(shop, item.depot, line.product, -line.quantity, cause);

@@ -40,13 +40,13 @@ SaleLine lineIn(Shop& shop, const Json& body, bool isExchange) {
                   .isOffStock = form.truth("hors_stock").value_or(false),
                   .supplier = form.text("fournisseur_nom", 150)};
     const Product* product = find(shop.products, line.product);
-    if (!product) form.refuse("produit_id", "Ce produit n'existe pas.");
+    if (!product) form.refuse("produit_id", "Ce produit n’existe pas.");
     if (line.isOffStock) line.cost = form.amount("prix_achat_unitaire");
     if (!isExchange)
         line.price = form.amount("prix_vente_unitaire");
     else if (product)
         line.price = product->price;
-    if (line.imeis.size() > line.quantity) form.refuse("imeis", "Il y a plus de numéros que d'appareils.");
+    if (line.imeis.size() > line.quantity) form.refuse("imeis", "Il y a plus de numéros que d’appareils.");
     form.finish();
     return line;
 }
@@ -67,7 +67,7 @@ Sale& record(Shop& shop, const Call& call, const DateTime& date) {
     Sale sale{.id = shop.newId(), .date = date, .seller = call.account->id, .client = form.id("client_id")};
     sale.number = QString("V-%1").arg(shop.sales.size() + 1, 5, 10, QChar{'0'});
     const Client* client = find(shop.clients, sale.client);
-    if (sale.client && !client) form.refuse("client_id", "Ce client n'existe pas.");
+    if (sale.client && !client) form.refuse("client_id", "Ce client n’existe pas.");
     if (!jsonAt(body, "lignes").is_array() || body["lignes"].empty())
         form.refuse("lignes", "Une vente porte au moins une ligne.");
     const QString method = form.choice("mode_paiement", paymentMethods);

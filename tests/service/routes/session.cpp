@@ -76,12 +76,12 @@ Answer openAccount(Call& call) {
         form.requiredText("nom_boutique");
     }
     if (localDigits(account.phone).size() != 9)
-        form.refuse("telephone", "Ce numéro n'est pas valide.");
+        form.refuse("telephone", "Ce numéro n’est pas valide.");
     else if (call.world.accountCalled(account.phone))
         form.refuse("telephone", "Ce numéro a déjà un compte.");
     if (form.truth("conditions_acceptees") != true) form.refuse("conditions_acceptees", "Acceptez les conditions.");
     if (form.has("code_parrainage") && !call.world.accountWithCode(form.text("code_parrainage")))
-        form.refuse("code_parrainage", "Ce code de parrainage n'existe pas.");
+        form.refuse("code_parrainage", "Ce code de parrainage n’existe pas.");
     form.finish();
 
     fitOut(call.world, shop);
@@ -112,7 +112,7 @@ Answer changeSecret(Call& call) {
     Form form{call};
     const QString old = form.requiredText("ancien_mot_de_passe");
     if (!old.isEmpty() && old != call.account->secret)
-        form.refuse("ancien_mot_de_passe", "Ce n'est pas votre code actuel.");
+        form.refuse("ancien_mot_de_passe", "Ce n’est pas votre code actuel.");
     checkNewSecret(form);
     form.finish();
     call.account->secret = form.text("mot_de_passe");

@@ -243,7 +243,7 @@ Answer createProduct(Call& call) {
                     .category = form.id("categorie_id")};
     if (form.has("stockage")) product.storage = int(form.amount("stockage"));
     if (product.category && !find(shop.categories, product.category))
-        form.refuse("categorie_id", "Ce rayon n'existe pas.");
+        form.refuse("categorie_id", "Ce rayon n’existe pas.");
     const QString brand = form.text("marque", 80);
     form.finish();
     const auto known = std::find_if(shop.brands.begin(), shop.brands.end(), [&](const Brand& each) {
@@ -275,7 +275,7 @@ MovementForm movementIn(Call& call, const QString& type, Francs least) {
     Form form{call};
     Depot& depot = named(call, call.shop->depots);
     const Product* product = find(call.shop->products, form.id("produit_id"));
-    if (!product) form.refuse("produit_id", "Ce produit n'existe pas.");
+    if (!product) form.refuse("produit_id", "Ce produit n’existe pas.");
     const int quantity = int(form.amount("quantite", least));
     Movement cause = becauseOf(type, form.text("motif", 150), {}, form.id("client_id"));
     cause.party = form.text("tiers_nom", 150);
@@ -313,7 +313,7 @@ Answer enterStock(Call& call) {
         for (const Device& other : call.shop->devices)
             if (!device.imei.isEmpty() && other.imei == device.imei && other.isHere())
                 refuse(QString("imeis.%1.numero").arg(i),
-                       QString("L'appareil %1 est déjà dans votre stock.").arg(device.imei));
+                       QString("L’appareil %1 est déjà dans votre stock.").arg(device.imei));
         devices.push_back(device);
     }
     putIn(*call.shop, form.depot.id, devices, form.cause);
@@ -326,7 +326,7 @@ Answer takeOut(Call& call) {
     Shop& shop = *call.shop;
     const StockItem& item = itemOf(shop, form.depot.id, form.product.id);
     const int available = shop.quantity(item) - shop.reserved(item);
-    if (form.quantity > available) refuse("quantite", QString("Il n'en reste que %1 en stock.").arg(available));
+    if (form.quantity > available) refuse("quantite", QString("Il n’en reste que %1 en stock.").arg(available));
     if (!form.product.hasImei) {
         changePieces(shop, form.depot.id, form.product.id, -form.quantity, form.cause);
         return movedItem(call, form);

@@ -15,11 +15,11 @@ Device& deviceNamed(Call& call) {
 
 void checkNumber(const Call& call, Form& form, const Device& device, const QString& number) {
     const bool isShort = number.size() < 8 || (number.size() != 15 && number.toLongLong() > 0);
-    if (isShort) form.refuse("numero_imei", "Ce numéro n'est pas valide.");
+    if (isShort) form.refuse("numero_imei", "Ce numéro n’est pas valide.");
     for (const Shop& shop : call.world.shops)
         for (const Device& other : shop.devices)
             if (other.imei == number && other.id != device.id && other.isHere())
-                form.refuse("numero_imei", "Ce numéro est déjà celui d'un autre appareil.");
+                form.refuse("numero_imei", "Ce numéro est déjà celui d’un autre appareil.");
 }
 
 Answer changeDeviceData(Call& call) {
@@ -106,7 +106,7 @@ Answer setThreshold(Call& call) {
     const Id depot = named(call, call.shop->depots).id;
     Form form{call};
     const MaybeId product = form.id("produit_id");
-    if (!find(call.shop->products, product)) form.refuse("produit_id", "Ce produit n'existe pas.");
+    if (!find(call.shop->products, product)) form.refuse("produit_id", "Ce produit n’existe pas.");
     const Francs threshold = form.amount("quantite_minimale", 0);
     form.finish();
     itemOf(*call.shop, depot, *product).threshold = int(threshold);
@@ -117,13 +117,13 @@ Answer transferGoods(Call& call) {
     const Id depot = named(call, call.shop->depots).id;
     Form form{call};
     const MaybeId product = form.id("produit_id"), destination = form.id("stock_destination_id");
-    if (!find(call.shop->products, product)) form.refuse("produit_id", "Ce produit n'existe pas.");
+    if (!find(call.shop->products, product)) form.refuse("produit_id", "Ce produit n’existe pas.");
     const Francs quantity = form.amount("quantite");
     Shop* receiver = nullptr;
     for (Shop& shop : call.world.shops)
         if (shop.id != call.shop->id && find(shop.depots, destination) && call.world.membership(*call.account, shop.id))
             receiver = &shop;
-    if (!receiver) form.refuse("stock_destination_id", "Cette boutique n'est pas la vôtre.");
+    if (!receiver) form.refuse("stock_destination_id", "Cette boutique n’est pas la vôtre.");
     form.finish();
     transfer(*call.shop, depot, *product, int(quantity), *receiver, *destination);
     return done("Transfert enregistré.");

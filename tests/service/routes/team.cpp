@@ -21,7 +21,7 @@ Membership* placeIn(Account& account, Id shop) {
 std::pair<Account&, Membership&> memberNamed(Call& call, const Shop& shop) {
     Account& account = named(call, call.world.accounts, 1);
     Membership* membership = placeIn(account, shop.id);
-    if (!membership) throw Refusal{404, "Cette personne ne fait pas partie de l'équipe."};
+    if (!membership) throw Refusal{404, "Cette personne ne fait pas partie de l’équipe."};
     if (membership->role == "proprietaire") throw Refusal{422, "Le propriétaire reste dans son équipe."};
     return {account, *membership};
 }
@@ -66,9 +66,9 @@ Answer addMember(Call& call) {
     readPlace(form, call.request.body, membership);
     Account* account = call.world.accountCalled(phone);
     if (localDigits(phone).size() != 9)
-        form.refuse("telephone", "Ce numéro n'est pas valide.");
+        form.refuse("telephone", "Ce numéro n’est pas valide.");
     else if (account && placeIn(*account, shop.id))
-        form.refuse("telephone", "Cette personne est déjà dans l'équipe.");
+        form.refuse("telephone", "Cette personne est déjà dans l’équipe.");
     form.finish();
     note(call, shop, "equipe.ajout", "Membre ajouté", name);
     if (account) {
