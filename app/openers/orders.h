@@ -5,5 +5,9 @@
 
 class Context;
 
-// Ordering phones from another shop, with a listing to begin with. Gives whether the order was sent.
-Task<bool> openNewOrder(Context from, std::optional<PublicationModel> listing = {});
+// Ordering phones from another shop. The first gives whether the order was sent.
+Task<bool> openNewOrder(Context from);
+Task<void> orderListing(Context from, PublicationModel listing);
+
+// The orders delivered between the user and somebody else, to be reviewed.
+Task<void> openOrdersToReview(Context from, qint64 person, QString name);

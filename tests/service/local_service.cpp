@@ -69,7 +69,7 @@ void LocalService::Listener::handle(server::HttpRequest& request, QTcpSocket* so
     ReceivedRequest& received = request.head;
     const bool isReadable = server::readBody(request.body, received);
     if (received.path.startsWith("/storage/")) {
-        const QByteArray file = world.files.value(received.path);
+        const QByteArray file = server::fileAt(world, received.path);
         send(*socket, {file.isEmpty() ? 404 : 200, file, "image/jpeg"});
     } else if (received.path == "/controle") {
         send(*socket, {200, writeJson(server::control(service_, received))});

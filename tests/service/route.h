@@ -48,7 +48,7 @@ struct Route {
 
 using Routes = std::vector<Route>;
 
-extern const Routes accountRoutes, adminRoutes, cashRoutes, clientRoutes, debtRoutes, documentRoutes, marketRoutes,
+extern const Routes accountRoutes, adminRoutes, cashRoutes, clientRoutes, debtRoutes, documentRoutes, listingRoutes,
     messageRoutes, orderRoutes, paymentRoutes, purchaseRoutes, saleRoutes, sessionRoutes, statisticsRoutes,
     stockEditRoutes, stockRoutes, teamRoutes;
 

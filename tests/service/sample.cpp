@@ -92,6 +92,29 @@ void addOtherProfessionals(std::vector<Account>& accounts) {
     }
 }
 
+// Of a phone on a table, in the colours that its path gives it.
+QByteArray drawPhone(const QString& path) {
+    const int hue = int(qHash(path) % 360);
+    QImage photo{900, 900, QImage::Format_RGB32};
+    QPainter painter{&photo};
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    QLinearGradient table{0, 0, 900, 900};
+    table.setColorAt(0, QColor::fromHsl(hue, 60, 215));
+    table.setColorAt(1, QColor::fromHsl(hue, 70, 150));
+    painter.fillRect(photo.rect(), table);
+    painter.translate(450, 450);
+    painter.rotate(hue % 40 - 20);
+    painter.setBrush(QColor::fromHsl(hue, 40, 40));
+    painter.drawRoundedRect(QRectF{-170, -340, 340, 680}, 46, 46);
+    painter.setBrush(QColor::fromHsl((hue + 40) % 360, 110, 120));
+    painter.drawRoundedRect(QRectF{-150, -320, 300, 640}, 30, 30);
+    painter.end();
+    QBuffer written;
+    photo.save(&written, "JPEG", 85);
+    return written.data();
+}
+
 // One of each kind that messages can carry.
 void addFiles(World& world, Conversation& conversation, const DateTime& time) {
     QImage photo{900, 1200, QImage::Format_RGB32};
@@ -163,14 +186,29 @@ void addMessages(World& world) {
     };
     world.conversations[0].isSupport = true;
     addFiles(world, world.conversations[2], hoursAgo(53));
-    world.conversations[1].listing = {{"id", 31},
-                                      {"type", "vente"},
-                                      {"titre", "Oriva 12, 128 Go"},
-                                      {"statut", "publiee"},
-                                      {"prix", 185000},
-                                      {"quantite_disponible", 3},
-                                      {"ville", "Dakar"}};
-    world.conversations[1].listing["auteur"] = {{"id", 4}, {"nom", "Ousmane Diémé"}};
+    world.conversations[1].listing = 4002;
+}
+
+// A batch that has just come in, and something looked for.
+void addOtherListings(World& world) {
+    Listing batch{.id = 4901, .shop = secondShop, .author = 4, .type = "arrivage", .title = "Arrivage de la semaine"};
+    batch.published = now().addMilliseconds(-2'400'000);
+    batch.text = "Tout est testé, avec facture. Prix dégressif à partir de cinq pièces.";
+    batch.price = 55'000;
+    batch.quantity = 31;
+    batch.views = 64;
+    batch.lots = {{"Kalyo K05", 64, "Noir", 55'000, 12},
+                  {"Kalyo K15", 128, "Bleu", 90'000, 8},
+                  {"Nimba N9", 64, {}, 61'000, 10},
+                  {"Velto V20", 64, "Vert", 67'000, 4, false},
+                  {"Oriva 13", 128, "Noir", 255'000, 1}};
+    batch.photos = {{49011, "/storage/annonces/4901/1.jpg"}};
+    Listing wish{.id = 4902, .shop = secondShop, .author = 4, .type = "recherche", .title = "Cherche Oriva 14, 256 Go"};
+    wish.published = now().addMilliseconds(-9'000'000);
+    wish.text = "Deux pièces, pour un client qui attend. Paiement à la remise.";
+    wish.price = 430'000;
+    wish.quantity = 2;
+    world.listings.insert(world.listings.end(), {batch, wish});
 }
 
 // Received by the main shop: some in every state, and delivered ones of a whole season. Four are its own.
@@ -192,7 +230,8 @@ void addOrders(World& world) {
                     .state = state};
         if (buyer.id == own.id) order.buyingShop = mainShop;
         if (buyer.id == neighbour.id) order.buyingShop = secondShop;
-        order.lines = {{10 * id, products[product].name, quantity, products[product].price - 5'000}};
+        order.lines = {{10 * id, products[product].name, quantity, products[product].price - 5'000,
+                        shop * 1000 + products[product].id}};
         if (id % 3 == 0) order.lines.push_back({10 * id + 1, products[28].name, 10, 1'200});
         if (state != "en_attente" && state != "refusee") order.accepted = order.date.addMilliseconds(5'400'000);
         world.orders.push_back(order);
@@ -215,12 +254,20 @@ void addOrders(World& world) {
 
 }  // namespace
 
+QByteArray fileAt(const World& world, const QString& path) {
+    const auto kept = world.files.find(path);
+    if (kept != world.files.end()) return *kept;
+    return path.startsWith("/storage/annonces/") ? drawPhone(path) : QByteArray{};
+}
+
 World sampleWorld() {
     World world;
     addMessages(world);
     world.accounts = makeAccounts();
     addOtherProfessionals(world.accounts);
     world.shops = {makeMainShop(), makeSecondShop()};
+    for (const Id shop : {mainShop, secondShop}) publishStock(world, shop);
+    addOtherListings(world);
     addOrders(world);
     return world;
 }

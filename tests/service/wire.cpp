@@ -27,6 +27,23 @@ Json orNull(const MaybeId& id) { return id ? Json(*id) : Json(); }
 
 Json orNull(const QString& text) { return text.isEmpty() ? Json() : Json(text); }
 
+const Account& ownerOf(const World& world, Id shop) {
+    return *std::find_if(world.accounts.begin(), world.accounts.end(), [&](const Account& account) {
+        const Membership* membership = world.membership(account, shop);
+        return membership && membership->role == "proprietaire";
+    });
+}
+
+Json professionalJson(Id id, const QString& name, const QString& phone, const QString& town) {
+    return {{"id", id},
+            {"nom", name},
+            {"telephone", orNull(phone)},
+            {"ville", orNull(town)},
+            {"photo", nullptr},
+            {"est_verifie", id < 900},
+            {"badges", Json::array()}};
+}
+
 Json accountJson(const World& world, const Account& account) {
     Json ownShops = Json::array(), reputation, badges = Json::array();
     for (const Membership& membership : account.memberships) {

@@ -11,6 +11,10 @@ Json day(const std::optional<QDate>& date);
 Json orNull(const QString& text);
 Json orNull(const MaybeId& id);
 
+// The one who runs a shop, and the short form of any professional.
+const Account& ownerOf(const World& world, Id shop);
+Json professionalJson(Id id, const QString& name, const QString& phone, const QString& town);
+
 Json accountJson(const World& world, const Account& account);
 Json shopJson(const Shop& shop);
 Json membershipJson(const World& world, const Account& account, Id shop);  // the spaces, and the rights in `shop`

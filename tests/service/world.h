@@ -2,6 +2,7 @@
 
 #include <QMap>
 
+#include "tests/service/listings.h"
 #include "tests/service/shop.h"
 
 // Everybody who uses the service, with their shops.
@@ -64,14 +65,14 @@ struct Conversation {
     QString partnerName, partnerShop = {}, partnerPhone = {};
     std::vector<Message> messages = {};  // oldest first
     bool isPinned = false, isArchived = false, isSupport = false;
-    Json listing = {};  // that it is about
+    MaybeId listing = {};  // that it is about
 
     int unread() const;
 };
 
 struct Report {
-    Id account, about;
-    QString reason;
+    Id account, about;  // another account, or a listing
+    QString reason, details = {};
 };
 
 // For the shops' dashboards.
@@ -90,8 +91,10 @@ public:
     std::vector<Order> orders;  // oldest first
     std::vector<Tip> tips;
     std::vector<Report> reports;
-    std::vector<std::pair<Id, Id>> blocks;  // who doesn't want to hear of whom
-    QMap<QString, Id> tokens;               // to accounts
+    std::vector<Listing> listings;
+    std::set<std::pair<Id, Id>> follows;  // which account follows which shop
+    std::set<std::pair<Id, Id>> blocks;   // who doesn't want to hear of whom
+    QMap<QString, Id> tokens;             // to accounts
     QMap<QString, QrTicket> qrTickets;
     QMap<QString, QByteArray> files;  // pictures, by path: "/storage/…"
 

@@ -1,6 +1,7 @@
 #include "app/account/services/activity_log.h"
 
 #include "app/kit/date_field.h"
+#include "app/kit/device_condition.h"
 #include "app/kit/text_format.h"
 #include "app/records/value.h"
 
@@ -69,8 +70,7 @@ QString activitySummary(const Json& details) {
     for (const char* person : {"acheteur", "client"})
         if (const QString name = text(person); !name.isEmpty()) return name;
     if (quantity.isEmpty()) return {};
-    const qint64 count = quantity.toLongLong();
-    return formatCount(count) + (count < 2 ? " piece" : " pieces");
+    return piecesText(quantity.toLongLong());
 }
 
 std::optional<double> activityAmount(const Json& details) {

@@ -11,6 +11,9 @@
 #include "app/kit/toast.h"
 #include "app/network/services/community.h"
 #include "app/network/services/conversations.h"
+#include "app/network/services/listing_facts.h"
+#include "app/openers/orders.h"
+#include "app/openers/shops.h"
 #include "app/shop/services/clients.h"
 
 namespace {
@@ -85,6 +88,25 @@ std::vector<Action> waysToReach(const Context& from, const InterlocuteurModel& p
             {.label = "Appeler " + phone, .icon = "phone", .onTap = [from, phone] { start(call(from, phone)); }}};
 }
 
+// Of whoever offers what the talk is about.
+std::vector<Action> waysFromListing(const Context& from, const ConversationDetail& detail) {
+    if (!detail.listing) return {};
+    const PublicationModel& listing = *detail.listing;
+    const Reader& reader = from.read(readerProvider);
+    const BoutiqueAnnonceModel shop = listing.boutique.value_or(BoutiqueAnnonceModel{});
+    std::vector<Action> ways;
+    if (isBy(listing, detail.partner->id) && reader.canOrder(listing))
+        ways.push_back({.label = "Passer une commande",
+                        .icon = "shopping-cart",
+                        .onTap = [from, listing] { start(orderListing(from, listing)); },
+                        .subtitle = "Avec cet appareil au panier"});
+    if (shop.id && !reader.ownsShop(*shop.id))
+        ways.push_back({.label = "Voir sa boutique", .icon = "store", .onTap = [from, shop] {
+                            start(openShopPage(from, *shop.id, shop.nom.value_or(QString{})));
+                        }});
+    return ways;
+}
+
 Action wayToKeep(const Context& from, const InterlocuteurModel& partner) {
     return {.label = "Ajouter à mes contacts",
             .icon = "user-plus",
@@ -108,6 +130,7 @@ std::vector<Action> waysAgainst(const Context& from, const InterlocuteurModel& p
 std::vector<std::vector<Action>> waysOn(const Context& button, const ConversationMenuButton& menu) {
     const InterlocuteurModel& partner = *menu.detail.partner;
     std::vector<Action> reaching = waysToReach(button, partner);
+    std::ranges::copy(waysFromListing(button, menu.detail), std::back_inserter(reaching));
     if (menu.detail.isSupport) return {reaching};
     if (hasClientBook(button)) reaching.push_back(wayToKeep(button, partner));
     const auto leave = menu.onLeave ? menu.onLeave : [button] { popPage(button); };

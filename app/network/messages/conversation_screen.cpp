@@ -1,21 +1,22 @@
 #include "app/network/messages/conversation_screen.h"
 
-#include "app/core/destinations.h"
 #include "app/core/navigation.h"
-#include "app/core/session.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/buttons.h"
 #include "app/kit/photos.h"
-#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "app/kit/toast.h"
 #include "app/network/messages/conversation_menu.h"
 #include "app/network/messages/fresh_conversations.h"
 #include "app/network/messages/message_composer.h"
 #include "app/network/messages/message_thread.h"
 #include "app/network/services/conversations.h"
+#include "app/network/services/listing_facts.h"
+#include "app/openers/listings.h"
 #include "app/openers/messages.h"
+#include "app/openers/orders.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/spoken.h"
@@ -59,44 +60,31 @@ View head(const Context& context, const ConversationScreen& screen, const Conver
                                          ConversationMenuButton{screen.id, detail, screen.onLeave}}}};
 }
 
-bool canBeOrdered(const PublicationModel& listing, const std::optional<InterlocuteurModel>& partner) {
-    const bool isOnSale = listing.type == u"vente" && !listing.epuisee && listing.quantiteDisponible > 0;
-    return isOnSale && partner && listing.auteur && listing.auteur->id == partner->id;
-}
-
-Task<void> order(Context from, PublicationModel listing) {
-    co_await pushLocation<bool>(from, "/commandes/nouvelle", std::any{std::move(listing)});
-}
-
-// What the talk is about. The market it was offered on is closed, so no way leads there.
+// What the talk is about.
 View listingBanner(const Context& context, const PublicationModel& listing,
                    const std::optional<InterlocuteurModel>& partner) {
     const Theme& theme = themeOf(context);
-    const bool isSoldOut = listing.epuisee || listing.quantiteDisponible < 1;
-    const auto price = listing.prixFinal ? listing.prixFinal : listing.prix;
-    QStringList facts{price ? formatMoney(double(*price)) : QString{"Prix à discuter"}, isSoldOut ? "Épuisé" : "",
-                      listing.ville.value_or(QString{})};
+    QStringList facts{priceText(listing), isSoldOut(listing) ? "Épuisé" : "", townOf(listing)};
     facts.removeAll({});
-    const QColor ink = isSoldOut ? theme.mutedText : theme.accent;
+    const QColor ink = isSoldOut(listing) ? theme.mutedText : theme.accent;
     const View texts = Column{
         .children = {Text{listing.titre, {.weight = 500, .maxLines = 1}},
                      Text{facts.join(" · "), {.size = theme.text.small, .weight = 600, .color = ink, .maxLines = 1}}}};
-    const View photo = NetworkPhoto{.path = listing.medias.empty() ? QString{} : listing.medias.front().url,
-                                    .width = 44,
-                                    .height = 44,
-                                    .radius = 6,
-                                    .emptyIcon = "smartphone"};
-    const bool canOrder = canAccess("/commandes/nouvelle", context.read(sessionProvider).session);
+    const View photo =
+        NetworkPhoto{.path = coverOf(listing), .width = 44, .height = 44, .radius = 6, .emptyIcon = "smartphone"};
     const AppButton orderButton{
         .label = "Commander", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = [context, listing] {
-            start(order(context, listing));
+            start(orderListing(context, listing));
         }};
-    return Box{.padding = {gap16, gap8},
-               .fill = theme.muted,
+    const bool canOrder = partner && isBy(listing, partner->id) && context.watch(readerProvider).canOrder(listing);
+    const View atEnd = canOrder ? View{orderButton} : Icon{"chevron-right", 16, theme.mutedText};
+    const View row =
+        Box{.padding = {gap16, gap8}, .child = Row{.gap = gap12, .children = {photo, Expanded{texts}, atEnd}}};
+    return Box{.fill = theme.muted,
                .border = {theme.hairline, 1, Qt::BottomEdge},
-               .child = Row{.gap = gap12,
-                            .children = {photo, Expanded{texts},
-                                         canOrder && canBeOrdered(listing, partner) ? View{orderButton} : View{}}}};
+               .child = Tap{.onTap = [context, id = listing.id] { start(openListing(context, id)); },
+                            .spokenLabel = "Voir l’annonce " + listing.titre,
+                            .child = row}};
 }
 
 }  // namespace
@@ -143,4 +131,13 @@ OpenedPart ConversationScreen::open() { return openState<ConversationScreen>(); 
 Task<void> openConversation(Context from, qint64 id, QString title) {
     co_await pushPage(from, ConversationScreen{.id = id, .title = title});
     reloadConversations(from);
+}
+
+Task<void> writeTo(Context from, qint64 user, QString name, std::optional<qint64> listing) {
+    try {
+        const qint64 conversation = co_await conversationWith(from, user, listing);
+        if (from.isShown()) co_await openConversation(from, conversation, name);
+    } catch (const ApiException& failure) {
+        showToast(from, {.title = failure.message, .isFailure = true});
+    }
 }

@@ -4,11 +4,13 @@
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
 #include "app/kit/avatars.h"
+#include "app/kit/bottom_ways.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/date_field.h"
+#include "app/kit/device_condition.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/text_format.h"
@@ -18,6 +20,7 @@
 #include "app/network/orders/order_steps.h"
 #include "app/network/services/orders.h"
 #include "app/openers/documents.h"
+#include "app/openers/listings.h"
 #include "app/records/value.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
@@ -132,17 +135,22 @@ View parties(const Context& page, const CommandeModel& order) {
 
 // --- what, and for how much
 
-View goods(const CommandeModel& order, const Theme& theme) {
+std::function<void()> wayToListing(const Context& page, const LigneCommande& line) {
+    if (!line.publicationId) return {};
+    return [page, id = *line.publicationId] { start(openListing(page, id)); };
+}
+
+View goods(const Context& page, const CommandeModel& order) {
     const size_t count = order.articles.size();
     const QString title = count < 2 ? QString{"La commande"} : QString{"%1 lignes"}.arg(count);
     TileGroup lines;
     for (const LigneCommande& line : order.articles)
-        lines.tiles.push_back(RecordListRow{.title = line.designation,
-                                            .subtitle = formatCount(line.quantite) +
-                                                        (line.quantite < 2 ? " piece × " : " pieces × ") +
-                                                        formatMoney(line.prixUnitaire),
-                                            .amount = formatMoney(line.total)});
-    const View nothing = Text{"Aucune ligne sur cette commande.", {.color = theme.mutedText}};
+        lines.tiles.push_back(
+            RecordListRow{.title = line.designation,
+                          .subtitle = piecesText(line.quantite) + " × " + formatMoney(line.prixUnitaire),
+                          .amount = formatMoney(line.total),
+                          .onTap = wayToListing(page, line)});
+    const View nothing = Text{"Aucune ligne sur cette commande.", {.color = themeOf(page).mutedText}};
     return PageSection{{.title = title}, count == 0 ? nothing : lines};
 }
 
@@ -175,7 +183,7 @@ std::vector<View> sectionsOf(const Context& page, const CommandeModel& order) {
     };
     return {summary(order, theme),
             ResponsiveColumns{.children = {stacked({progress(order, theme), parties(page, order)}),
-                                           stacked({goods(order, theme), amounts(order, theme), message})}}};
+                                           stacked({goods(page, order), amounts(order, theme), message})}}};
 }
 
 }  // namespace
@@ -243,10 +251,7 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
             page.ways = ways.next;
         } else {
             page.ways = ways.invoice;
-            if (!ways.next.empty())
-                page.bottom = Box{.padding = {gap16, gap12},
-                                  .border = {themeOf(context).hairline, 1, Qt::TopEdge},
-                                  .child = buttonRow(buttonsFor(ways.next))};
+            if (!ways.next.empty()) page.bottom = BottomWays{ways.next};
         }
         return page;
     }

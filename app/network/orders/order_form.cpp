@@ -5,6 +5,7 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/device_condition.h"
 #include "app/kit/message_state.h"
 #include "app/kit/option_picker.h"
 #include "app/kit/page_layout.h"
@@ -13,6 +14,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
+#include "app/network/services/listings.h"
 #include "app/network/services/orders.h"
 #include "engine/views/layout.h"
 #include "engine/views/spoken.h"
@@ -24,18 +26,10 @@ using Listings = std::vector<PickerOption<PublicationModel>>;
 
 Task<Listings> searchListings(Providers providers, QString text) {
     Listings options;
-    for (const PublicationModel& listing : co_await findOrderable(providers, text)) {
-        const bool hasPrice = listing.prixFinal || listing.prix;
-        const QString price = hasPrice ? formatMoney(priceOf(listing)) : "—";
-        options.push_back({listing, listing.titre, price + " · " + sellerOf(listing)});
-    }
+    for (const PublicationModel& listing : co_await findOffers(providers, text))
+        if (isOrderable(listing))
+            options.push_back({listing, listing.titre, formatMoney(priceOf(listing)) + " · " + sellerOf(listing).name});
     co_return Listings{std::move(options)};
-}
-
-QString photoOf(const PublicationModel& listing) {
-    const auto photo = std::ranges::find(listing.medias, QString{"image"}, &MediaModel::type);
-    if (photo != listing.medias.end()) return photo->url;
-    return listing.produit ? listing.produit->image.value_or("") : "";
 }
 
 std::optional<qint64> sellerIdOf(const PublicationModel& listing) {
@@ -74,8 +68,7 @@ class OrderForm::State : public ViewState<OrderForm> {
         Line& line = lines_[place];
         const qint64 available = line.listing.quantiteDisponible;
         if (by > 0 && line.quantity >= available)
-            return tell("Il ne reste que " + formatCount(available) + (available < 2 ? " piece" : " pieces") +
-                        " de cet appareil.");
+            return tell("Il ne reste que " + piecesText(available) + " de cet appareil.");
         line.quantity += by;
         if (line.quantity < 1) lines_.erase(lines_.begin() + place);
         tell({});
@@ -156,8 +149,8 @@ class OrderForm::State : public ViewState<OrderForm> {
         const View atEnd = Box{.width = 104, .child = Row{.along = Along::End, .children = {total}}};
         const View texts =
             Column{.children = {Text{line.listing.titre, {.weight = 500, .maxLines = 2}},
-                                Text{sellerOf(line.listing), secondary}, theme.isTouch ? total : View{}}};
-        const View photo = NetworkPhoto{.path = photoOf(line.listing),
+                                Text{sellerOf(line.listing).name, secondary}, theme.isTouch ? total : View{}}};
+        const View photo = NetworkPhoto{.path = coverOf(line.listing),
                                         .width = 62,
                                         .height = 62,
                                         .radius = theme.controlRadius,
@@ -199,7 +192,10 @@ class OrderForm::State : public ViewState<OrderForm> {
 
 OpenedPart OrderForm::open() { return openState<OrderForm>(); }
 
-Task<bool> openNewOrder(Context from, std::optional<PublicationModel> listing) {
-    const std::any start = listing ? std::any{*listing} : std::any{};
-    co_return (co_await pushLocation<bool>(from.providers(), "/commandes/nouvelle", start)).value_or(false);
+constexpr auto formLocation = "/commandes/nouvelle";
+
+Task<bool> openNewOrder(Context from) { co_return (co_await pushLocation<bool>(from, formLocation)).value_or(false); }
+
+Task<void> orderListing(Context from, PublicationModel listing) {
+    co_await pushLocation(from, formLocation, std::any{std::move(listing)});
 }

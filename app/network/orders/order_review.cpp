@@ -16,6 +16,7 @@
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
 #include "app/network/services/orders.h"
+#include "app/openers/orders.h"
 #include "app/records/value.h"
 #include "engine/views/layout.h"
 #include "engine/views/spoken.h"

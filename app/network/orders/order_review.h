@@ -6,6 +6,3 @@
 // What the two sides of a delivered order think of each other.
 
 Action reviewAction(const Context& page, const CommandeModel& order);  // to give one, or to change it
-
-// For the page of another professional: the orders delivered between the two.
-Task<void> openOrdersToReview(Context from, qint64 person, QString name);

@@ -99,6 +99,16 @@ const Loader<std::optional<qint64>> supportConversationProvider{[](Ref ref) -> T
     co_return isAnswered ? idIn(answer) : std::nullopt;
 }};
 
+Task<qint64> conversationWith(Providers providers, qint64 user, std::optional<qint64> listing) {
+    Json body = {{"destinataire_id", user}};
+    if (listing) body["publication_id"] = *listing;
+    const Json answer = co_await client(providers).post(conversationsPath, body);
+    const auto id = idIn(answer);
+    if (!id) throw ApiException{"La conversation n’a pas pu être ouverte. Réessayez."};
+    reloadConversations(providers);
+    co_return *id;
+}
+
 // --- messages
 
 namespace {

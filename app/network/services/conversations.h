@@ -28,6 +28,9 @@ extern const Loader<std::optional<qint64>> supportConversationProvider;
 
 // --- They fail with ApiException
 
+// With somebody, about a listing if one is given: the one there is, or else a new one. Asked again it is the same.
+Task<qint64> conversationWith(Providers providers, qint64 user, std::optional<qint64> listing);
+
 struct MessageEntry {
     QString text;  // with a file, what is said about it
     std::optional<FormPart> file;

@@ -213,32 +213,6 @@ Task<void> reviewOrder(Providers providers, CommandeModel order, AvisCommande re
 
 // --- Ordering
 
-bool isOrderable(const PublicationModel& listing) {
-    return listing.type == u"vente" && !listing.epuisee && listing.quantiteDisponible > 0;
-}
-
-qint64 priceOf(const PublicationModel& listing) { return listing.prixFinal.value_or(listing.prix.value_or(0)); }
-
-QString sellerOf(const PublicationModel& listing) {
-    if (listing.boutique && listing.boutique->nom) return *listing.boutique->nom;
-    return listing.auteur ? listing.auteur->nom : "Professionnel";
-}
-
-Task<std::vector<PublicationModel>> findOrderable(Providers providers, QString search) {
-    const bool isSearching = search.trimmed().size() >= 2;
-    const Json query = {{"page", 1},
-                        {"par_page", 10},
-                        {"q", isSearching ? Json(search.trimmed()) : Json()},
-                        {"types", Json::array({"vente"})}};
-    const QString path = isSearching ? "/marketplace/recherche" : "/marketplace/fil";
-    std::vector<PublicationModel> found =
-        (co_await ApiClient{providers}.get<PageModel<PublicationModel>>(path, query)).elements;
-    std::erase_if(found, [user = userOf(providers)](const PublicationModel& listing) {
-        return !isOrderable(listing) || (listing.auteur && listing.auteur->id == user);
-    });
-    co_return found;
-}
-
 qint64 NewOrder::total() const {
     qint64 sum = 0;
     for (const Line& line : lines) sum += line.total();
@@ -261,7 +235,7 @@ Likeness likeness(const NewOrder& sent, const CommandeModel& found) {
         std::ranges::all_of(found.articles, [](const LigneCommande& line) { return line.publicationId.has_value(); });
     std::multiset<std::pair<qint64, qint64>> sentGoods, foundGoods;
     for (const NewOrder::Line& line : sent.lines)
-        sentGoods.insert({areNamed ? line.listing.id : priceOf(line.listing), line.quantity});
+        sentGoods.insert({areNamed ? line.listing.id : priceOf(line.listing).value_or(0), line.quantity});
     for (const LigneCommande& line : found.articles)
         foundGoods.insert({line.publicationId && areNamed ? *line.publicationId : line.prixUnitaire, line.quantite});
     if (sentGoods != foundGoods) return Likeness::None;

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "app/core/paged_list.h"
+#include "app/network/services/listing_facts.h"
 #include "app/network/services/order_status.h"
 #include "app/records/documents.h"
-#include "app/records/listings.h"
 
 // What other shops order here, and what is ordered from them.
 
@@ -39,18 +39,11 @@ Task<void> reviewOrder(Providers providers, CommandeModel order, AvisCommande re
 
 // --- ordering
 
-bool isOrderable(const PublicationModel& listing);
-qint64 priceOf(const PublicationModel& listing);
-QString sellerOf(const PublicationModel& listing);
-
-// What others offer, the newest first, or what matches the text.
-Task<std::vector<PublicationModel>> findOrderable(Providers providers, QString search);
-
 struct NewOrder {
     struct Line {
         PublicationModel listing;
         qint64 quantity = 1;
-        qint64 total() const { return quantity * priceOf(listing); }
+        qint64 total() const { return quantity * priceOf(listing).value_or(0); }
     };
     std::vector<Line> lines;
     QString message;

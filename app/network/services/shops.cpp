@@ -12,6 +12,9 @@ QString pathOf(qint64 shop) { return QString{"/boutiques/%1"}.arg(shop); }
 
 }  // namespace
 
+const Loader<VitrineModel, qint64> shopPageProvider{
+    [](Ref ref, qint64 shop) { return ref.watch(apiClientProvider).get<VitrineModel>(pathOf(shop)); }};
+
 const Loader<std::optional<VitrineModel>> showcaseProvider{[](Ref ref) -> Task<std::optional<VitrineModel>> {
     const ApiClient client = ref.watch(apiClientProvider);
     if (ref.read(myShopsProvider).hasFailed()) ref.invalidate(myShopsProvider);

@@ -3,7 +3,11 @@
 #include "app/core/api_client.h"
 #include "app/records/listings.h"
 
-// The user's own shops on the network.
+// The shops of the network, as the others see them.
+
+extern const Loader<VitrineModel, qint64> shopPageProvider;  // any of them, by its id
+
+// --- the user's own
 
 // The one worked in, as the others see it; none for who has no shop of their own.
 extern const Loader<std::optional<VitrineModel>> showcaseProvider;

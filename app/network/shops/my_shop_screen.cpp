@@ -2,55 +2,24 @@
 
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/kit/badges.h"
 #include "app/kit/buttons.h"
-#include "app/kit/collapsible.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "app/network/services/shops.h"
-#include "app/network/shops/shop_pictures.h"
+#include "app/network/shops/shop_showcase.h"
 #include "app/network/shops/showcase_editor.h"
 #include "app/openers/shops.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
-struct Showcase {
-    VitrineModel page;
-
-    View build(Context& context) const {
-        const Theme& theme = themeOf(context);
-        const BoutiqueModel& shop = page.boutique;
-        const View name =
-            Row{.gap = gap4,
-                .children = {Shrinking{Text{shop.nom, {.size = theme.text.extraLarge, .weight = 700, .maxLines = 2}}},
-                             shop.estVerifiee ? View{VerifiedMark{VerifiedMark::Size::Entete}} : View{}}};
-        const QString owner = page.proprietaire ? page.proprietaire->nom : QString{};
-        const QString about = page.proprietaire ? page.proprietaire->description.value_or(QString{}) : QString{};
-        const View texts = Column{
-            .gap = gap4, .children = {name, owner.isEmpty() ? View{} : Text{owner, {.maxLines = 2}}, place(theme)}};
-        const View edit = AppButton{.label = "Modifier",
-                                    .look = ButtonLook::Secondary,
-                                    .icon = "pencil",
-                                    .isWide = theme.isTouch,
-                                    .onTap = [context, shop] { start(openShowcaseEditor(context, shop)); }};
-        return Column{.gap = gap16,
-                      .across = Across::Stretch,
-                      .children = {ShopPictures{shop}, texts, about.isEmpty() ? View{} : ExpandableText{about}, edit}};
-    }
-
-private:
-    View place(const Theme& theme) const {
-        QStringList names{page.boutique.quartier.value_or(QString{}), page.boutique.ville.value_or(QString{})};
-        names.removeAll({});
-        if (names.isEmpty()) return {};
-        return Row{.gap = gap4,
-                   .children = {Icon{"map-pin", 14, theme.mutedText},
-                                Shrinking{Text{names.join(", "), {.color = theme.mutedText, .maxLines = 2}}}}};
-    }
-};
+View editButton(const Context& context, const BoutiqueModel& shop) {
+    return AppButton{.label = "Modifier",
+                     .look = ButtonLook::Secondary,
+                     .icon = "pencil",
+                     .isWide = themeOf(context).isTouch,
+                     .onTap = [context, shop] { start(openShowcaseEditor(context, shop)); }};
+}
 
 MessageState noShop(const Context& context) {
     const auto open = [context] { start(openNewShopDialog(context)); };
@@ -65,7 +34,8 @@ View content(const Context& context, const Loaded<std::optional<VitrineModel>>& 
     if (!page.hasData())
         return whileLoading(loadStateOf(page, "Votre boutique n’a pas pu être chargée."),
                             [context] { context.providers().invalidate(showcaseProvider); });
-    return *page ? View{PageBody{Showcase{**page}}} : noShop(context);
+    if (!*page) return noShop(context);
+    return PageBody{ShopShowcase{**page, editButton(context, (*page)->boutique)}};
 }
 
 }  // namespace

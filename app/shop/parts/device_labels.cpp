@@ -6,19 +6,6 @@ QString formatImeiGroups(const std::optional<QString>& number) {
     return QStringList{number->left(2), number->mid(2, 6), number->mid(8, 6), number->right(1)}.join(' ');
 }
 
-const std::vector<ConditionChoice> conditionChoices{
-    {"neuf", "Neuf"}, {"comme_neuf", "Comme neuf"}, {"occasion", "Occasion"}, {"reconditionne", "Reconditionné"}};
-
-QString conditionLabel(const QString& code) {
-    const auto choice = std::ranges::find(conditionChoices, code, &ConditionChoice::code);
-    return choice == conditionChoices.end() ? QString{} : choice->label;
-}
-
-const QStringList usualDefects{"Écran rayé",       "Écran fissuré",       "Taches écran",         "Écran changé",
-                               "Batterie changée", "Batterie réparée",    "Face ID off",          "Dos rayé",
-                               "Dos fissuré",      "Batterie faible",     "Face ID hors service", "Bouton défectueux",
-                               "Châssis cabossé",  "Appareil photo rayé", "Haut-parleur faible",  "Déjà réparé"};
-
 QString simLabel(const QString& code) { return code == u"sim" ? "SIM" : code == u"esim" ? "eSIM" : ""; }
 
 QString describeDeviceCondition(const AppareilModel& device) {

@@ -1,17 +1,11 @@
 #pragma once
 
+#include "app/kit/device_condition.h"
 #include "app/records/stock.h"
 
 // Devices in words.
 
 QString formatImeiGroups(const std::optional<QString>& number);  // 35 693803 564380 9
-
-struct ConditionChoice {
-    QString code, label;
-};
-extern const std::vector<ConditionChoice> conditionChoices;
-QString conditionLabel(const QString& code);  // empty for one that isn't among them
-extern const QStringList usualDefects;
 
 QString simLabel(const QString& code);
 QString describeDeviceCondition(const AppareilModel& device);  // empty when nothing is known

@@ -1,6 +1,7 @@
 #include "app/shop/stock/stock_table.h"
 
 #include "app/kit/badges.h"
+#include "app/kit/device_condition.h"
 #include "app/kit/popovers.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
@@ -12,18 +13,10 @@ namespace {
 
 using Article = const ArticleStockModel&;
 
-QString storageOf(const ProduitModel& product) {
-    constexpr qint64 terabyte = 1024;
-    const qint64 storage = product.stockage.value_or(0);
-    if (storage < 1) return {};
-    if (storage >= terabyte) return QString::number(storage / double(terabyte)) + " To";
-    return QString::number(storage) + ' ' + product.uniteStockage.value_or("Go");
-}
-
 TableName modelName(Article article) {
     if (!article.produit) return {"Produit", "—"};
     const ProduitModel& product = *article.produit;
-    QStringList notes{storageOf(product), product.couleur.value_or(QString{})};
+    QStringList notes{storageText(product.stockage, product.uniteStockage), product.couleur.value_or(QString{})};
     notes.removeAll({});
     const QString brand = product.marque ? product.marque->nom : QString{};
     const bool isNamed = product.nom.startsWith(brand, Qt::CaseInsensitive);

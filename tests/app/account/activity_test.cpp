@@ -31,8 +31,8 @@ TEST(Activity, TellsWhatAnEntryIsAbout) {
         {{{"numero", "V-00012"}}, "n° V-00012"},
         {{{"numero", "n° 12"}, {"montant", "beaucoup"}}, "n° 12"},
         {{{"acheteur", " "}, {"client", "Awa Diop"}}, "Awa Diop"},
-        {{{"quantite", "trois"}}, "0 piece"},
-        {{{"quantite", 3}}, "3 pieces"},
+        {{{"quantite", "trois"}}, "0 pièce"},
+        {{{"quantite", 3}}, "3 pièces"},
         {nullptr, ""},
     };
     for (const auto& [details, summary, amount] : cases) {

@@ -284,7 +284,7 @@ TEST(Conversations, EndInAReportABlockOrANewContact) {
     app.tap("Bloquer…");
     app.tap("Bloquer");
     EXPECT_TRUE(app.shows("Ousmane Diémé est bloqué."));
-    EXPECT_EQ(app.service.world().blocks.front(), (std::pair<server::Id, server::Id>{1, 4}));
+    EXPECT_TRUE(app.service.world().blocks.contains({1, 4}));
 }
 
 TEST(Messages, TakeEmojisAtTheCaret) {

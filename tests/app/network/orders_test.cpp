@@ -1,5 +1,5 @@
 #include "app/network/services/orders.h"
-#include "app/network/orders/order_review.h"
+#include "app/openers/orders.h"
 #include "tests/app/core/core_fixture.h"
 #include "tests/app/shop/sheets_app.h"
 #include "tests/service/sample.h"
@@ -226,6 +226,7 @@ TEST(Orders, AnOrderIsMadeOfOneSellersPhones) {
     world.shops.back().id = 5;
     world.shops.back().name = "Galerie Mobile";
     world.accounts.push_back({.id = 50, .name = "Adja Sy", .memberships = {{5, "proprietaire"}}});
+    server::publishStock(world, 5);
     const auto add = [&](const char* button, const char* shop) {
         app.tap(button);
         app.type("Modèle, boutique…", QString{"oriva 14 "} + shop);

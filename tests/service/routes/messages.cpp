@@ -52,7 +52,15 @@ Json partnerOf(const Conversation& conversation) {
                          {"est_verifie", conversation.isSupport}}});
 }
 
-Json conversationJson(const Conversation* conversation) {
+Json listingOf(const Call& call, const Conversation& conversation) {
+    const Listing* listing = find(call.world.listings, conversation.listing);
+    if (!listing) return {};
+    Json told = listingJson(call.world, *listing, call.account->id);
+    told["photo"] = listing->photos.empty() ? Json() : Json(listing->photos.front().second);  // the short form's
+    return told;
+}
+
+Json conversationJson(const Call& call, const Conversation* conversation) {
     const auto& messages = conversation->messages;
     return {{"id", conversation->id},
             {"interlocuteurs", partnerOf(*conversation)},
@@ -62,7 +70,7 @@ Json conversationJson(const Conversation* conversation) {
             {"epingle", conversation->isPinned},
             {"archive", conversation->isArchived},
             {"est_support", conversation->isSupport},
-            {"publication", conversation->listing}};
+            {"publication", listingOf(call, *conversation)}};
 }
 
 Json messageJson(const Message* message) {
@@ -92,7 +100,8 @@ Answer listConversations(Call& call) {
     std::stable_sort(found.begin(), found.end(), [&](const Conversation* a, const Conversation* b) {
         return a->isPinned != b->isPinned ? a->isPinned : isLater(a, b);
     });
-    return data({{"conversations", pageOf(call, found, conversationJson).flat()}, {"non_lus", unread}});
+    const auto told = [&](const Conversation* conversation) { return conversationJson(call, conversation); };
+    return data({{"conversations", pageOf(call, found, told).flat()}, {"non_lus", unread}});
 }
 
 Conversation& ownConversation(Call& call) {
@@ -101,17 +110,48 @@ Conversation& ownConversation(Call& call) {
     return conversation;
 }
 
-Answer showConversation(Call& call) { return data(conversationJson(&ownConversation(call))); }
+Answer showConversation(Call& call) { return data(conversationJson(call, &ownConversation(call))); }
 
-// To list them is to read them.
+// The same talk as its other side knows it, when that one has an account here.
+Conversation* otherSideOf(World& world, const Conversation& conversation) {
+    for (Conversation& other : world.conversations)
+        if (other.account == conversation.partner && other.partner == conversation.account && !conversation.isSupport)
+            return &other;
+    return nullptr;
+}
+
+void noteRead(Conversation& conversation, Id id) {
+    for (Message& message : conversation.messages)
+        if (message.id == id && !message.read) message.read = now();
+}
+
+// To list them is to read them, which the other side sees.
 Answer listMessages(Call& call) {
+    Conversation& conversation = ownConversation(call);
+    Conversation* other = otherSideOf(call.world, conversation);
     std::vector<const Message*> found;
-    auto& messages = ownConversation(call).messages;
-    for (auto message = messages.rbegin(); message != messages.rend(); ++message) {
-        if (!message->isOwn && !message->read) message->read = now();
+    for (auto message = conversation.messages.rbegin(); message != conversation.messages.rend(); ++message) {
+        if (!message->isOwn) noteRead(conversation, message->id);
+        if (!message->isOwn && other) noteRead(*other, message->id);
         found.push_back(&*message);
     }
     return data(pageOf(call, found, messageJson, 50).flat());
+}
+
+// Whoever hears for the first time of somebody finds all that was said. Those who blocked the sender hear nothing.
+void deliver(World& world, const Conversation& from, const Message& message) {
+    const Account* receiver = find(world.accounts, from.partner);
+    if (!receiver || from.isSupport || world.blocks.contains({from.partner, from.account})) return;
+    const auto received = [](Message message) {
+        message.isOwn = !message.isOwn;
+        return message;
+    };
+    if (Conversation* known = otherSideOf(world, from)) return known->messages.push_back(received(message));
+    const Account& sender = *find(world.accounts, from.account);
+    Conversation begun{world.newId(), receiver->id, sender.id, sender.name, {}, sender.phone};
+    begun.listing = from.listing;
+    std::ranges::transform(from.messages, std::back_inserter(begun.messages), received);
+    world.conversations.push_back(std::move(begun));
 }
 
 Answer addMessage(Call& call) {
@@ -126,16 +166,20 @@ Answer addMessage(Call& call) {
         form.refuse("contenu", "Écrivez un message.");
     }
     form.finish();
-    ownConversation(call).messages.push_back(message);
+    Conversation& conversation = ownConversation(call);
+    conversation.messages.push_back(message);
+    deliver(call.world, Conversation{conversation}, message);
     return created("Message envoyé.", messageJson(&message));
 }
 
 Answer deleteMessage(Call& call) {
-    for (Conversation& conversation : call.world.conversations)
-        if (conversation.account == call.account->id)
-            if (std::erase_if(conversation.messages,
-                              [&](const Message& message) { return message.isOwn && message.id == call.id(); }))
-                return done("Message supprimé.");
+    const auto isMeant = [&](const Message& message) { return message.id == call.id(); };
+    for (Conversation& conversation : call.world.conversations) {
+        const auto found = std::ranges::find_if(conversation.messages, isMeant);
+        if (conversation.account != call.account->id || found == conversation.messages.end() || !found->isOwn) continue;
+        for (Conversation& each : call.world.conversations) std::erase_if(each.messages, isMeant);
+        return done("Message supprimé.");
+    }
     throw Refusal{404, "Ce message n’existe plus."};
 }
 
@@ -155,14 +199,17 @@ Answer turnPinned(Call& call) {
 Conversation& conversationWith(Call& call, const Conversation& wanted) {
     auto& all = call.world.conversations;
     for (Conversation& known : all)
-        if (known.account == call.account->id && known.partner == wanted.partner) return known;
+        if (known.account == call.account->id && known.partner == wanted.partner) {
+            if (wanted.listing) known.listing = wanted.listing;
+            return known;
+        }
     return all.emplace_back(wanted);
 }
 
 Answer openSupport(Call& call) {
     Conversation support{call.world.newId(), call.account->id, 3, "Équipe Tolvi"};
     support.isSupport = true;
-    return data(conversationJson(&conversationWith(call, support)));
+    return data(conversationJson(call, &conversationWith(call, support)));
 }
 
 Answer startConversation(Call& call) {
@@ -170,21 +217,25 @@ Answer startConversation(Call& call) {
     const Account* partner = find(call.world.accounts, form.id("destinataire_id").value_or(0));
     if (!partner) form.refuse("destinataire_id", "Ce compte n’existe pas.");
     form.finish();
-    return data(conversationJson(&conversationWith(
-        call, {call.world.newId(), call.account->id, partner->id, partner->name, {}, partner->phone})));
+    Conversation wanted{call.world.newId(), call.account->id, partner->id, partner->name, {}, partner->phone};
+    wanted.listing = form.id("publication_id");
+    return data(conversationJson(call, &conversationWith(call, wanted)));
 }
 
 // --- other professionals
 
 Answer report(Call& call) {
     Form form{call};
-    call.world.reports.push_back({call.account->id, form.id("utilisateur_id").value_or(0), form.requiredText("motif")});
+    const MaybeId user = form.id("utilisateur_id"), listing = form.id("publication_id");
+    const Report report{call.account->id, user ? *user : listing.value_or(0), form.requiredText("motif"),
+                        form.text("description", 1000)};
     form.finish();
+    call.world.reports.push_back(report);
     return done("Signalement reçu.");
 }
 
 Answer block(Call& call) {
-    call.world.blocks.emplace_back(call.account->id, Form{call}.id("utilisateur_id").value_or(0));
+    call.world.blocks.insert({call.account->id, Form{call}.id("utilisateur_id").value_or(0)});
     return done("Compte bloqué.");
 }
 

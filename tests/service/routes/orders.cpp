@@ -2,27 +2,11 @@
 #include "tests/service/route.h"
 #include "tests/service/wire.h"
 
-// What shops order from each other, and what they can order.
+// What shops order from each other.
 namespace server {
 
 namespace {
 
-const Account& ownerOf(const World& world, Id shop) {
-    return *std::find_if(world.accounts.begin(), world.accounts.end(), [&](const Account& account) {
-        const Membership* membership = world.membership(account, shop);
-        return membership && membership->role == "proprietaire";
-    });
-}
-
-Json professionalJson(Id id, const QString& name, const QString& phone, const QString& town) {
-    return {{"id", id},
-            {"nom", name},
-            {"telephone", orNull(phone)},
-            {"ville", orNull(town)},
-            {"photo", nullptr},
-            {"est_verifie", id < 900},
-            {"badges", Json::array()}};
-}
 Json ownerJson(const World& world, Id shop) {
     const Account& owner = ownerOf(world, shop);
     return professionalJson(owner.id, owner.name, owner.phone, owner.town);
@@ -126,42 +110,6 @@ Answer makeInvoice(Call& call) {
     return created("Facture créée.", {{"id", shop.documents.back().id}});
 }
 
-// --- Listings: each shop offers what it has of every phone
-
-constexpr Id perShop = 1000;
-
-Json listingJson(const World& world, const Shop& shop, const Product& product, int quantity) {
-    return {{"id", shop.id * perShop + product.id},
-            {"type", "vente"},
-            {"titre", product.name},
-            {"prix", product.price},
-            {"prix_final", product.price - 5'000},
-            {"quantite", quantity},
-            {"quantite_disponible", quantity},
-            {"epuisee", false},
-            {"statut", "active"},
-            {"boutique", {{"id", shop.id}, {"nom", shop.name}, {"ville", orNull(shop.town)}, {"est_verifiee", true}}},
-            {"auteur", ownerJson(world, shop.id)}};
-}
-
-int available(const Shop& shop, Id product) {
-    int quantity = 0;
-    for (const StockItem& item : shop.stock)
-        if (item.product == product) quantity += shop.quantity(item) - shop.reserved(item);
-    return quantity;
-}
-
-Answer listListings(Call& call) {
-    std::vector<Json> found;
-    for (const Shop& shop : call.world.shops)
-        for (const Product& product : shop.products)
-            if (const int quantity = available(shop, product.id);
-                product.hasImei && quantity > 0 && isFound(call.query("q"), {product.name + shop.name}))
-                found.push_back(listingJson(call.world, shop, product, quantity));
-    std::reverse(found.begin(), found.end());
-    return {pageOf(call, found, [](const Json& listing) { return listing; }).withMeta()};
-}
-
 Answer placeOrder(Call& call) {
     const Account& buyer = *call.account;
     const Id id = Id(call.world.orders.size()) + 1;
@@ -176,13 +124,11 @@ Answer placeOrder(Call& call) {
         const Id listing = form.id("publication_id").value_or(0);
         const int quantity = int(form.amount("quantite"));
         form.finish();
-        const Shop* shop = find(call.world.shops, listing / perShop);
-        const Product* product = shop ? find(shop->products, listing % perShop) : nullptr;
-        if (!product) throw Refusal{422, "Cette annonce n’existe plus."};
-        if (available(*shop, product->id) < quantity)
-            throw Refusal{422, QString("%1 : il n’en reste pas autant.").arg(product->name)};
-        order.sellingShop = shop->id;
-        order.lines.push_back({call.world.newId(), product->name, quantity, product->price - 5'000, listing});
+        const Listing* found = find(call.world.listings, listing);
+        if (!found || found->state != "active") throw Refusal{422, "Cette annonce n’existe plus."};
+        if (found->quantity < quantity) throw Refusal{422, QString("%1 : il n’en reste pas autant.").arg(found->title)};
+        order.sellingShop = found->shop;
+        order.lines.push_back({call.world.newId(), found->title, quantity, found->finalPrice().value_or(0), listing});
     }
     if (order.lines.empty()) throw Refusal{422, "Ajoutez au moins un appareil."};
     call.world.orders.push_back(order);
@@ -202,8 +148,6 @@ const Routes orderRoutes{
     {"POST /commandes/:id/annuler", cancel, Access::Member, "commandes"},
     {"POST /commandes/:id/avis", review, Access::Member, "commandes"},
     {"POST /factures/depuis-commande/:id", makeInvoice, Access::Member, "ventes"},
-    {"GET /marketplace/fil", listListings},
-    {"GET /marketplace/recherche", listListings},
 };
 
 }  // namespace server

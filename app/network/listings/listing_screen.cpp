@@ -1,0 +1,284 @@
+#include "app/core/destinations.h"
+#include "app/core/navigation.h"
+#include "app/kit/avatars.h"
+#include "app/kit/badges.h"
+#include "app/kit/bottom_ways.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/contact_sheet.h"
+#include "app/kit/device_condition.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/network/listings/listing_gallery.h"
+#include "app/network/listings/lot_lines.h"
+#include "app/network/parts/listing_card.h"
+#include "app/network/parts/network_marks.h"
+#include "app/network/services/listing_facts.h"
+#include "app/network/services/listings.h"
+#include "app/network/services/shops.h"
+#include "app/openers/listings.h"
+#include "app/openers/messages.h"
+#include "app/openers/orders.h"
+#include "app/openers/shops.h"
+#include "app/records/value.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+// One listing, with all that it tells and the ways to its seller.
+
+namespace {
+
+// --- what it costs, and what it is
+
+View headline(const PublicationModel& listing, const Theme& theme) {
+    Wrap line{.gap = gap12, .rowGap = gap8};
+    line.children.push_back(
+        Text{priceText(listing),
+             {.size = theme.text.huge, .weight = 700, .color = readableOn(theme.background, theme.accent)}});
+    if (const auto discount = discountOf(listing)) {
+        line.children.push_back(Text{formatMoney(double(*listing.prix)), {.color = theme.mutedText, .isStruck = true}});
+        line.children.push_back(AppBadge{.label = QString{"-%1%"}.arg(*discount), .variant = BadgeVariant::Primaire});
+    }
+    if (listing.venteFlash)
+        line.children.push_back(AppBadge{.label = "Vente flash", .color = theme.accents.orange, .icon = "zap"});
+    if (listing.negociable) line.children.push_back(AppBadge{.label = "Négociable", .variant = BadgeVariant::Contour});
+    if (isSoldOut(listing)) line.children.push_back(AppBadge{.label = "Épuisé", .variant = BadgeVariant::Destructif});
+    return line;
+}
+
+QString publishedBy(const PublicationModel& listing) {
+    const QString author = listing.auteur ? listing.auteur->nom.simplified() : QString{};
+    return listing.boutiqueAPlusieursMembres && !author.isEmpty() ? "Publié par " + author.section(' ', 0, 0)
+                                                                  : QString{};
+}
+
+View whereAndWhen(const PublicationModel& listing, const Theme& theme) {
+    QStringList facts{townOf(listing),
+                      formatRelativeTime(dateIn(listing.datePublication ? listing.datePublication : listing.creeLe))};
+    if (const auto views = listing.engagement ? listing.engagement->vues : std::nullopt)
+        facts += formatCount(double(*views)) + (*views < 2 ? " vue" : " vues");
+    facts += publishedBy(listing);
+    facts.removeAll({});
+    const TextStyle style{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
+    return Row{.gap = gap4,
+               .children = {Icon{"map-pin", 14, theme.mutedText}, Expanded{Text{facts.join(" · "), style}},
+                            LikeButton{listing}}};
+}
+
+using Fact = std::pair<QString, QString>;
+
+std::vector<Fact> factsOf(const PublicationModel& listing) {
+    const ProduitAnnonceModel product = listing.produit.value_or(ProduitAnnonceModel{});
+    const AppareilAnnonceModel device = listing.appareil.value_or(AppareilAnnonceModel{});
+    QStringList sim{simText(device.typeSim.value_or(QString{}))};
+    if (!sim.front().isEmpty()) sim += device.origineSim.value_or(QString{});
+    sim.removeAll({});
+    const qint64 warranty = listing.garantieJours.value_or(0);
+    const bool areSeveral = listing.quantite > 1;
+    std::vector<Fact> facts{
+        {"État", conditionOf(listing)},
+        {"Stockage", storageText(product.stockage, product.uniteStockage)},
+        {"Couleur", product.couleur.value_or(QString{})},
+        {"Batterie", device.batterie ? QString{"%1 %"}.arg(*device.batterie) : QString{}},
+        {"SIM", sim.join(" · ")},
+        {"iCloud", icloudText(device.icloud.value_or(QString{}))},
+        {"Pièces", device.toutOrigine ? "Tout d’origine" : ""},
+        {"Garantie", warranty > 0 ? QString{warranty > 1 ? "%1 jours" : "%1 jour"}.arg(warranty) : QString{}},
+        {"Échange", listing.echangePossible ? "Possible" : ""},
+        {"Livraison", listing.livraison ? "Proposée" : ""},
+        {"Disponible", areSeveral ? piecesText(listing.quantiteDisponible) : QString{}}};
+    std::erase_if(facts, [](const Fact& fact) { return fact.second.isEmpty(); });
+    return facts;
+}
+
+// Two beside each other; an odd last one has the line for itself.
+View factTiles(const std::vector<Fact>& facts, const Theme& theme) {
+    const auto tile = [&theme](const Fact& fact) -> View {
+        const View texts = Column{
+            .gap = 2,
+            .children = {Text{fact.first, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}},
+                         Text{fact.second, {.weight = 500, .maxLines = 2}}}};
+        return Expanded{Spoken{.label = fact.first + " : " + fact.second,
+                               .hidesChildText = true,
+                               .child = Box{.padding = {gap12, gap8},
+                                            .fill = theme.muted,
+                                            .radius = theme.controlRadius,
+                                            .child = Row{.children = {Expanded{texts}}}}}};
+    };
+    Column tiles{.gap = gap8, .across = Across::Stretch};
+    for (size_t i = 0; i < facts.size(); i += 2) {
+        Row line{.gap = gap8, .across = Across::Stretch, .children = {tile(facts[i])}};
+        if (i + 1 < facts.size()) line.children.push_back(tile(facts[i + 1]));
+        tiles.children.push_back(line);
+    }
+    return tiles;
+}
+
+View flawList(const QStringList& flaws, const Theme& theme) {
+    const QColor fill = mixed(theme.accents.amber, theme.background, 0.12), ink = readableOn(fill, theme.accents.amber);
+    Column lines{.gap = gap8, .across = Across::Stretch};
+    for (const QString& flaw : flaws)
+        lines.children.push_back(
+            Row{.gap = gap8,
+                .across = Across::Start,
+                .children = {Box{.padding = {0, 2, 0, 0}, .child = Icon{"triangle-alert", 16, ink}},
+                             Expanded{Text{flaw}}}});
+    return Box{.padding = gap12, .fill = fill, .radius = theme.controlRadius, .child = lines};
+}
+
+// --- who offers it
+
+View reputation(const BoutiqueModel& shop, const QString& town, const Theme& theme) {
+    const auto& known = shop.statistiques;
+    const double rating = known ? known->noteMoyenne : shop.noteMoyennePlate.value_or(0);
+    const qint64 reviews = known ? known->nombreAvis : shop.nombreAvisPlat.value_or(0);
+    const TextStyle style{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
+    QStringList facts{reviews > 0 ? QString{"%1 (%2)"}.arg(rating, 0, 'f', 1).arg(reviews) : QString{}, town};
+    facts.removeAll({});
+    return Row{.gap = gap4,
+               .children = {reviews > 0 ? View{Icon{"star", 14, theme.accents.amber}} : View{},
+                            Shrinking{Text{facts.join(" · "), style}}}};
+}
+
+struct SellerCard {
+    PublicationModel listing;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const ListingSeller seller = sellerOf(listing);
+        const auto shop = listing.boutique ? listing.boutique->id : std::nullopt;
+        const Loaded<VitrineModel> page = shop ? context.watch(shopPageProvider, *shop) : Loaded<VitrineModel>{};
+        const View name =
+            Row{.gap = gap4,
+                .children = {Shrinking{Text{seller.name, {.weight = 600, .maxLines = 1}}},
+                             seller.isVerified ? View{VerifiedMark{VerifiedMark::Size::Entete}} : View{}}};
+        const View texts =
+            Column{.gap = 2,
+                   .children = {name, BadgeRow{listing.auteur->badges},
+                                reputation(page.hasData() ? page->boutique : BoutiqueModel{}, seller.town, theme)}};
+        const View head =
+            Box{.padding = gap12,
+                .child = Row{
+                    .gap = gap12,
+                    .children = {InitialsAvatar{.name = seller.name, .photo = seller.photo, .size = 44},
+                                 Expanded{texts}, shop ? View{Icon{"chevron-right", 16, theme.mutedText}} : View{}}}};
+        if (!shop) return BorderedCard{.padding = 0, .child = head};
+        const auto openIt = [context, shop, name = seller.name] { start(openShopPage(context, *shop, name)); };
+        const AppButton look{
+            .label = "Boutique", .look = ButtonLook::Outline, .icon = "store", .isWide = true, .onTap = openIt};
+        Row ways{.gap = gap8, .children = {Expanded{look}}};
+        if (page.hasData() && !context.watch(readerProvider).ownsShop(*shop))
+            ways.children.push_back(Expanded{FollowButton{*page}});
+        return BorderedCard{.padding = 0,
+                            .child = Column{.across = Across::Stretch,
+                                            .children = {Tap{.onTap = openIt,
+                                                             .spokenLabel = "Voir la boutique " + seller.name,
+                                                             .radius = theme.cardRadius,
+                                                             .child = head},
+                                                         Box{.padding = {gap12, 0, gap12, gap12}, .child = ways}}}};
+    }
+};
+
+// --- the whole
+
+View section(const QString& title, View content, const Theme& theme) {
+    return Column{.gap = gap8,
+                  .across = Across::Stretch,
+                  .children = {Text{title, {.size = theme.text.small, .weight = 600, .color = theme.mutedText}},
+                               std::move(content)}};
+}
+
+View description(const PublicationModel& listing, const Theme& theme) {
+    Column parts{.gap = gap16, .across = Across::Stretch};
+    const auto add = [&](const QString& title, View content) {
+        parts.children.push_back(section(title, std::move(content), theme));
+    };
+    const QString text = listing.contenu.value_or(QString{}).trimmed();
+    const QStringList flaws = isWanted(listing) ? QStringList{} : flawsOf(listing);
+    parts.children = {headline(listing, theme),
+                      Text{listing.titre, {.size = theme.text.extraLarge, .weight = 600, .lineHeight = 1.25}},
+                      whereAndWhen(listing, theme)};
+    const std::vector<Fact> facts = factsOf(listing);
+    if (isArrival(listing))
+        add("Contenu du lot", LotLines{listing});
+    else if (!isWanted(listing) && !facts.empty())
+        add("Caractéristiques", factTiles(facts, theme));
+    if (!flaws.isEmpty()) add("Défauts signalés", flawList(flaws, theme));
+    if (!text.isEmpty() && (!isArrival(listing) || !listing.lignes.empty()))
+        add("Description", Text{text, {.lineHeight = 1.5}});
+    if (listing.auteur) add("Le vendeur", SellerCard{listing});
+    return parts;
+}
+
+struct ListingScreen {
+    qint64 id = 0;
+    class State;
+};
+
+class ListingScreen::State final : public ViewState<ListingScreen> {
+    void opened() override { providers().invalidate(listingProvider, view().id); }  // what is known may be old
+
+    Task<void> write(PublicationModel listing) {
+        become(true);
+        co_await writeTo(context(), listing.auteur->id, sellerOf(listing).name, listing.id);
+        become(false);
+    }
+    void become(bool isWriting) {
+        isWriting_ = isWriting;
+        if (isShown()) rebuild();
+    }
+
+    std::vector<Action> waysToSeller(const PublicationModel& listing) {
+        const Reader& reader = context().watch(readerProvider);
+        if (!listing.auteur || reader.owns(listing)) return {};
+        std::vector<Action> ways;
+        const QString name = sellerOf(listing).name, phone = listing.auteur->telephone.value_or(QString{}).trimmed();
+        const QString greeting =
+            isWanted(listing) ? "Bonjour, je vous écris depuis Tolvi : j’ai le modèle que vous cherchez (« %1 »)."
+                              : "Bonjour, je vous écris depuis Tolvi pour votre annonce « %1 ».";
+        if (!phone.isEmpty())
+            ways.push_back({.label = "Appeler", .icon = "phone", .onTap = [=, this] {
+                                start(showContactSheet(context(), name, phone, greeting.arg(listing.titre)));
+                            }});
+        ways.push_back({.label = isWriting_          ? "Ouverture…"
+                                 : isWanted(listing) ? "J’ai ce modèle"
+                                                     : "Message",
+                        .icon = "message-circle",
+                        .onTap = [this, listing] { start(write(listing)); },
+                        .isBusy = isWriting_,
+                        .isMain = !reader.canOrder(listing)});
+        if (reader.canOrder(listing))
+            ways.push_back({.label = "Commander",
+                            .icon = "shopping-cart",
+                            .onTap = [this, listing] { start(orderListing(context(), listing)); },
+                            .isMain = true});
+        return ways;
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const char* title = "Annonce";
+        const auto& listing = context.watch(listingProvider, view().id);
+        const auto retry = [this] { providers().invalidate(listingProvider, view().id); };
+        if (!listing.hasData())
+            return RecordPage{
+                .title = title,
+                .sections = {whileLoading(loadStateOf(listing, "Cette annonce n’a pas pu être chargée."), retry)}};
+        const View all = ResponsiveColumns{.children = {ListingGallery{*listing}, description(*listing, theme)}};
+        const std::vector<Action> ways = waysToSeller(*listing);
+        if (!isWideLayout(context))
+            return TitledSection{.title = title, .body = PageBody{all}, .bottom = BottomWays{ways}};
+        return HeaderPage{.header = PageHeader{.title = title, .onBack = [context] { popOrGoDashboard(context); }},
+                          .body = PageBody{all},
+                          .footer = ways.empty() ? View{} : buttonRow(buttonsFor(ways)),
+                          .maxWidth = 1280};
+    }
+
+    bool isWriting_ = false;
+};
+
+}  // namespace
+
+Task<void> openListing(Context from, qint64 id) { co_await pushPage(from, ListingScreen{id}); }

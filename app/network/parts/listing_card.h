@@ -1,0 +1,22 @@
+#pragma once
+
+#include "app/records/listings.h"
+#include "engine/views/view.h"
+
+// A listing among others. A tap opens it.
+struct ListingCard {
+    PublicationModel listing;
+    View build(Context& context) const;
+};
+
+// --- pieces that its page shows, too
+
+// Laid over the photo: its kind, a flash sale, the discount.
+View listingBadges(const PublicationModel& listing);
+View conditionBadge(const PublicationModel& listing);  // nothing when it isn't told
+
+// Over a photo of what is gone.
+struct SoldOutVeil {
+    bool operator==(const SoldOutVeil&) const = default;
+    View build(Context& context) const;
+};

@@ -1,0 +1,93 @@
+#include "app/network/services/marks.h"
+
+#include "app/core/lost_writes.h"
+#include "app/network/services/listings.h"
+#include "app/network/services/shops.h"
+#include "app/records/value.h"
+
+namespace {
+
+using Marks = std::map<std::pair<MarkKind, qint64>, Mark>;
+const Provider<Marks> turnedMarksProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    return Marks{};
+}};
+
+void keep(const Providers& providers, const Mark& mark) {
+    Marks marks = providers.read(turnedMarksProvider);
+    marks[{mark.kind, mark.of}] = mark;
+    providers.set(turnedMarksProvider, std::move(marks));
+}
+
+QString pathOf(const Mark& mark) {
+    static const std::map<MarkKind, QString> paths{{MarkKind::Like, "/publications/%1/reaction"},
+                                                   {MarkKind::Favourite, "/publications/%1/favori"},
+                                                   {MarkKind::Follow, "/boutiques/%1/suivre"}};
+    return paths.at(mark.kind).arg(mark.of);
+}
+
+Task<Mark> send(Providers providers, Mark mark) {
+    const ApiWrite write{.method = mark.isSet ? "POST" : "DELETE", .path = pathOf(mark), .isAside = true};
+    const Json answer = co_await ApiClient{providers}.send(write);
+    if (mark.kind == MarkKind::Like)
+        mark.count = wholeNumber(jsonAt(jsonAt(answer, "data"), "reactions")).value_or(mark.count);
+    co_return mark;
+}
+
+Task<Mark> markNow(Providers providers, Mark mark) {
+    const ApiClient client{providers};
+    if (mark.kind == MarkKind::Follow)
+        co_return followOf(co_await client.getFresh<VitrineModel>(QString{"/boutiques/%1"}.arg(mark.of)));
+    const auto listing = co_await client.getFresh<PublicationModel>(QString{"/publications/%1"}.arg(mark.of));
+    co_return mark.kind == MarkKind::Like ? likeOf(listing) : favouriteOf(listing);
+}
+
+Task<std::optional<Mark>> onceTurned(Providers providers, Mark wanted) {
+    const Mark now = co_await markNow(providers, wanted);
+    co_return now.isSet == wanted.isSet ? std::optional{now} : std::nullopt;
+}
+
+Mark turned(Mark mark) {
+    mark.isSet = !mark.isSet;
+    mark.count = std::max<qint64>(mark.count + (mark.isSet ? 1 : -1), 0);
+    mark.isChanging = true;
+    return mark;
+}
+
+}  // namespace
+
+Mark likeOf(const PublicationModel& listing) {
+    return {MarkKind::Like, listing.id, listing.aReagi, listing.engagement ? listing.engagement->reactions : 0};
+}
+Mark favouriteOf(const PublicationModel& listing) { return {MarkKind::Favourite, listing.id, listing.enFavori}; }
+Mark followOf(const VitrineModel& shop) {
+    const auto& known = shop.boutique.statistiques;
+    return {MarkKind::Follow, shop.boutique.id, shop.suivie, known ? known->nombreAbonnes : 0};
+}
+
+const Provider<Mark, Mark> markProvider{[](Ref& ref, const Mark& told) {
+    const Marks& marks = ref.watch(turnedMarksProvider);
+    const auto known = marks.find({told.kind, told.of});
+    return known == marks.end() ? told : known->second;
+}};
+
+Task<void> turn(Providers providers, Mark told) {
+    Mark settled = providers.read(markProvider, told);
+    keep(providers, turned(settled));
+    if (settled.isChanging) co_return;  // whoever is at it sends this, too
+    for (Mark wanted = turned(settled); wanted.isSet != settled.isSet; wanted = providers.read(markProvider, told)) {
+        const RecordChange<Mark> change{.place = pathOf(wanted) + (wanted.isSet ? "/oui" : "/non"),
+                                        .send = [=] { return send(providers, wanted); },
+                                        .changed = [=] { return onceTurned(providers, wanted); }};
+        try {
+            settled = co_await changeOnce(providers, change);
+        } catch (...) {
+            settled.isChanging = false;
+            keep(providers, settled);
+            throw;
+        }
+    }
+    settled.isChanging = false;
+    keep(providers, settled);
+    if (settled.kind == MarkKind::Follow) providers.invalidate(shopPageProvider, settled.of);
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "app/records/listings.h"
+#include "engine/providers.h"
+
+// Listings that the user likes or puts aside, and shops that they follow. Each is turned with one tap, which shows at
+// once everywhere, and is taken back when the service refuses.
+
+enum class MarkKind { Like, Favourite, Follow };
+
+struct Mark {
+    MarkKind kind = MarkKind::Like;
+    qint64 of = 0;            // the listing or the shop
+    bool isSet = false;       // as its record tells it
+    qint64 count = 0;         // of all who have set it
+    bool isChanging = false;  // the service hasn't answered yet
+
+    bool operator==(const Mark&) const = default;
+};
+Mark likeOf(const PublicationModel& listing);
+Mark favouriteOf(const PublicationModel& listing);
+Mark followOf(const VitrineModel& shop);
+
+// The same as it is now: what the user has turned meanwhile holds.
+extern const Provider<Mark, Mark> markProvider;
+
+// Turned again while it is on its way, it ends as it was left. Fails with ApiException.
+Task<void> turn(Providers providers, Mark told);

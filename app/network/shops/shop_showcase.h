@@ -1,0 +1,11 @@
+#pragma once
+
+#include "app/records/listings.h"
+#include "engine/views/view.h"
+
+// A shop as the others see it: who it is, what can be done about it, and what it offers.
+struct ShopShowcase {
+    VitrineModel page;
+    View ways = {};
+    View build(Context& context) const;
+};

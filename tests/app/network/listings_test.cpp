@@ -1,0 +1,115 @@
+#include "app/network/services/listings.h"
+#include "app/network/services/listing_facts.h"
+#include "tests/service/sample.h"
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+// What shops offer each other, looked at by somebody who may buy it.
+
+namespace {
+
+struct ListingsApp : ShopApp {
+    using ShopApp::ShopApp;
+
+    // A phone that Ousmane Diémé offers, by way of the talk about it.
+    void openFromTalk() {
+        open("/messagerie");
+        tap("…Ousmane Diémé…");
+        tap("Voir l’annonce Oriva 12");
+    }
+    server::Listing& listing(server::Id id = 4002) { return *server::find(service.world().listings, id); }
+    std::vector<server::Message> receivedBy(server::Id account, server::Id from) {
+        for (const server::Conversation& each : service.world().conversations)
+            if (each.account == account && each.partner == from) return each.messages;
+        return {};
+    }
+};
+
+}  // namespace
+
+TEST(Listings, LeadFromATalkToTheirShopAndToAnOrder) {
+    ListingsApp app;
+    app.openFromTalk();
+    EXPECT_TRUE(app.shows("Caractéristiques"));
+    app.tap("Suivre");
+    EXPECT_TRUE(app.shows("Abonné"));
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.world().follows.contains({1, server::secondShop}); }));
+    app.tap("Boutique");
+    EXPECT_TRUE(app.shows("Ses annonces"));
+    EXPECT_TRUE(app.shows("Abonné"));
+    app.tap("Retour");
+    app.tap("Commander");
+    app.tap("Envoyer la commande");
+    EXPECT_TRUE(app.shows("Commande envoyée au vendeur."));
+    EXPECT_EQ(app.service.world().orders.back().lines.front().listing, 4002);
+}
+
+TEST(Listings, AQuestionAboutOneReachesItsSeller) {
+    ListingsApp app;
+    app.openFromTalk();
+    app.service.cutAnswer("POST /messagerie/conversations", 1);
+    app.tap("Message");
+    EXPECT_TRUE(app.shows("…connexion…"));
+    app.tap("Message");
+    app.type("Écrire un message", "Toujours disponible ?");
+    app.press("Return");
+    EXPECT_TRUE(app.waitUntil([&] { return !app.receivedBy(4, 1).empty(); }));
+    EXPECT_EQ(app.receivedBy(4, 1).back().text, "Toujours disponible ?");
+    EXPECT_FALSE(app.receivedBy(4, 1).back().isOwn);
+    EXPECT_EQ(app.service.world().conversations.size(), 5) << "each side has one, however often it was asked for";
+}
+
+TEST(Listings, AMarkShowsAtOnceAndEndsAsTheServiceHasIt) {
+    ListingsApp app;
+    app.listing().earlierLikes = 4;
+    app.openFromTalk();
+    app.service.holdBack("POST /publications/4002/reaction");
+    app.tap("Aimer. 4 j’aime");
+    EXPECT_TRUE(app.shows("Ne plus aimer. 5 j’aime")) << "before the service has answered";
+    app.tap("Ne plus aimer. 5 j’aime");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("Aimer. 4 j’aime"));
+    EXPECT_TRUE(app.waitUntil([&] { return app.listing().likes.empty(); }));
+
+    app.service.failWith(403, "POST /publications/4002/reaction", 1);
+    app.tap("Aimer. 4 j’aime");
+    EXPECT_TRUE(app.shows("Cette demande est refusée."));
+    EXPECT_TRUE(app.shows("Aimer. 4 j’aime"));
+
+    app.service.cutAnswer("POST /publications/4002/reaction", 1);
+    app.tap("Aimer. 4 j’aime");
+    EXPECT_TRUE(app.waitUntil([&] { return app.listing().likes.contains(1); }));
+    EXPECT_TRUE(app.shows("Ne plus aimer. 5 j’aime"));
+}
+
+TEST(Listings, OnesOwnAreNeitherFollowedNorOrdered) {
+    ListingsApp app;
+    app.service.world().conversations[1].listing = 3002;
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    EXPECT_TRUE(app.hides("Commander"));
+    app.tap("Voir l’annonce …");
+    EXPECT_TRUE(app.shows("Le vendeur"));
+    for (const char* way : {"Commander", "Message", "Suivre"}) EXPECT_TRUE(app.hides(way)) << way;
+}
+
+TEST(Listings, SayWhatTheyCost) {
+    const struct {
+        PublicationModel listing;
+        QString text;
+    } cases[]{{{.type = "vente", .prix = 200'000, .prixFinal = 180'000}, "180 000 F"},
+              {{.type = "vente", .prix = 200'000}, "200 000 F"},
+              {{.type = "vente"}, "Prix à discuter"},
+              {{.type = "recherche", .prix = 60'000}, "Budget 60 000 F"},
+              {{.type = "recherche"}, "Budget à discuter"}};
+    for (const auto& [listing, text] : cases) EXPECT_EQ(priceText(listing).replace(QChar{0x202F}, ' '), text);
+}
+
+TEST(Listings, AreAlikeByTheirModelOrTheFirstWordsOfTheirTitle) {
+    const auto searched = [](const QString& title, const std::optional<QString>& model = {}) {
+        return searchForAlike({.titre = title, .produit = ProduitAnnonceModel{.modele = model}}).text;
+    };
+    EXPECT_EQ(searched("Oriva 12 neuf", " OR-1202 "), "OR-1202");
+    EXPECT_EQ(searched("Oriva-12/128, bleu nuit", "  "), "Oriva 12 128");
+    EXPECT_EQ(searched(" - "), "");
+}
