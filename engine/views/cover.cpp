@@ -1,0 +1,170 @@
+#include "engine/views/cover.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+
+#include "engine/views/stage.h"
+#include "engine/views/surface.h"
+
+class StandingPart final : public WrappingPart<Standing> {
+    void shown(const Standing*) override {
+        layoutChanged();
+        show(view().child);
+    }
+
+    QSizeF arrange(const Room& room) override {
+        // As large as the window where there is no end.
+        const QSizeF size{std::min<double>(room.maxWidth, stage().width()),
+                          std::min<double>(room.maxHeight, stage().height())};
+        if (!child()) return size;
+        if (const auto* beside = std::get_if<Beside>(&view().place)) {
+            standBeside(*beside, size);
+            return size;
+        }
+        const double height = size.height() * view().heightShare;
+        switch (std::get<Stand>(view().place)) {
+            case Stand::Center:
+                child()->fit({0, size.width(), 0, height});
+                child()->moveTo(middle(size - child()->size()));
+                break;
+            case Stand::Bottom:
+                child()->fit({size.width(), size.width(), 0, height});
+                child()->moveTo({0, size.height() - child()->size().height()});
+                break;
+            case Stand::Full:
+                child()->fit(Room::exactly(size));
+                child()->moveTo({0, 0});
+                break;
+        }
+        return size;
+    }
+    static QPointF middle(QSizeF left) { return {std::floor(left.width() / 2), std::floor(left.height() / 2)}; }
+
+    void standBeside(const Beside& beside, QSizeF size) {
+        button_ = buttonNow(beside);
+        const double margin = 8, bottom = size.height() - margin;
+        const double above = button_.top() - beside.gap - margin, below = bottom - button_.bottom() - beside.gap;
+        QPointF corner = beside.corner, own = beside.own;
+        const bool isBelow = corner.y() > own.y(), isAbove = corner.y() < own.y();
+        QSizeF content = child()->fit({0, size.width() - 2 * margin, 0, bottom - margin});
+        if (isBelow || isAbove) {
+            const double here = isBelow ? below : above, there = isBelow ? above : below;
+            if (content.height() > here && there > here) {
+                corner.setY(1 - corner.y());
+                own.setY(1 - own.y());
+            }
+            content = child()->fit({0, size.width() - 2 * margin, 0, std::max({here, there, 0.0})});
+        }
+        const auto along = [&](double from, double length, double corner, double own, double ownLength, double end) {
+            const double place = from + corner * length - own * ownLength + (corner - own) * beside.gap;
+            return std::round(std::max(margin, std::min(place, end - ownLength)));
+        };
+        child()->moveTo(
+            {along(button_.left(), button_.width(), corner.x(), own.x(), content.width(), size.width() - margin),
+             along(button_.top(), button_.height(), corner.y(), own.y(), content.height(), bottom)});
+    }
+    QRectF buttonNow(const Beside& beside) const {
+        return beside.button.isShown() ? beside.button.bounds().translated(-boundsInWindow().topLeft()) : button_;
+    }
+    void settled() override {
+        const auto* beside = std::get_if<Beside>(&view().place);
+        if (beside && buttonNow(*beside) != button_) layoutChanged();  // the first layout didn't know its own place
+    }
+
+    QRectF button_;
+};
+
+OpenedPart Standing::open() { return std::make_unique<StandingPart>(); }
+
+namespace {
+
+class CoverWidget final : public Surface<QWidget> {
+public:
+    CoverWidget(Part& part, QWidget* parent) : Surface{part, parent} {
+        before_ = window()->focusWidget();
+        focusWatch_ = connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+            if (now) keepFocus(*now);
+        });
+    }
+    ~CoverWidget() override { disconnect(focusWatch_); }
+
+    Cover view;
+    QRectF content;
+
+    void returnFocus() {
+        disconnect(focusWatch_);
+        const QWidget* now = window()->focusWidget();
+        if (now && now != this && !isAncestorOf(now) && !now->isAncestorOf(this)) return;
+        if (before_ && before_->isVisible())
+            part().stage().giveKeyboard(*before_);
+        else if (parentWidget())
+            parentWidget()->setFocus(Qt::PopupFocusReason);
+    }
+
+protected:
+    void paintEvent(QPaintEvent* event) override {
+        if (view.fill.alpha() > 0) QPainter{this}.fillRect(event->rect(), view.fill);
+        Surface::paintEvent(event);
+    }
+    void mousePressEvent(QMouseEvent* event) override {
+        setFocus(Qt::MouseFocusReason);  // a click beside a field takes the keyboard from it, but keeps it here
+        if (!content.contains(event->position())) callSafely(view.onClose, CloseBy::ClickOutside);
+    }
+    void wheelEvent(QWheelEvent* event) override { event->accept(); }
+    void keyPressEvent(QKeyEvent* event) override {
+        const bool isDown = event->key() == Qt::Key_Down, isUp = event->key() == Qt::Key_Up;
+        if (view.movesByArrows && (isDown || isUp))
+            focusNextPrevChild(isDown);
+        else
+            event->ignore();
+    }
+
+private:
+    // A part below may ask for the keyboard, and gets it when this has closed.
+    void keepFocus(QWidget& now) {
+        const QWidget* neighbour = &now;
+        while (neighbour && neighbour->parentWidget() != parentWidget()) neighbour = neighbour->parentWidget();
+        const QObjectList& stack = parentWidget()->children();
+        if (!neighbour || stack.indexOf(neighbour) >= stack.indexOf(this)) return;
+        before_ = &now;
+        (focusWidget() ? focusWidget() : this)->setFocus(Qt::PopupFocusReason);
+    }
+
+    QPointer<QWidget> before_;
+    QMetaObject::Connection focusWatch_;
+};
+
+}  // namespace
+
+class CoverPart final : public WidgetPart<Cover, CoverWidget> {
+public:
+    bool takesKey(QKeyCombination key) override {
+        if (key != QKeyCombination{Qt::Key_Escape}) return false;
+        callSafely(view().onClose, CloseBy::Escape);
+        return true;
+    }
+    bool blocksKeysBelow() const override { return !blueprint() || !view().isLeaving; }  // readers ask as it opens
+
+private:
+    void attached() override {
+        WidgetPart::attached();
+        own()->setGeometry(own()->parentWidget()->rect());
+        own()->show();
+        own()->setFocus(Qt::PopupFocusReason);
+    }
+
+    void shown(const Cover* previous) override {
+        if (own()->view.fill != view().fill) own()->update();
+        own()->view = view();
+        own()->setAttribute(Qt::WA_TransparentForMouseEvents, view().isLeaving);
+        if (view().isLeaving && !(previous && previous->isLeaving)) own()->returnFocus();
+        show(view().child);
+    }
+
+    void settled() override {
+        const Part* content = child()->children().empty() ? nullptr : child()->children().front();
+        own()->content = content ? QRectF{content->place(), content->size()} : QRectF{};
+    }
+};
+
+OpenedPart Cover::open() { return std::make_unique<CoverPart>(); }

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/views/overlay.h"
+
+// What the host of overlays puts around their content.
+
+// Places its child within all the room there is.
+struct Standing {
+    OverlayPlace place;
+    double heightShare = 1;
+    View child;
+    static OpenedPart open();
+};
+
+// Lies over all that stands below, keeps clicks and keys from it and returns the keyboard in the end.
+struct Cover {
+    QColor fill;
+    bool isLeaving = false;
+    bool movesByArrows = false;
+    std::function<void(CloseBy)> onClose;  // the user asks for it
+    Standing child;
+    static OpenedPart open();
+};
