@@ -1,9 +1,9 @@
 #include "engine/save_file.h"
 
 #include <gtest/gtest.h>
+#include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
-#include <QThread>
 #include <thread>
 
 TEST(SaveFile, ReplacesAFileOnceNobodyReadsItAnyMore) {
@@ -12,11 +12,15 @@ TEST(SaveFile, ReplacesAFileOnceNobodyReadsItAnyMore) {
     saveFile(path, "old");
     QFile reader{path};
     ASSERT_TRUE(reader.open(QFile::ReadOnly));
-    const std::jthread scanner{[&reader] {
-        QThread::msleep(50);
+    std::atomic<bool> isSaved = false;
+    const std::jthread scanner{[&] {  // reads until a first attempt has failed, where that stands in the way
+        const auto isAtWork = [&folder] { return QDir{folder.filePath("Aïssatou")}.entryList(QDir::Files).size() > 1; };
+        while (!isSaved && !isAtWork()) std::this_thread::yield();
+        while (!isSaved && isAtWork()) std::this_thread::yield();
         reader.close();
     }};
     saveFile(path, "new");
+    isSaved = true;
     QFile file{path};
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     EXPECT_EQ(file.readAll(), "new");

@@ -1,3 +1,5 @@
+#include <QNetworkReply>
+#include <QSignalSpy>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTest>
@@ -69,6 +71,12 @@ struct Line {
     int changes = 0;
     QByteArray swallowed;
 };
+
+QNetworkReply* requestUnderWay(const QString& path) {
+    for (auto* reply : qApp->findChildren<QNetworkReply*>())
+        if (reply->isRunning() && reply->url().path() == path) return reply;
+    return nullptr;
+}
 
 }  // namespace
 
@@ -190,8 +198,8 @@ TEST_F(ApiClientTest, GoesOnOverFreshConnectionsWhenTheLineHasChanged) {
 
     ++line.changes;
     Task<QString> reading = outcomeIn(client().getFresh("/clients"));  // over one of two connections from before
-    ASSERT_TRUE(QTest::qWaitFor([&line] { return !line.swallowed.isEmpty(); }));
-    QTest::qWait(100);  // Qt's network thread tells a moment later that all was sent
+    QSignalSpy sent{requestUnderWay("/api/clients"), &QNetworkReply::requestSent};
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !line.swallowed.isEmpty() && !sent.isEmpty(); }));
     clock.advance(20s);
     EXPECT_EQ(resultOf(std::move(reading)), tooSlow);
     Task<QString> next = outcomeIn(client().getFresh("/clients"));

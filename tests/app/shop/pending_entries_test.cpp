@@ -180,10 +180,10 @@ TEST_F(StockEntryQueueTest, WhatCannotBeUnderstoodInItsFileIsLeftOut) {
 
 TEST(StockEntryFile, HoldsEveryEntryOnceHoweverOftenTheProgramIsKilled) {
     const QTemporaryDir folder{"/dev/shm/entrees-XXXXXX"};  // in memory, where a thousand times take seconds
-    std::array<QProcess, 4> writers;
+    std::array<QProcess, 16> writers;                       // who mostly wait for the lock of one that was killed
     for (QProcess& writer : writers) {
         const QString file = folder.filePath(QString{"%1/entrees.json"}.arg(&writer - writers.data()));
-        writer.start(QCoreApplication::applicationDirPath() + "/killed_writer", {file, "250"});
+        writer.start(QCoreApplication::applicationDirPath() + "/killed_writer", {file, "64"});
     }
     for (QProcess& writer : writers) {
         ASSERT_TRUE(writer.waitForFinished(100'000));

@@ -176,11 +176,17 @@ TEST(Scroll, AListSqueezedToAFewPixelsComesToRest) {
     TestApp app{Row{.children = {Shrinking{Box{.height = 308, .child = list}}, Box{.width = 482, .height = 10}}},
                 {},
                 {500, 400}};
+    const auto showFrames = [&app] {
+        for (int i = 0; i < 5; ++i) {
+            QCoreApplication::processEvents();
+            app.stage().frame();
+        }
+    };
     for (const double place : {0.9, 0.2, 0.6, 0.4, 1.0}) {
         control.jumpTo(place * control.end());
-        QTest::qWait(50);  // it may take some frames
+        showFrames();
         const int before = rowsBuilt;
-        QTest::qWait(50);
+        showFrames();
         EXPECT_EQ(rowsBuilt, before);
     }
 }
