@@ -8,7 +8,7 @@
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/overlay.h"
-#include "tests/support/sample.h"
+#include "tests/support/look_sample.h"
 #include "tests/support/shop_app.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "app/admin/invoice_templates_screen.h"
 #include "app/admin/message_form.h"
 #include "app/admin/sellers_screen.h"
-#include "app/admin/services/figures.h"
+#include "app/admin/services/platform_figures.h"
 #include "app/core/navigation.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"

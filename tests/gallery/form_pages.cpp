@@ -24,7 +24,7 @@
 #include "app/kit/toast.h"
 #include "engine/views/layout.h"
 #include "engine/views/stage.h"
-#include "tests/gallery/pages.h"
+#include "tests/gallery/gallery_pages.h"
 
 namespace {
 

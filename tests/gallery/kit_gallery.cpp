@@ -30,7 +30,7 @@
 #include "engine/views/scroll.h"
 #include "engine/views/stage.h"
 #include "engine/views/tap.h"
-#include "tests/gallery/pages.h"
+#include "tests/gallery/gallery_pages.h"
 
 namespace {
 

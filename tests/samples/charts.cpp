@@ -3,7 +3,7 @@
 #include "app/kit/theme.h"
 #include "engine/views/layout.h"
 #include "engine/views/text.h"
-#include "tests/support/sample.h"
+#include "tests/support/look_sample.h"
 
 namespace {
 

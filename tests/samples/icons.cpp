@@ -4,7 +4,7 @@
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/text.h"
-#include "tests/support/sample.h"
+#include "tests/support/look_sample.h"
 
 namespace {
 

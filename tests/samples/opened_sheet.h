@@ -2,7 +2,7 @@
 
 #include "engine/views/box.h"
 #include "engine/views/stage.h"
-#include "tests/support/sample.h"
+#include "tests/support/look_sample.h"
 
 // For samples of sheets: an empty page that opens one.
 struct OpenedSheet {

@@ -1,5 +1,5 @@
 #include "app/openers/counter.h"
-#include "app/shop/counter/payment_sheet.h"
+#include "app/shop/counter/payment_choice.h"
 #include "app/shop/counter/sale_client_picker.h"
 #include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/trade_in.h"

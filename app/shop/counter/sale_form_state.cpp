@@ -9,7 +9,7 @@
 #include "app/kit/device_number.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/toast.h"
-#include "app/shop/counter/payment_sheet.h"
+#include "app/shop/counter/payment_choice.h"
 #include "app/shop/counter/sale_client_picker.h"
 #include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/trade_in.h"

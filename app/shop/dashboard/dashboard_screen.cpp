@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "app/admin/services/figures.h"
+#include "app/admin/services/platform_figures.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/frame/account_menus.h"

@@ -1,5 +1,5 @@
 #include "app/admin/console_parts.h"
-#include "app/admin/services/figures.h"
+#include "app/admin/services/platform_figures.h"
 #include "app/core/api_client.h"
 #include "app/core/session_store.h"
 #include "engine/channels/channel_names.h"

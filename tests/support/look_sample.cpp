@@ -1,4 +1,4 @@
-#include "tests/support/sample.h"
+#include "tests/support/look_sample.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "app/admin/account_screen.h"
+#include "app/admin/account_support.h"
 
 #include "app/admin/console_parts.h"
 #include "app/admin/message_form.h"

@@ -1,4 +1,4 @@
-#include "app/admin/services/figures.h"
+#include "app/admin/services/platform_figures.h"
 
 #include <cmath>
 

@@ -1,4 +1,4 @@
-#include "app/shop/counter/payment_sheet.h"
+#include "app/shop/counter/payment_choice.h"
 
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
