@@ -200,13 +200,22 @@ class ScanGun::State final : public ViewState<ScanGun> {
         return (lastKeyAt_ - begunAt_) / typed_.size() <= fastestHand;
     }
 
-    void give(const Barcode& code) {
+    Part* taker() {
         const auto isWaiting = [](Part& part) {
             const auto* listener = dynamic_cast<ScanListenerPart*>(&part);
             return listener && listener->isWaiting();
         };
-        Part* taker = code.number.isEmpty() ? nullptr : context().part()->stage().findInFront(isWaiting);
-        if (taker) return static_cast<ScanListenerPart*>(taker)->give(code.number);
+        const auto hasKeyboard = [focused = QApplication::focusWidget()](Part& part) {
+            return focused && dynamic_cast<ScanListenerPart*>(&part) && part.holds(*focused);
+        };
+        const Stage& stage = context().part()->stage();
+        Part* waiting = stage.findInFront(isWaiting);
+        return waiting ? waiting : stage.findInFront(hasKeyboard);
+    }
+
+    void give(const Barcode& code) {
+        if (!code.number.isEmpty())
+            if (Part* taker = this->taker()) return static_cast<ScanListenerPart*>(taker)->give(code.number);
         showToast(context(), {.title = code.number.isEmpty() ? code.refusal : "Aucun numéro n’est attendu ici.",
                               .description = code.number,
                               .isFailure = true});

@@ -27,6 +27,7 @@ struct ScanGun {
 struct ScanListener {
     std::function<void(const QString& number)> onScan;  // a valid one
     View child;
-    std::function<bool()> isWaiting = {};  // for a number: always without it
+    std::function<bool()> isWaiting =
+        {};  // always without it. Where nobody waits, who has the keyboard gets the number
     static OpenedPart open();
 };

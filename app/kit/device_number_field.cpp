@@ -27,14 +27,14 @@ TextFormatter imeiOrList() {
     };
 }
 
-// An empty field takes whatever is scanned, a filled one only what is meant for it.
+// An empty field takes whatever is scanned, a filled one only what nobody else waits for.
 View filledByScan(const Context& context, const auto& field, View shown) {
     const auto take = [context, control = field.control, onScanned = field.onScanned](const QString& number) {
         noteEntry(context);
         control.setText(number);
         if (onScanned) onScanned(number);
     };
-    const auto isWaiting = [control = field.control] { return control.text().isEmpty() || control.hasKeyboard(); };
+    const auto isWaiting = [control = field.control] { return control.text().isEmpty(); };
     return ScanListener{take, std::move(shown), isWaiting};
 }
 

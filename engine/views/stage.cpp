@@ -7,6 +7,7 @@
 #include <QTimer>
 #include <QWindow>
 
+#include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
 #include "engine/views/surface.h"
@@ -66,8 +67,10 @@ void collectFocusable(const Part& part, std::vector<QWidget*>& found) {
 Part* findWithin(Part& part, const std::function<bool(Part&)>& isMeant) {
     if (!takesInput(part)) return nullptr;
     if (isMeant(part)) return &part;
-    for (auto child = part.children().rbegin(); child != part.children().rend(); ++child)
-        if (Part* found = findWithin(**child, isMeant)) return found;
+    std::vector<Part*> children = part.children();
+    if (part.shows(typeid(Layers))) std::ranges::reverse(children);
+    for (Part* child : children)
+        if (Part* found = findWithin(*child, isMeant)) return found;
     return nullptr;
 }
 

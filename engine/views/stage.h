@@ -26,8 +26,8 @@ public:
     void beginTabsIn(const Context& part);          // gives the keyboard to nobody: the next Tab leads there
     int builds() const { return builds_; }          // parts built so far
 
-    // Of what hears keys now, as a dialog does and the page below it doesn't: the uppermost comes first, and outer
-    // parts before inner ones. None when no part is meant.
+    // Of what hears keys now, as a dialog does and the page below it doesn't: of layers the uppermost comes first, of
+    // others the first, and outer parts before inner ones. None when no part is meant.
     Part* findInFront(const std::function<bool(Part&)>& isMeant) const;
 
 protected:

@@ -161,9 +161,10 @@ TEST(ScanGun, GivesTheNumberToWhatLiesOnTop) {
     const auto place = [&](const QString& name, View child) -> View {
         return ScanListener{[&heard, name](const QString& number) { heard << name + " " + number; }, std::move(child)};
     };
-    const TextControl first{"356938035643809"}, second;
+    const TextControl first{"356938035643809"}, second, third;
     const View numbers = Column{.children = {CompactImeiSerialField{.label = "Premier", .control = first},
-                                             CompactImeiSerialField{.label = "Second", .control = second}}};
+                                             CompactImeiSerialField{.label = "Second", .control = second},
+                                             CompactImeiSerialField{.label = "Troisième", .control = third}}};
     Context page;
     TestApp app{inWindow(place("Page", Page{&page}))};
     app.scan(imei);
@@ -177,7 +178,10 @@ TEST(ScanGun, GivesTheNumberToWhatLiesOnTop) {
 
     start(show(page, numbers));
     app.scan(imei);
-    EXPECT_EQ(second.text(), imei) << "the empty one waits for a number";
+    EXPECT_EQ(second.text(), imei) << "the first empty one waits for a number";
+    EXPECT_EQ(third.text(), "");
+    app.scan("356938035643817");
+    EXPECT_EQ(third.text(), "356938035643817");
     app.tap("Premier");
     app.scan(imei);
     EXPECT_EQ(first.text(), imei) << "it has the keyboard";
