@@ -16,6 +16,7 @@
 
 class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     void opened() override {
+        sale_ = view().sale->place();
         view().sale->onScan = [this](const QString& code) { take(code); };
     }
     void updated(const ScannedImeiEntry& previous) override {
@@ -24,6 +25,9 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     void closed() override { view().sale->onScan = nullptr; }
 
     const TextControl& field() const { return view().sale->scannedNumber; }
+
+    // A window that turns narrow takes the entry away, not what was scanned.
+    bool isSaleShown() const { return sale_.isShown(); }
 
     // A gun doesn't wait for the service.
     void take(const QString& code) {
@@ -38,7 +42,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
             field().setText(waiting_.front());
             waiting_.pop_front();
             const bool isAdded = co_await lookUp();
-            if (!isShown()) co_return;
+            if (!isSaleShown()) co_return;
             isBusy_ = !waiting_.empty();
             rebuild();
             view().sale->endAdding(isAdded);
@@ -59,7 +63,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
             phone.refusal =
                 failureMessage(std::current_exception(), "La recherche n’a pas abouti. Vérifiez la connexion.");
         }
-        if (!isShown()) co_return false;
+        if (!isSaleShown()) co_return false;
         if (phone.inStock) {
             view().sale->addScanned(*phone.inStock);
             accept(formatProductLabel(phone.inStock->produit) + " ajouté à la vente.");
@@ -92,8 +96,8 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     // The next scan replaces what was refused. When it came already, a notice stays.
     void refuse(const QString& message) {
-        if (!waiting_.empty())
-            showToast(context(), {.title = message, .description = field().text(), .isFailure = true});
+        if (!waiting_.empty() || !isShown())
+            showToast(sale_, {.title = message, .description = field().text(), .isFailure = true});
         show({.message = message});
         field().focus();
         field().selectAll();
@@ -157,6 +161,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     static bool isNumberLetter(QChar letter) { return isCodeLetter(letter) || letter == ' '; }
 
+    Context sale_;
     Outcome outcome_;
     std::deque<QString> waiting_;
     bool isBusy_ = false;
