@@ -17,6 +17,16 @@ Task<AppareilModel> changeDevice(Providers providers, QString path, Json body) {
 
 // --- Devices
 
+// As it was known when it is no longer listed.
+Task<AppareilModel> deviceNow(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
+    const QString path = pathOf(stock) + QString{"/articles/%1/appareils"}.arg(product);
+    const DetailArticleModel detail = co_await ApiClient{providers}.getFresh<DetailArticleModel>(path);
+    for (const LotModel& lot : detail.lots)
+        for (const AppareilModel& each : lot.appareils)
+            if (each.id == device.id) co_return AppareilModel{each};
+    co_return AppareilModel{device};
+}
+
 Task<AppareilModel> updateDevice(Providers providers, qint64 stock, qint64 device, DeviceChanges changes) {
     const Json body = {{"prix_achat", changes.prixAchat},
                        {"prix_vente", changes.prixVente},

@@ -10,7 +10,9 @@ struct DeviceChanges {
     std::optional<qint64> prixAchat, prixVente;
     std::optional<QString> couleur, numeroImei;
     std::optional<qint64> produitId;
+    bool operator==(const DeviceChanges&) const = default;
 };
+Task<AppareilModel> deviceNow(Providers providers, qint64 stock, qint64 product, AppareilModel device);
 Task<AppareilModel> updateDevice(Providers providers, qint64 stock, qint64 device, DeviceChanges changes);
 Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64 device, QString number);
 Task<AppareilModel> setDeviceStatus(Providers providers, qint64 stock, qint64 device, QString status);

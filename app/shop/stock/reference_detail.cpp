@@ -1,6 +1,7 @@
 #include "app/shop/stock/reference_detail.h"
 
 #include "app/kit/buttons.h"
+#include "app/kit/code_scan.h"
 #include "app/kit/figures.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
@@ -33,8 +34,8 @@ QString digitsOf(const QString& text) {
 std::vector<LotModel> lotsWith(const QString& digits, std::vector<LotModel> lots) {
     if (digits.isEmpty()) return lots;
     const auto isOther = [&](const AppareilModel& device) {
-        return !device.numeroImei.value_or(QString{}).contains(digits) &&
-               !device.imeiSecondaire.value_or(QString{}).contains(digits);
+        return !digitsOf(device.numeroImei.value_or(QString{})).contains(digits) &&
+               !digitsOf(device.imeiSecondaire.value_or(QString{})).contains(digits);
     };
     for (LotModel& lot : lots) std::erase_if(lot.appareils, isOther);
     std::erase_if(lots, [](const LotModel& lot) { return lot.appareils.empty(); });
@@ -139,6 +140,15 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         return {.label = "Vendre", .icon = "shopping-cart", .onTap = [this, detail] { start(sell(detail)); }};
     }
 
+    // None where there is nothing to send, or no other shop.
+    std::function<void()> sending(const DetailArticleModel& detail) {
+        const auto& depot = context().watch(selectedStockProvider);
+        const auto& shops = context().watch(transferDestinationsProvider);
+        if (detail.resume.quantite < 1 || !depot.hasData() || !*depot || !shops.hasData() || shops->empty()) return {};
+        const TransferStart transfer{(*depot)->id, detail.resume.quantite, detail.produit, *shops};
+        return [this, transfer] { start(openTransferSheet(context(), transfer)); };
+    }
+
     std::vector<Action> waysOn(const DetailArticleModel& detail, const std::optional<ArticleStockModel>& article) {
         std::vector<Action> ways;
         const auto add = [&](const char* label, const char* icon, std::function<void()> onTap) {
@@ -149,17 +159,20 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         };
         if (!detail.produit.suiviImei)
             add("Modifier", "pencil", actionIf(article.has_value(), [this, article] { start(edit(*article)); }));
-        const auto& depot = context().read(selectedStockProvider);
-        const auto& shops = context().read(transferDestinationsProvider);
-        if (detail.resume.quantite > 0 && depot.hasData() && *depot && shops.hasData() && !shops->empty())
-            add("Envoyer", "send",
-                [this, transfer = TransferStart{(*depot)->id, detail.resume.quantite, detail.produit, *shops}] {
-                    start(openTransferSheet(context(), transfer));
-                });
+        if (const auto send = sending(detail)) add("Envoyer", "send", send);
         add("Inventaire", "clipboard-check", moving(SensMouvement::ajuster));
         add("Sortie", "package-minus", moving(SensMouvement::sortir));
         add("Entrée", "package-plus", moving(SensMouvement::entrer));
         return ways;
+    }
+
+    View summary(const DetailArticleModel& detail) {
+        const auto send = sending(detail);
+        const View button = AppButton{
+            .label = "Envoyer à une autre boutique", .look = ButtonLook::Outline, .icon = "send", .onTap = send};
+        return Column{.gap = gap12,
+                      .across = Across::Stretch,
+                      .children = {figuresOf(detail.resume), send ? View{Row{.children = {button}}} : View{}}};
     }
 
     // --- its devices
@@ -173,11 +186,15 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
     }
 
     View searchField() {
-        return SearchField{
-            .hint = "Chercher un IMEI…", .text = search_, .takesScans = true, .onChanged = [this](const QString& text) {
-                search_ = text.trimmed();
-                rebuild();
-            }};
+        return SearchField{.hint = "Chercher un IMEI…",
+                           .text = search_,
+                           .followsText = true,
+                           .takesScans = true,
+                           .onChanged = [this](const QString& text) { search(text); }};
+    }
+    void search(const QString& text) {
+        search_ = text.trimmed();
+        rebuild();
     }
 
     View lots(const DetailArticleModel& detail) {
@@ -203,10 +220,7 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
 
     View build(Context& context) override {
         const auto& detail = context.watch(articleDetailProvider, id());
-        const auto& shops = context.watch(transferDestinationsProvider);
-        context.watch(selectedStockProvider);
-        const bool isComplete = shops.hasData() || shops.hasFailed();  // no button comes late, and moves the others
-        if (!detail.hasData() || !isComplete)
+        if (!detail.hasData())
             return TitledSection{
                 .title = "Référence",
                 .body = whileLoading(loadStateOf(detail, "Le détail de cette référence n’a pas pu être chargé."),
@@ -217,11 +231,11 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         if (!isTracked)
             if (const auto& known = context.watch(stockArticleProvider, id()); known.hasData()) article = *known;
 
-        RecordPage page{.title = formatProductLabel(detail->produit),
-                        .sections = {figuresOf(detail->resume),
-                                     isTracked ? devices(*detail) : countedOnly(article, themeOf(context)),
-                                     search_.isEmpty() ? View{LatestMovements{id()}} : View{}},
-                        .ways = waysOn(*detail, article)};
+        RecordPage page{
+            .title = formatProductLabel(detail->produit),
+            .sections = {summary(*detail), isTracked ? devices(*detail) : countedOnly(article, themeOf(context)),
+                         search_.isEmpty() ? View{LatestMovements{id()}} : View{}},
+            .ways = waysOn(*detail, article)};
         if (!freeDevices(*detail, {}).empty()) {
             const AppButton button = sellButton(*detail);
             page.actions = {button};
@@ -229,7 +243,8 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         } else if (article) {
             page.bottom = BottomActionButton{.label = "Modifier", .onTap = [this, article] { start(edit(*article)); }};
         }
-        return page;
+        if (!isTracked) return page;
+        return ScanListener{[this](const QString& number) { search(number); }, page};
     }
 
     QString search_;

@@ -9,6 +9,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/parts/model_fields.h"
+#include "app/shop/services/stock.h"
 #include "app/shop/services/stock_edits.h"
 #include "app/shop/services/stock_movements.h"
 #include "engine/views/layout.h"
@@ -17,6 +18,11 @@ namespace {
 
 View sideBySide(const View& left, const View& right) {
     return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{left}, Expanded{right}}};
+}
+
+// What was left alone isn't sent: somebody else may have changed it.
+std::optional<qint64> changed(const FormNumber& field, std::optional<qint64> before) {
+    return field.number() == before ? std::nullopt : field.number();
 }
 
 // --- One device
@@ -50,10 +56,11 @@ class DeviceEditForm::State : public ViewState<DeviceEditForm> {
                          .onSave = [this] { start(save()); }};
     }
 
-    // Only what differs: an emptied field takes nothing away.
+    // An emptied field takes nothing away.
     DeviceChanges changes() const {
         const AppareilModel& device = view().device;
-        DeviceChanges changes{.prixAchat = cost_.number(), .prixVente = price_.number()};
+        DeviceChanges changes{.prixAchat = changed(cost_, device.prixAchat),
+                              .prixVente = changed(price_, device.prixVente)};
         const QString number = normalizeDeviceIdentifier(number_.text()), colour = colour_.trimmed();
         if (!number.isEmpty() && number != device.numeroImei) changes.numeroImei = number;
         if (!colour.isEmpty() && colour != device.couleur) changes.couleur = colour;
@@ -65,6 +72,7 @@ class DeviceEditForm::State : public ViewState<DeviceEditForm> {
         const DeviceChanges wanted = changes();
         const auto& number = wanted.numeroImei;
         if (!form_.accepts({{number_, number ? validateImeiOrSerial(*number) : ""}})) co_return;
+        if (wanted == DeviceChanges{}) co_return closeOverlay(context());
         const auto device = co_await form_.save(
             [this, wanted] { return updateDevice(providers(), view().stock, view().device.id, wanted); });
         if (device && isShown()) closeOverlay(context(), *device);
@@ -116,14 +124,23 @@ class RepairCostForm::State : public ViewState<RepairCostForm> {
 
     Task<void> save() {
         if (!form_.accepts({{repair_, repair() > 0 ? "" : "Tapez ce que la réparation a coûté."}})) co_return;
-        const DeviceChanges changes{.prixAchat = costSoFar() + repair()};
-        const auto device = co_await form_.save(
-            [this, changes] { return updateDevice(providers(), view().stock, view().device.id, changes); });
+        const auto device = co_await form_.save([this] { return addRepair(); });
         if (device && isShown()) closeOverlay(context(), *device);
+    }
+
+    // To what it costs by now. A second attempt counts the repair no second time.
+    Task<AppareilModel> addRepair() {
+        if (!costBefore_) {
+            const AppareilModel now = co_await deviceNow(providers(), view().stock, view().product.id, view().device);
+            costBefore_ = now.prixAchat.value_or(0);
+        }
+        const DeviceChanges changes{.prixAchat = *costBefore_ + repair()};
+        co_return co_await updateDevice(providers(), view().stock, view().device.id, changes);
     }
 
     FormState form_{[this] { rebuild(); }};
     const FormNumber repair_{form_, "prix_achat"};
+    std::optional<qint64> costBefore_;
 };
 
 // --- A reference without numbers
@@ -154,7 +171,7 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
             .fields = {LabelledTextField{.label = "Nom", .control = name_},
                        sideBySide(quantity, AmountInputField{.label = "Prix d’achat (unité)", .control = cost_}),
                        AmountInputField{.label = "Prix de vente", .control = price_},
-                       PhotoPicker{.photos = photos_, .most = 5, .label = "Photos"}},
+                       PhotoPicker{.photos = photos_, .most = 6, .label = "Photos"}},
             .form = &form_,
             .onSave = [this] { start(save()); }};
     }
@@ -165,7 +182,8 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
         if (!form_.accepts({{name_, name.size() < 2 ? "Donnez un nom à l’article." : ""},
                             {quantity_, quantity ? "" : "Combien en avez-vous ?"}}))
             co_return;
-        ArticleChanges changes{.prixAchat = cost_.number(), .prixVente = price_.number()};
+        ArticleChanges changes{.prixAchat = changed(cost_, article().coutMoyen),
+                               .prixVente = changed(price_, article().prixVente)};
         if (name != knownName()) changes.nom = name;
         if (quantity != article().quantite) changes.quantite = quantity;
         const bool isSaved = co_await form_.save([this, changes] { return send(changes); });
@@ -175,7 +193,18 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
     Task<void> send(ArticleChanges changes) {
         changes.photos = co_await uploadAdded(
             photos_, [this](const FormPart& photo) { return uploadStockPhoto(providers(), article().stockId, photo); });
+        const auto present = co_await articleInDepot(providers(), article().stockId, *article().produit);
+        if (present) changes.photos = withOthersChanges(changes.photos, present->photos);
         co_await updateStockArticle(providers(), article().stockId, article().produitId, changes);
+    }
+
+    // Photos are told as a whole.
+    QStringList withOthersChanges(QStringList photos, const QStringList& present) const {
+        const QStringList& before = article().photos;
+        photos.removeIf([&](const QString& photo) { return before.contains(photo) && !present.contains(photo); });
+        for (const QString& photo : present)
+            if (!before.contains(photo)) photos += photo;
+        return photos;
     }
 
     FormState form_{[this] { rebuild(); }};

@@ -1,8 +1,10 @@
 #include "app/shop/stock/stock_screen.h"
 
+#include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"
+#include "app/kit/code_scan.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/page_layout.h"
@@ -158,6 +160,7 @@ class StockScreen::State : public ViewState<StockScreen> {
         const bool isWide = isWideLayout(context);
         const auto& depot = context.watch(selectedStockProvider);
         const bool hasDepot = depot.hasData() && *depot, hasNone = depot.hasData() && !*depot;
+        context.read(transferDestinationsProvider);  // the pages of its references offer them at once then
         ListPage page = isWide && showsMovements_ ? movements(context) : references(context, !hasNone);
         page.title = "Stock";
         page.subtitle = "Chaque mouvement est tracé, et le coût moyen qui en découle sert de base à vos marges.";
@@ -166,9 +169,9 @@ class StockScreen::State : public ViewState<StockScreen> {
 
         const View list = keyed(quint64(showsMovements_), page);
         const View foot = isWide || hasNone ? View{} : StockBottomBar{};
-        return FootedPage{
-            FloatingActions{list, hasDepot ? entryChoices(context) : std::vector<Action>{}, "Que voulez-vous entrer ?"},
-            foot};
+        const std::vector<Action> entries = hasDepot ? entryChoices(context) : std::vector<Action>{};
+        const auto lookUp = [context](const QString& number) { goOrPush(context, "/imei?numero=" + number); };
+        return ScanListener{lookUp, FootedPage{FloatingActions{list, entries, "Que voulez-vous entrer ?"}, foot}};
     }
 
     // What waits, which depot is looked at, and from which side.

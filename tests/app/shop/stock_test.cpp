@@ -188,13 +188,14 @@ TEST(Stock, IsHiddenFromOtherShops) {
 
 TEST(StockedDevice, CostsMoreAfterItsRepair) {
     DeviceFormsApp app;
-    const server::Francs cost = app.known().cost;
+    const server::Francs shown = app.known().cost, cost = shown + 2'000;
     start(keep(openRepairCostForm(app.page, app.depot, app.detail.produit, app.shown), &app.changed));
+    app.known().cost += 2'000;  // a colleague's repair
     app.type("Coût de la réparation (FCFA)", "0");
     app.press("Return");
     EXPECT_TRUE(app.shows("Tapez ce que la réparation a coûté."));
     app.type("Coût de la réparation (FCFA)", "15000");
-    EXPECT_TRUE(app.shows("… = " + formatMoney(cost + 15'000)));
+    EXPECT_TRUE(app.shows("… = " + formatMoney(shown + 15'000)));
     app.service.cutAnswer("POST", 1);
     app.press("Return");
     EXPECT_TRUE(app.waitUntil([&] { return app.known().cost == cost + 15'000; }));
@@ -215,7 +216,7 @@ TEST(StockedDevice, IsPutRightWithoutTouchingWhatWasLeftAlone) {
     app.type("Prix de vente", "99000");
     app.press("Return");
     EXPECT_TRUE(app.waitUntil([&] { return app.changed.has_value(); }));
-    const Json wanted = {{"prix_achat", *app.shown.prixAchat}, {"prix_vente", 99'000}};
+    const Json wanted = {{"prix_vente", 99'000}};
     EXPECT_EQ(app.service.lastRequest("POST /stocks").body, wanted);
     EXPECT_EQ(app.changed->numeroImei, app.shown.numeroImei) << "an emptied field takes nothing away";
 }
