@@ -10,7 +10,6 @@
 #include "app/records/page.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock_entry_file.h"
-#include "app/shop/services/stock_movements.h"
 
 namespace {
 
@@ -24,6 +23,7 @@ struct StockEntryQueue {
     StockEntryFile file{supportFolder() + "/entrees_stock_en_attente.json"};
     QThreadPool thread;
     std::optional<Answer<int>> sending;
+    std::map<QString, std::optional<ApiException>> inForms;  // somebody waits for these, and hears why they fail
 };
 using Queue = std::shared_ptr<StockEntryQueue>;
 const Provider<Queue> queueProvider{[](Ref&) { return std::make_shared<StockEntryQueue>(); }};
@@ -74,19 +74,25 @@ const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider{[](Ref ref) 
     const auto& session = ref.watch(sessionProvider).session;
     if (!session) co_return PendingStockEntries{};
     const auto shop = shopOf(*session, chosen);
-    PendingStockEntries entries = co_await readEntries(ref.read(queueProvider));
-    std::erase_if(entries, [shop](const PendingStockEntry& entry) { return !entry.isOf(shop); });
+    const Queue queue = ref.read(queueProvider);
+    PendingStockEntries entries = co_await readEntries(queue);
+    std::erase_if(entries, [&](const PendingStockEntry& entry) {
+        return !entry.isOf(shop) || queue->inForms.contains(entry.localKey);
+    });
     co_return entries;
 }};
 
-Task<void> keepEntry(Providers providers, EntreeNonEnvoyee unsent, QString label) {
+namespace {
+
+// Gives its key.
+Task<QString> putIn(Providers providers, EntreeNonEnvoyee unsent, QString label) {
     PendingStockEntry entry{
         .stockId = unsent.stockId, .body = unsent.body, .createdAt = now().toUtc(), .label = std::move(label)};
     if (const auto sender = co_await currentSender(providers)) {
         entry.userId = sender->user;
         entry.shopId = sender->shop;
     }
-    co_await changeEntries(providers, [entry](PendingStockEntries& entries) {
+    const PendingStockEntries changed = co_await changeEntries(providers, [entry](PendingStockEntries& entries) {
         PendingStockEntry kept = entry;
         qint64 key = entry.createdAt.microseconds();
         const auto isTaken = [&key](const PendingStockEntry& other) { return other.localKey == QString::number(key); };
@@ -95,6 +101,13 @@ Task<void> keepEntry(Providers providers, EntreeNonEnvoyee unsent, QString label
         kept.body["cle_locale"] = kept.localKey;
         entries.push_back(std::move(kept));
     });
+    co_return QString{changed.back().localKey};
+}
+
+}  // namespace
+
+Task<void> keepEntry(Providers providers, EntreeNonEnvoyee entry, QString label) {
+    co_await putIn(providers, std::move(entry), std::move(label));
 }
 
 namespace {
@@ -164,10 +177,8 @@ Task<std::vector<MouvementStockModel>> movementsLike(Providers providers, NewMov
 
 // Whether an entry is there whose answer was lost, maybe by an earlier run of the program; none when only the user can
 // tell. A device's number can't come in twice: it tells more than the movement.
-Task<std::optional<bool>> hasArrived(Providers providers, NewMovement entry, StockEntryAttempt attempt) {
-    const auto sinceThen = Millis{(now().microseconds() - attempt.date.microseconds()) / 1000};
-    if (sinceThen < lateArrival) co_await delay(std::min(lateArrival, lateArrival - sinceThen));
-    const std::vector<MouvementStockModel> alike = co_await movementsLike(providers, entry, attempt.latestBefore);
+Task<std::optional<bool>> isThere(Providers providers, NewMovement entry, qint64 latestBefore) {
+    const std::vector<MouvementStockModel> alike = co_await movementsLike(providers, entry, latestBefore);
     if (alike.empty()) co_return false;
     if (!entry.movement.imeis.empty()) {
         const VerificationImeiModel device = co_await checkImei(providers, entry.movement.imeis.front().numero);
@@ -175,6 +186,12 @@ Task<std::optional<bool>> hasArrived(Providers providers, NewMovement entry, Sto
     }
     if (alike.size() > 1 || likenessOf(entry, alike.front()) < Likeness::Twin) co_return std::optional<bool>{};
     co_return true;
+}
+
+Task<std::optional<bool>> hasArrived(Providers providers, NewMovement entry, StockEntryAttempt attempt) {
+    const auto sinceThen = Millis{(now().microseconds() - attempt.date.microseconds()) / 1000};
+    if (sinceThen < lateArrival) co_await delay(std::min(lateArrival, lateArrival - sinceThen));
+    co_return co_await isThere(providers, entry, attempt.latestBefore);
 }
 
 Task<Fate> refuse(Providers providers, PendingStockEntry entry, QString reason) {
@@ -200,8 +217,7 @@ Task<Fate> sendEntry(Providers providers, PendingStockEntry entry) {
     if (!isStillThere) co_return Fate::Dropped;
     const std::optional<Sender> sender = co_await currentSender(providers);
     if (!sender || !sender->maySend(entry)) co_return Fate::Waiting;
-    const QString path = QString{"/stocks/%1/entrer"}.arg(entry.stockId);
-    co_await ApiClient{providers}.post(path, entry.body);
+    co_await sendUnread(providers, {"POST", QString{"/stocks/%1/entrer"}.arg(entry.stockId), entry.body});
     co_return Fate::Arrived;
 }
 
@@ -215,6 +231,8 @@ Task<Fate> settleEntry(Providers providers, PendingStockEntry entry) {
     try {
         co_return co_await sendEntry(providers, entry);
     } catch (const ApiException& failure) {
+        auto& inForms = providers.read(queueProvider)->inForms;
+        if (inForms.contains(entry.localKey)) inForms[entry.localKey] = failure;
         if (isRefusal(failure)) refusal = failure.message;
     } catch (const JsonFailure&) {
         refusal = "Cette entrée ne peut pas être lue.";
@@ -263,4 +281,69 @@ Task<int> sendPendingEntries(Providers providers) {
     queue->sending.reset();
     failure ? outcome.fail(failure) : outcome.give(arrived);
     co_return co_await outcome;
+}
+
+// --- From a form
+
+namespace {
+
+Task<void> sendInBackground(Providers providers) { co_await sendPendingEntries(providers); }
+
+// The service has answered, though with no yes: nothing is on its way any more.
+Task<bool> settleAnswered(Providers providers, PendingStockEntry entry, ApiException answer) {
+    std::optional<bool> isRecorded = false;
+    if (answer.isInDoubt() && entry.attempt) {
+        const NewMovement movement{.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)};
+        isRecorded = co_await isThere(providers, movement, entry.attempt->latestBefore);
+    }
+    if (!isRecorded) co_return false;
+    co_await takeOut(providers, entry.localKey);
+    if (!*isRecorded) throw answer;
+    noteShopDataChange(providers);
+    co_return true;
+}
+
+Task<bool> sendFromForm(Providers providers, Queue queue, QString localKey) {
+    constexpr Millis patience = 8s;
+    queue->inForms[localKey];
+    std::optional<int> sent;
+    try {
+        sent = co_await within(patience, sendPendingEntries(providers));
+    } catch (const std::exception&) {  // it waits in the file
+    }
+    const std::optional<ApiException> answer = queue->inForms.extract(localKey).mapped();
+    providers.invalidate(pendingEntriesProvider);
+    if (!sent) co_return false;
+    const PendingStockEntries entries = co_await readEntries(queue);
+    const auto entry = std::ranges::find(entries, localKey, &PendingStockEntry::localKey);
+    if (entry == entries.end()) co_return true;
+    if (!answer || !(isRefusal(*answer) || (answer->statusCode && answer->isInDoubt()))) co_return false;
+    co_return co_await settleAnswered(providers, *entry, *answer);
+}
+
+// Without a file to wait in.
+Task<bool> enterNow(Providers providers, NewMovement entry) {
+    try {
+        co_await recordStockMovement(providers, entry);
+        co_return true;
+    } catch (const ApiException& failure) {
+        if (!failure.isConnectivity) throw;
+    }
+    throw ApiException{"Pas de réseau, et l’entrée n’a pas pu être gardée sur l’appareil. Réessayez."};
+}
+
+}  // namespace
+
+Task<bool> enterOrKeep(Providers providers, NewMovement entry, QString label) {
+    const Queue queue = providers.read(queueProvider);
+    const bool isNext = !co_await nextToSend(providers, queue);  // else the line is bad, or was a moment ago
+    QString localKey;
+    try {
+        localKey = co_await putIn(providers, {entry.stockId, bodyOf(entry.movement)}, label);
+    } catch (const std::exception&) {
+    }
+    if (localKey.isEmpty()) co_return co_await enterNow(providers, entry);
+    if (isNext) co_return co_await sendFromForm(providers, queue, localKey);
+    start(sendInBackground(providers), "Entrées en attente non envoyées : ");
+    co_return false;
 }

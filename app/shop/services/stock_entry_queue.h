@@ -2,12 +2,17 @@
 
 #include "app/core/api_client.h"
 #include "app/records/stock.h"
+#include "app/shop/services/stock_movements.h"
 
-// Entries typed without a connection. They wait in a file on this computer, whatever becomes of the program, and go out
-// by themselves: one after the other, each for the shop and in the name of the user it was typed for. One whose answer
-// was lost is looked for before it is sent again.
+// Stock entries on their way to the service. They wait in a file on this computer, whatever becomes of the program, and
+// go out by themselves: one after the other, each for the shop and in the name of the user it was typed for. One whose
+// answer was lost is looked for before it is sent again.
 
-// Fails when it can't be written: then it isn't kept.
+// True once it is recorded, false when it waits for a better line: whoever typed it can go on. Fails with what the
+// service has against it.
+Task<bool> enterOrKeep(Providers providers, NewMovement entry, QString label);
+
+// For later, without an attempt. Fails when it can't be written: then it isn't kept.
 Task<void> keepEntry(Providers providers, EntreeNonEnvoyee entry, QString label);
 
 // Those of the shop that is open, in the order they were typed; also what the service has refused.

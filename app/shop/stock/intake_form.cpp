@@ -135,81 +135,88 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         while (!scans_.isEmpty() && isShown()) {
             const QString number = scans_.front();
             if (!isKnown(number) && !giveToLine(number)) co_await recognise(number);
-            scans_.removeFirst();
+            sorted_ += scans_.takeFirst();
             rebuild();
         }
         if (std::exchange(isSaveDue_, false) && isShown()) co_await save();
     }
 
+    // A slow gun's letters may have been typed before its end told what they are.
     bool isKnown(const QString& number) {
-        for (const Line& line : lines_)
-            for (const DeviceRow& row : line->rows())
-                if (row->cleanNumber() == number) {
-                    reopen(line);
-                    row->number.focus();
-                    showToast(context(), {.title = "Déjà scanné", .description = number, .isFailure = true});
-                    return true;
-                }
-        return false;
-    }
-
-    void give(const Line& line, const QString& number) {
-        const bool isFull = line->numberedDeviceCount() >= StockIntakeLine::mostShownRows;
-        const Line taker = isFull ? addIntakeLine(line->model()) : line;
-        taker->isCollapsed = false;
-        taker->take(number);
+        const Line line = lastWhere([&](const Line& line) { return line->numbers().contains(number); });
+        if (!line) return false;
+        reopen(line);
+        for (const DeviceRow& row : line->rows())
+            if (row->cleanNumber() == number) row->number.focus();
+        if (sorted_.contains(number))
+            showToast(context(), {.title = "Déjà scanné", .description = number, .isFailure = true});
+        return true;
     }
 
     Line lastWhere(const auto& isMeant) const {
         const auto found = std::find_if(lines_.rbegin(), lines_.rend(), isMeant);
         return found == lines_.rend() ? nullptr : *found;
     }
-    Line trackedLine() const {
-        return lastWhere([](const Line& line) { return line->isTracked(); });
+
+    // The one with the keyboard, or else the last one that is open.
+    Line lineInWork() const {
+        const Line typedInto = lastWhere([](const Line& line) { return line->isTypedInto(); });
+        return typedInto ? typedInto : lastWhere([](const Line& line) { return !line->isCollapsed; });
+    }
+
+    static void give(const Line& line, const QString& number) {
+        line->isCollapsed = false;
+        line->wantsFirstNumber() ? line->scanned.setText(number) : line->take(number);
     }
 
     // Without asking which model it is.
     bool giveToLine(const QString& number) {
-        const bool isImei = isValidImei(number);
-        const Line alike = isImei ? lastWhere([&](const Line& line) { return line->isOfSameModel(number); }) : nullptr;
-        const Line unknown = lastWhere(
-            [](const Line& line) { return !line->model() && !isValidImei(scannedDeviceNumber(line->scanned.text())); });
-        if (alike)
-            give(alike, number);
-        else if (unknown)
-            unknown->scanned.setText(number);
-        else if (!isImei && trackedLine())
-            give(trackedLine(), number);
-        else
-            return false;
+        const Line inWork = lineInWork();
+        if (!isValidImei(number)) return giveSerialNumber(inWork, number), true;
+        const auto isAlike = [&](const Line& line) { return line->isOfSameModel(number); };
+        const Line alike = inWork && isAlike(inWork) ? inWork : lastWhere(isAlike);
+        const bool isMeantHere = inWork && (inWork->isTypedInto() || inWork->wantsFirstNumber() ||
+                                            (alike && inWork->wantsNumber() && inWork->isOfSameName(*alike)));
+        if (!isMeantHere && !alike) return false;
+        give(isMeantHere ? inWork : alike, number);
         return true;
     }
 
+    void giveSerialNumber(const Line& inWork, const QString& number) {
+        const Line line = inWork && inWork->countsSerialNumbers()
+                              ? inWork
+                              : lastWhere([](const Line& line) { return line->countsSerialNumbers(); });
+        if (line) return give(line, number);
+        showToast(context(), {.title = "C’est un numéro de série : scannez l’IMEI, sur la même boîte.",
+                              .description = "Pour une tablette sans IMEI, ajoutez d’abord un autre modèle.",
+                              .isFailure = true});
+    }
+
+    // What nobody knows is asked about, in a line of its own.
     Task<void> recognise(QString number) {
+        constexpr Millis patience = 5s;  // the next ones wait, too
         std::optional<TacRecognition> known;
         try {
-            known = co_await recogniseModel(providers(), number);
-        } catch (const std::exception&) {  // then it is taken for one like the last
+            known = co_await within(patience, recogniseModel(providers(), number));
+        } catch (const std::exception&) {
         }
         if (!isShown()) co_return;
         const bool isRecognised = known && !known->modele.value_or(QString{}).isEmpty();
-        const Line line = isRecognised ? lineOf(*known) : trackedLine();
+        const Line inWork = lineInWork();
+        const Line line = isRecognised ? lineOf(*known, inWork) : inWork && inWork->wantsNumber() ? inWork : nullptr;
         if (line) co_return give(line, number);
         const bool isSettled = isRecognised && known->variantes.size() == 1;
-        const Line added = addIntakeLine(isSettled ? std::optional{known->variantes.front()} : std::nullopt);
-        if (isSettled)
-            added->take(number);
-        else
-            added->scanned.setText(number);
+        give(addIntakeLine(isSettled ? std::optional{known->variantes.front()} : std::nullopt), number);
     }
 
-    Line lineOf(const TacRecognition& known) const {
-        return lastWhere([&](const Line& line) {
+    Line lineOf(const TacRecognition& known, const Line& inWork) const {
+        const auto isMeant = [&](const Line& line) {
             return line->isTracked() && (line->model()->nom == known.modele ||
                                          std::ranges::any_of(known.variantes, [&](const ProduitModel& variant) {
                                              return variant.id == line->model()->id;
                                          }));
-        });
+        };
+        return inWork && isMeant(inWork) ? inWork : lastWhere(isMeant);
     }
 
     // --- what is wrong
@@ -286,7 +293,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         judgeNumbers();
         for (const Line& line : lines_)
             for (const DeviceRow& row : line->rows())
-                if (!row->refusal.isEmpty() && !line->hidesRows()) return refuse(line, row, row->refusal), false;
+                if (!row->refusal.isEmpty() && !line->isWithoutNumbers()) return refuse(line, row, row->refusal), false;
         for (const Line& line : lines_) {
             if (line->isTracked() && !line->form.accepts(line->condition.refusals())) return reopen(line), false;
             if (const std::exception_ptr refusal = refusalOf(line)) return refuse(line, refusal), false;
@@ -339,14 +346,12 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             .movement = checkStockLine(kind(), complete),
             .begun = form_.begun(),
         };
-        bool isOffline = false;
-        try {
+        const qint64 count = movement.movement.quantite;
+        const QString label = QString{"%1 · %2 appareil%3"}.arg(line->label()).arg(count).arg(count > 1 ? "s" : "");
+        if (!isEntry())
             co_await recordStockMovement(providers(), movement);
-        } catch (const ApiException& failure) {
-            if (!failure.isConnectivity || !isEntry()) throw;
-            isOffline = true;
-        }
-        if (isOffline) co_return co_await keepForLater(line, movement);
+        else if (!co_await enterOrKeep(providers(), movement, label))
+            co_return void(++waiting_);
         recorded_ += line->label();
     }
 
@@ -362,20 +367,6 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         }
         throw ApiException{"La photo n’a pas pu partir (" + refusal +
                            "). Réessayez, ou retirez-la : elle peut s ajouter plus tard."};
-    }
-
-    Task<void> keepForLater(Line line, NewMovement movement) {
-        const qint64 count = movement.movement.quantite;
-        const QString label = QString{"%1 · %2 appareil%3"}.arg(line->label()).arg(count).arg(count > 1 ? "s" : "");
-        bool isKept = true;
-        try {
-            const EntreeNonEnvoyee entry{movement.stockId, bodyOf(movement.movement)};
-            co_await keepEntry(providers(), entry, label);
-        } catch (const std::exception&) {
-            isKept = false;
-        }
-        if (!isKept) throw ApiException{"Pas de réseau, et l’entrée n’a pas pu être gardée sur l’appareil. Réessayez."};
-        ++waiting_;
     }
 
     // --- look
@@ -444,6 +435,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     std::vector<Line> lines_;
     QStringList scans_;     // not with a line yet
+    QStringList sorted_;    // the others
     QStringList recorded_;  // models, in this form
     int waiting_ = 0;       // entries, for a connection
     bool isSaveDue_ = false;

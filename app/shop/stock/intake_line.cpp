@@ -25,8 +25,7 @@ StockIntakeLine::StockIntakeLine(SensMouvement kind, Owner owner)
         changed();
     }));
     typing_.push_back(purchasePrice.listen([this] {
-        for (const Row& row : rows_)
-            if (!row->hasOwnPrice) row->price.setText(purchasePrice.text());
+        for (const Row& row : rows_) followPrice(row);
         if (fees() > 0) changed();
     }));
 }
@@ -61,22 +60,25 @@ bool StockIntakeLine::simTypeApplies() const {
 
 void StockIntakeLine::syncDeviceRows() {
     constexpr qint64 mostRows = 500;
-    const size_t wanted = isTracked() ? std::clamp<qint64>(quantityValue(), 0, mostRows) : 0;
+    const qint64 most = std::max<qint64>(mostRows, numberedDeviceCount() + 1);  // none that is scanned gets lost
+    const size_t wanted = isTracked() ? std::clamp<qint64>(quantityValue(), 0, most) : 0;
     while (rows_.size() < wanted) rows_.push_back(nextRow());
     while (rows_.size() > wanted) {
         spare_.push_back(rows_.back());
         rows_.pop_back();
     }
+    settlePrice();
 }
 
 StockIntakeLine::Row StockIntakeLine::nextRow() {
     if (!spare_.empty()) {
         const Row row = spare_.back();
         spare_.pop_back();
+        followPrice(row);
         return row;
     }
     const auto row = std::make_shared<IntakeDeviceRow>();
-    row->price.setText(purchasePrice.text());
+    followPrice(row);
     row->typing = row->number.listen([weakLine = weak_from_this(), weakRow = std::weak_ptr{row}] {
         const auto line = weakLine.lock();
         const Row row = weakRow.lock();
@@ -92,7 +94,7 @@ void StockIntakeLine::remove(const Row& row) {
     const Row removed = row;
     std::erase(rows_, removed);
     spare_.clear();
-    setQuantity(std::ssize(rows_));
+    setQuantity(quantityValue() - 1);
     removed->number.setText({});  // it stands in nobody's way any more
 }
 
@@ -106,20 +108,64 @@ void StockIntakeLine::take(const QString& number) {
         return std::ranges::find(rows_, number, [](const Row& row) { return row->cleanNumber(); });
     };
     if (has(number) != rows_.end()) return;  // its model was recognised twice: while it was typed, and after Enter
+    if (isTablet() && isSerialNumber(number) && numberedDeviceCount() == 0) code_ = DeviceCode::SerialNumber;
     auto free = has("");
     if (free == rows_.end()) {
         spare_.clear();
         addRow();
         free = rows_.end() - 1;
     }
-    (*free)->number.setText(number);
-    (*free)->number.focus();
+    latest_ = *free;
+    latest_->number.setText(number);
+    latest_->number.focus();
+}
+
+void StockIntakeLine::forgetWaiting(const QString& number) {
+    waiting_.removeAll(number);
+    changed();
+}
+
+bool StockIntakeLine::shows(const Row& row) const {
+    const bool isInWork =
+        row->number.hasKeyboard() || row->price.hasKeyboard() || (row == latest_ && !isWithoutNumbers_);
+    const bool isUnfinished = !row->isNumbered && !row->cleanNumber().isEmpty();
+    return !hidesRows() || isInWork || isUnfinished || !row->refusal.isEmpty() || showsPriceOf(row);
+}
+
+// --- where a scanned number belongs
+
+QStringList StockIntakeLine::numbers() const {
+    QStringList numbers = waiting_ + QStringList{scannedDeviceNumber(scanned.text())};
+    for (const Row& row : rows_) numbers += row->cleanNumber();
+    numbers.removeAll({});
+    return numbers;
 }
 
 bool StockIntakeLine::isOfSameModel(const QString& imei) const {
-    const auto isSame = [&](const QString& other) { return other.left(modelDigits) == imei.left(modelDigits); };
-    return isSame(scannedDeviceNumber(scanned.text())) || std::ranges::any_of(waiting_, isSame) ||
-           std::ranges::any_of(rows_, [&](const Row& row) { return isSame(row->cleanNumber()); });
+    return std::ranges::any_of(numbers(),
+                               [&](const QString& other) { return other.left(modelDigits) == imei.left(modelDigits); });
+}
+
+bool StockIntakeLine::isOfSameName(const StockIntakeLine& line) const {
+    return model() && line.model() && model()->nom == line.model()->nom;
+}
+
+bool StockIntakeLine::wantsNumber() const {
+    return std::ranges::any_of(rows_, [](const Row& row) { return row->cleanNumber().isEmpty(); });
+}
+
+bool StockIntakeLine::isTypedInto() const {
+    return std::ranges::any_of(
+        rows_, [](const Row& row) { return row->cleanNumber().isEmpty() && row->number.hasKeyboard(); });
+}
+
+bool StockIntakeLine::countsSerialNumbers() const {
+    const bool isPhone = model() && model()->categorie && !isTablet() && kindOf(*model()) == Rayon::telephone;
+    return (!model() || isTracked()) && !isPhone && std::ranges::none_of(numbers(), isValidImei);
+}
+
+bool StockIntakeLine::wantsFirstNumber() const {
+    return !model() && !validateImeiOrSerial(scannedDeviceNumber(scanned.text())).isEmpty();
 }
 
 int StockIntakeLine::numberedDeviceCount() const {
@@ -141,6 +187,25 @@ void StockIntakeLine::setWithoutNumbers(bool isWithout) {
 }
 
 // --- amounts
+
+bool StockIntakeLine::showsPriceOf(const Row& row) const {
+    return perDevicePricesShown() || (hidesRows() && row->hasOwnPrice && !row->cleanNumber().isEmpty());
+}
+
+void StockIntakeLine::priceTyped(const Row& row) {
+    row->hasOwnPrice = row != rows_.front() || !perDevicePricesShown();
+    if (!row->hasOwnPrice) purchasePrice.setText(row->price.text());
+}
+
+void StockIntakeLine::followPrice(const Row& row) const {
+    if (!row->hasOwnPrice) row->price.setText(purchasePrice.text());
+}
+
+// The price of the only device left is the line's: no other is in sight.
+void StockIntakeLine::settlePrice() {
+    if (rows_.size() != 1 || !std::exchange(rows_.front()->hasOwnPrice, false)) return;
+    purchasePrice.setText(rows_.front()->price.text());
+}
 
 qint64 StockIntakeLine::quantityValue() const { return quantity.number().value_or(0); }
 void StockIntakeLine::setQuantity(qint64 value) { quantity.setText(QString::number(value)); }
@@ -191,9 +256,10 @@ StockLine StockIntakeLine::typed() const {
     if (isTracked()) line.condition = condition.condition();
     if (simTypeApplies()) line.condition.typeSim = *simType;
     for (const int i : declaredRows()) {
-        const std::optional<qint64> price = typedNumber(rows_[i]->price.text());
+        const Row& row = rows_[i];
+        const std::optional<qint64> price = showsPriceOf(row) ? typedNumber(row->price.text()) : std::nullopt;
         line.devices.push_back(
-            {.numero = rows_[i]->number.text(), .prixAchat = price == unitPrice() ? std::nullopt : price});
+            {.numero = row->number.text(), .prixAchat = price == unitPrice() ? std::nullopt : price});
     }
     return line;
 }

@@ -50,18 +50,31 @@ public:
     bool simTypeApplies() const;
 
     const std::vector<Row>& rows() const { return rows_; }
-    void addRow() { setQuantity(std::ssize(rows_) + 1); }
+    void addRow() { setQuantity(quantityValue() + 1); }
     void remove(const Row& row);
-    void take(const QString& number);               // of one more device; it waits until the model is known
-    bool isOfSameModel(const QString& imei) const;  // as one of its devices
+    void take(const QString& number);  // of one more device; it waits until the model is known
+    const QStringList& waiting() const { return waiting_; }
+    void forgetWaiting(const QString& number);
     int numberedDeviceCount() const;
+
+    // --- where a scanned number belongs
+    QStringList numbers() const;                           // all it has, also those that wait for the model
+    bool isOfSameModel(const QString& imei) const;         // as one of its devices
+    bool isOfSameName(const StockIntakeLine& line) const;  // maybe with another storage
+    bool wantsFirstNumber() const;                         // to recognise its model by
+    bool wantsNumber() const;                              // a device of it has none
+    bool isTypedInto() const;                              // the keyboard is at such a device
+    bool countsSerialNumbers() const;                      // else they stand beside an IMEI, on the same box
 
     DeviceCode code() const { return code_; }
     void setCode(DeviceCode code);
     bool isWithoutNumbers() const { return isWithoutNumbers_; }  // they are typed later
     void setWithoutNumbers(bool isWithout);
     bool hidesRows() const { return isWithoutNumbers_ || int(rows_.size()) > mostShownRows; }
+    bool shows(const Row& row) const;  // of many, those that need a look
     bool perDevicePricesShown() const { return rows_.size() > 1 && !hidesRows(); }
+    bool showsPriceOf(const Row& row) const;
+    void priceTyped(const Row& row);  // the first one's is the others', too
 
     qint64 quantityValue() const;
     void setQuantity(qint64 value);
@@ -82,12 +95,15 @@ private:
     void modelChosen();
     void syncDeviceRows();
     Row nextRow();
+    void followPrice(const Row& row) const;
+    void settlePrice();
     std::vector<int> declaredRows() const;
 
     Owner owner_;
     std::optional<qint64> lastModel_;
     std::vector<Row> rows_;
     std::vector<Row> spare_;  // left over while the quantity is typed anew: their numbers come back with them
+    Row latest_;              // of those that were scanned
     QStringList waiting_;     // scanned before the model was known
     DeviceCode code_ = DeviceCode::Imei;
     bool isWithoutNumbers_ = false;

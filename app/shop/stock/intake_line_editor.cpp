@@ -2,6 +2,7 @@
 
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/chips.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/colour_chooser.h"
@@ -46,11 +47,6 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
             });
     }
 
-    void priceTyped(const QString& text) {
-        view().row->hasOwnPrice = true;
-        if (view().place == 1) view().line->purchasePrice.setText(text);
-    }
-
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
         const IntakeDeviceRowView& shown = view();
@@ -86,13 +82,14 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
 
     View price(const Theme& theme) {
         constexpr double width = 136;
-        return Box{.width = width,
-                   .child = TextInput{.field = {.control = view().row->price,
-                                                .hint = view().priceHint,
-                                                .spokenLabel = QString{"Prix de l’appareil %1"}.arg(view().place),
-                                                .formatters = {groupedDigitsFormatter},
-                                                .onChanged = [this](const QString& text) { priceTyped(text); }},
-                                      .trailing = Text{currencySign, {.color = theme.mutedText}}}};
+        return Box{
+            .width = width,
+            .child = TextInput{.field = {.control = view().row->price,
+                                         .hint = view().priceHint,
+                                         .spokenLabel = QString{"Prix de l’appareil %1"}.arg(view().place),
+                                         .formatters = {groupedDigitsFormatter},
+                                         .onChanged = [this](const QString&) { view().line->priceTyped(view().row); }},
+                               .trailing = Text{currencySign, {.color = theme.mutedText}}}};
     }
 
     static constexpr double badgeSize = 24;
@@ -108,9 +105,14 @@ View codeChoice(const Line& line) {
 
 View withoutImeiNotice(const Line& line) {
     const int count = int(line->rows().size()), missing = count - line->numberedDeviceCount();
+    if (missing == 0) return {};
     if (count > StockIntakeLine::mostShownRows)
-        return InfoNote{
-            .text = "Au-delà de 30 appareils, les numéros se complètent depuis le détail du modèle, un par un."};
+        return Column{
+            .gap = gap8,
+            .across = Across::Stretch,
+            .children = {InfoNote{.text = "Au-delà de 30 appareils, les numéros se complètent depuis le détail du "
+                                          "modèle, un par un."},
+                         Text{"Vous pouvez aussi les scanner maintenant, l’un après l’autre."}}};
     const QString text = missing > 1 ? "%1 appareils entreront sans IMEI. Vous les retrouverez marqués « sans IMEI » "
                                        "dans le détail du modèle, pour les compléter un par un."
                                      : "%1 appareil entrera sans IMEI. Vous le retrouverez marqué « sans IMEI » dans "
@@ -124,24 +126,30 @@ View withoutImeiNotice(const Line& line) {
                                }}}};
 }
 
-View deviceRows(const Line& line, const Theme& theme) {
+View deviceRows(const Line& line) {
     const std::vector<DeviceRow>& rows = line->rows();
     const int count = int(rows.size());
-    const bool isSerial = line->code() == DeviceCode::SerialNumber;
     const QString usualPrice = line->unitPrice() ? formatCount(*line->unitPrice()) : "Prix";
     Column shown{.gap = gap8, .across = Across::Stretch};
     for (int i = 0; i < count; ++i) {
+        if (!line->shows(rows[i])) continue;
         const IntakeDeviceRowView row{.line = line,
                                       .row = rows[i],
-                                      .next = i + 1 < count ? rows[i + 1] : nullptr,
+                                      .next = i + 1 < count && line->shows(rows[i + 1]) ? rows[i + 1] : nullptr,
                                       .place = i + 1,
                                       .count = count,
                                       .code = line->code(),
-                                      .showsPrice = line->perDevicePricesShown(),
+                                      .showsPrice = line->showsPriceOf(rows[i]),
                                       .refusal = rows[i]->refusal,
                                       .priceHint = rows[i]->hasOwnPrice ? usualPrice : "Prix"};
         shown.children.push_back(keyed(quint64(rows[i].get()), Entrance{.child = row}));
     }
+    return shown.children.empty() ? View{} : shown;
+}
+
+View numbersToType(const Line& line, const Theme& theme) {
+    const int count = int(line->rows().size());
+    const bool isSerial = line->code() == DeviceCode::SerialNumber;
     const View another = AppButton{.label = "Un autre", .look = ButtonLook::Outline, .icon = "plus", .onTap = [line] {
                                        line->addRow();
                                        line->rows().back()->number.focus();
@@ -160,28 +168,42 @@ View deviceRows(const Line& line, const Theme& theme) {
     if (line->perDevicePricesShown())
         help += "Le prix du premier vaut pour les autres ; changez celui d’un appareil qui a coûté autre chose.";
     const View explained = Text{help.trimmed(), {.size = theme.text.extraSmall, .color = theme.mutedText}};
-    return Column{.gap = gap8, .across = Across::Stretch, .children = {shown, ways, explained}};
+    return Column{.gap = gap8, .across = Across::Stretch, .children = {deviceRows(line), ways, explained}};
 }
 
 View deviceNumbers(const Line& line, const Theme& theme) {
     const int count = int(line->rows().size()), numbered = line->numberedDeviceCount();
-    const QString counter = line->hidesRows() ? QString{"%1 sans numéro"}.arg(count - numbered)
-                                              : QString{"%1 / %2"}.arg(numbered).arg(count);
+    const QString counter = line->hidesRows() && numbered < count ? QString{"%1 sans numéro"}.arg(count - numbered)
+                                                                  : QString{"%1 / %2"}.arg(numbered).arg(count);
     const QColor ink = numbered == count ? readableOn(theme.background, theme.accents.emerald) : theme.mutedText;
     const QString title = line->code() == DeviceCode::SerialNumber ? "Numéros de série" : "Numéros IMEI";
     const View heading = Row{.gap = gap8,
                              .children = {Expanded{Text{title, {.size = theme.text.small, .weight = 600}}},
                                           Text{counter, {.weight = 600, .color = ink, .equalFigures = true}}}};
-    return Column{
-        .gap = gap12,
-        .across = Across::Stretch,
-        .children = {codeChoice(line), heading, line->hidesRows() ? withoutImeiNotice(line) : deviceRows(line, theme)}};
+    Column numbers{.gap = gap12, .across = Across::Stretch, .children = {codeChoice(line), heading}};
+    if (line->hidesRows())
+        numbers.children.insert(numbers.children.end(), {withoutImeiNotice(line), deviceRows(line)});
+    else
+        numbers.children.push_back(numbersToType(line, theme));
+    return numbers;
 }
 
 // --- what else is known of a line
 
 View recognition(const Line& line) {
     return ItemPickerField{.number = line->scanned, .model = line->chosenModel, .takesFocus = true};
+}
+
+// They were scanned before the model is known.
+View waitingNumbers(const Line& line) {
+    if (line->waiting().isEmpty()) return {};
+    Wrap numbers{.gap = gap8, .rowGap = gap8};
+    for (const QString& number : line->waiting())
+        numbers.children.push_back(
+            RemovableChip{formatImeiGroups(number), [line, number] { line->forgetWaiting(number); }});
+    return Column{.gap = gap8,
+                  .across = Across::Stretch,
+                  .children = {Text{"Scannés aussi, en attente du modèle :", {.weight = 600}}, numbers}};
 }
 
 View simType(const Line& line) {
@@ -249,13 +271,14 @@ View condition(const Line& line) {
 View StockIntakeLineEditor::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const bool isKnown = line->model().has_value(), isEntry = line->isEntry();
-    const View model = ModelPickerField{.model = line->chosenModel};
+    const View model = ModelPickerField{.model = line->chosenModel, .addsModels = isEntry};
     const View quantityMissing = Text{"Indiquez la quantité : un champ IMEI s ouvrira par appareil."};
     const View numbers = !line->isTracked()     ? View{}
                          : line->rows().empty() ? quantityMissing
                                                 : deviceNumbers(line, theme);
-    Column fields{
-        .gap = gap24, .across = Across::Stretch, .children = {isEntry && !isKnown ? recognition(line) : View{}, model}};
+    Column fields{.gap = gap24,
+                  .across = Across::Stretch,
+                  .children = {isEntry && !isKnown ? recognition(line) : View{}, waitingNumbers(line), model}};
     if (isEntry && isKnown)
         fields.children.insert(fields.children.end(),
                                {PhotoPicker{.photos = line->condition.photo, .label = "Photo"},

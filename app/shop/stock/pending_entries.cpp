@@ -54,6 +54,7 @@ Task<void> sendAndTell(Context from, Task<int> sending) {
 
 // --- correcting what was refused
 
+// Gives what is to be sent, or null when nothing is left of it.
 struct CorrectEntrySheet {
     PendingStockEntry entry;
     class State;
@@ -64,15 +65,30 @@ class CorrectEntrySheet::State final : public ViewState<CorrectEntrySheet> {
         const Json& body = view().entry.body;
         quantity_.setText(QString::number(wholeNumber(jsonAt(body, "quantite")).value_or(0)));
         devices_ = objectsIn(jsonAt(body, "imeis"));
+        hasDevices_ = !devices_.empty();
+    }
+
+    qint64 quantity() const { return quantity_.text().trimmed().toLongLong(); }
+    bool isNothingLeft() const { return hasDevices_ && devices_.empty() && quantity() == 0; }
+
+    // It was counted, too, unless the quantity has been put right already.
+    void takeOut(size_t place) {
+        noteEntry(context());
+        if (quantity() >= std::ssize(devices_)) quantity_.setText(QString::number(quantity() - 1));
+        devices_.erase(devices_.begin() + place);
+        rebuild();
     }
 
     View build(Context& context) override {
         FormSheet sheet{.title = "Corriger l’entrée",
                         .subtitle = view().entry.refusal.value_or(QString{}),
                         .error = error_,
-                        .saveLabel = "Renvoyer",
-                        .onSave = [this] { sendBack(); }};
-        sheet.fields = {LabelledTextField{.label = "Quantité", .control = quantity_, .formatters = {keepDigits()}}};
+                        .saveLabel = isNothingLeft() ? "Abandonner l’entrée" : "Renvoyer",
+                        .onSave = [this] { isNothingLeft() ? closeOverlay(this->context(), Json{}) : sendBack(); }};
+        sheet.fields = {LabelledTextField{.label = "Quantité",
+                                          .control = quantity_,
+                                          .formatters = {keepDigits()},
+                                          .onChanged = [this](const QString&) { rebuild(); }}};
         if (!devices_.empty()) sheet.fields.push_back(declaredDevices(themeOf(context)));
         return sheet;
     }
@@ -85,11 +101,7 @@ class CorrectEntrySheet::State final : public ViewState<CorrectEntrySheet> {
                                                .label = "Retirer " + number,
                                                .look = ButtonLook::DestructiveGhost,
                                                .size = ButtonSize::Small,
-                                               .onTap = [this, i] {
-                                                   noteEntry(this->context());
-                                                   devices_.erase(devices_.begin() + i);
-                                                   rebuild();
-                                               }};
+                                               .onTap = [this, i] { takeOut(i); }};
             rows.push_back(Row{.gap = gap8, .children = {Expanded{Text{number, {.equalFigures = true}}}, remove}});
         }
         const View caption = Text{"IMEI déclarés", {.size = theme.text.small, .weight = 500}};
@@ -98,7 +110,7 @@ class CorrectEntrySheet::State final : public ViewState<CorrectEntrySheet> {
     }
 
     void sendBack() {
-        const qint64 quantity = quantity_.text().trimmed().toLongLong(), declared = qint64(devices_.size());
+        const qint64 quantity = this->quantity(), declared = qint64(devices_.size());
         error_.clear();
         if (quantity < 1)
             error_ = "La quantité doit être d’au moins 1.";
@@ -114,6 +126,7 @@ class CorrectEntrySheet::State final : public ViewState<CorrectEntrySheet> {
 
     TextControl quantity_;
     std::vector<Json> devices_;
+    bool hasDevices_ = false;
     QString error_;
 };
 
@@ -199,6 +212,7 @@ class PendingEntriesSheet::State final : public ViewState<PendingEntriesSheet> {
 
     Task<void> correct(PendingStockEntry entry) {
         const auto body = co_await showAdaptiveSheet<Json>(context(), CorrectEntrySheet{entry});
+        if (body && body->is_null()) co_return co_await giveUp(entry);
         if (body && isShown()) co_await send(correctPendingEntry(providers(), entry.localKey, *body));
     }
 
@@ -208,7 +222,10 @@ class PendingEntriesSheet::State final : public ViewState<PendingEntriesSheet> {
                         .message = entry.label + " ne sera jamais envoyée. Il faudra la saisir à nouveau.",
                         .confirmLabel = "Supprimer",
                         .isDestructive = true});
-        if (!isSure) co_return;
+        if (isSure) co_await giveUp(entry);
+    }
+
+    Task<void> giveUp(PendingStockEntry entry) {
         try {
             co_await removePendingEntry(providers(), entry.localKey);
         } catch (const std::exception&) {

@@ -101,6 +101,100 @@ TEST(StockIntake, AWrongNumberIsRefusedOnItsRowAndTheOthersStay) {
     EXPECT_TRUE(app.deviceWith(good) && app.deviceWith(other));
 }
 
+TEST(StockIntake, ADeliveryOfFortyPhonesIsOneEntryWithOnePrice) {
+    IntakeApp app;
+    const int before = app.quantity("Kalyo K15");
+    app.openForm({.product = app.product("Kalyo K15")});
+    app.type("Prix d’achat (FCFA)", "70000");
+    app.type("Quantité", "40");
+    for (int i = 0; i < 39; ++i) app.scan(app.newNumber("Kalyo K15", i));
+    EXPECT_TRUE(app.shows("1 sans numéro"));
+    const QString inStock = app.device("en_stock").imei;
+    app.type("Appareil 39 sur 40", inStock);  // the last one is in sight
+    EXPECT_TRUE(app.shows("Déjà dans votre stock."));
+    app.scan(app.newNumber("Kalyo K15", 39));
+    app.tap("Enregistrer l’entrée");
+    EXPECT_TRUE(app.shows("Appareil 39 : Déjà dans votre stock."));
+    app.type("Appareil 39 sur 40", app.newNumber("Kalyo K15", 38));
+    app.tap("Enregistrer l’entrée");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.quantity("Kalyo K15"), before + 40);
+    EXPECT_EQ(app.service.countRequests("POST /stocks"), 1);
+    for (int i = 0; i < 40; ++i) EXPECT_EQ(app.deviceWith(app.newNumber("Kalyo K15", i))->cost, 70'000);
+}
+
+TEST(StockIntake, WhatStandsOnTheScreenIsSentAfterARowIsGone) {
+    IntakeApp app;
+    app.openForm({.product = app.product("Kalyo K15")});
+    app.type("Quantité", "2");
+    app.type("Prix de l’appareil 1", "70000");
+    app.type("Prix de l’appareil 2", "65000");
+    app.type("Appareil 2 sur 2", app.newNumber("Kalyo K15", 1));
+    app.tap("Retirer l’appareil 1");
+    EXPECT_EQ(app.valueOf("Prix d’achat (FCFA)"), "65.000");
+    app.type("Prix d’achat (FCFA)", "64000");
+    app.tap("Enregistrer l’entrée");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.deviceWith(app.newNumber("Kalyo K15", 1))->cost, 64'000);
+}
+
+TEST(StockIntake, AScanGoesToTheLineInWorkAndWhatNobodyKnowsIsAskedAbout) {
+    IntakeApp app;
+    server::Product larger = app.model("Oriva 13");
+    larger.id = app.shop().newId();
+    larger.storage = 256;
+    app.shop().products.push_back(larger);
+    app.openForm({.product = app.product("Oriva 13")});
+    app.scan(app.newNumber("Oriva 13", 1));
+    app.tap("Autre modèle");
+    app.scan(app.newNumber("Oriva 13", 2));
+    app.tap("256 Go");
+    app.scan(app.newNumber("Oriva 13", 3), 70ms);  // a slow gun's letters reach the field first
+    EXPECT_TRUE(app.shows("2 / 2"));
+    EXPECT_TRUE(app.hides("Déjà scanné"));
+    app.scan("356938035643809");
+    EXPECT_TRUE(app.shows("Numéro inconnu de Tolvi…"));
+    app.tap("Retirer le modèle 3");
+    app.tap("Enregistrer 2 modèles");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.deviceWith(app.newNumber("Oriva 13", 3))->product, larger.id);
+}
+
+TEST(StockIntake, TabletsScannedBeforeTheirModelIsChosenAllStay) {
+    IntakeApp app;
+    app.openForm();
+    for (const char* number : {"SF9FXK1ABCD12", "SF9FXK1ABCD13", "SF9FXK1ABCD14"}) app.scan(number);
+    EXPECT_TRUE(app.shows("F9FXK1ABCD14"));
+    app.tap("Modèle : Choisir un modèle");
+    app.type("tablette neuve");
+    app.tap("Ajouter « tablette neuve »");
+    EXPECT_TRUE(app.shows("3 / 3"));
+    app.tap("Enregistrer l’entrée");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_TRUE(app.deviceWith("F9FXK1ABCD12") && app.deviceWith("F9FXK1ABCD14"));
+}
+
+TEST(StockIntake, WhoeverHasASilentLineGoesOnAndNothingComesInTwice) {
+    ManualClock clock;
+    IntakeApp app;
+    const int before = app.quantity("Kalyo K15");
+    app.openForm();
+    app.scan(app.newNumber("Kalyo K15", 1));
+    app.scan(app.newNumber("Velto V1", 1));
+    EXPECT_TRUE(app.shows("Enregistrer 2 modèles"));
+    app.service.holdBack("POST /stocks");  // they arrive, and nobody hears of it
+    app.tap("Enregistrer 2 modèles");
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /stocks") == 1; }));
+    clock.advance(9s);
+    EXPECT_TRUE(app.shows("2 entrées seront envoyées dès le retour du réseau."));
+    app.service.behave();
+    app.pass(clock, 60s);
+    resultOf(sendPendingEntries(app.providers()));
+    EXPECT_TRUE(resultOf(app.providers().load(pendingEntriesProvider)).empty());
+    EXPECT_EQ(app.quantity("Kalyo K15"), before + 1);
+    EXPECT_EQ(app.service.countRequests("POST /stocks"), 2);
+}
+
 TEST(StockIntake, PricesAndSharedCostsReachEveryDevice) {
     IntakeApp app;
     app.openForm({.product = app.product("Kalyo K15")});

@@ -234,9 +234,18 @@ TEST(PendingEntries, ARefusedOneIsCorrectedOrDeleted) {
     app.tap("Renvoyer");
     EXPECT_TRUE(app.shows("2 numéros pour 1 appareil(s) : retirez-en ou augmentez la quantité."));
     app.tap("Retirer " + known);
+    EXPECT_EQ(app.valueOf("Quantité"), "1");
     app.tap("Renvoyer");
     EXPECT_TRUE(app.shows("1 entrée envoyée."));
     EXPECT_TRUE(app.shows("Tout est parti : rien n’attend sur cet appareil."));
+
+    app.keep(app.goods.phones({known}), "Oriva 12 · 1 appareil");
+    app.tap("Envoyer maintenant");
+    app.tap("Corriger");
+    app.tap("Retirer " + known);
+    app.tap("Abandonner l’entrée");
+    EXPECT_TRUE(app.shows("Tout est parti : rien n’attend sur cet appareil."));
+    EXPECT_EQ(app.service.countRequests("POST /stocks"), 3) << "nothing comes in without its number";
 
     app.service.dropConnection();
     app.keep(app.goods.articles(3), "Étui · 3 appareils");
