@@ -18,6 +18,7 @@
 #include "app/shop/counter/stock_aids.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/tap.h"
 
 namespace {
 
@@ -109,6 +110,12 @@ View payment(SaleFormState& sale) {
     return payment;
 }
 
+// By the key that ends a sale at the counter. What the form tells of the payment isn't asked for again.
+void end(SaleFormState& sale) {
+    const bool isPaymentTold = !sale.amountPaid.text().isEmpty() || sale.draft().method != ModePaiement::especes;
+    sale.isCorrection() || isPaymentTold ? sale.record() : sale.checkOut();
+}
+
 QString captionOf(const SaleDraft& draft) {
     if (draft.deal) return "Complément, échange déduit";
     return QString{"%1 appareil(s)"}.arg(draft.lines.size()) + (draft.hasTax ? ", TTC" : "");
@@ -165,7 +172,8 @@ View saleFormPage(SaleFormState& sale) {
                                                           .onSave = record}),
                              .body = PageBody{lockedWhile(sale.isBusy(), fields)},
                              .bottom = bottom};
-    return ScanListener{[&sale](const QString& code) { sale.scan(code); }, page};
+    return ScanListener{[&sale](const QString& code) { sale.scan(code); },
+                        Shortcuts{{{Qt::Key_F2, [&sale] { end(sale); }}}, page}};
 }
 
 Task<std::optional<VenteModel>> openSaleForm(Context from, SaleFormStart start) {

@@ -231,7 +231,9 @@ void SaleFormState::addScanned(const StockDeviceMatch& device) {
 }
 
 void SaleFormState::addByHand(const QString& number) {
-    start(addEdited({.number = number, .onPickFromStock = [this](const auto& article) { pickFromStock(article); }}));
+    LineToEdit edit{.number = number};
+    if (number.isEmpty()) edit.onPickFromStock = [this](const auto& article) { pickFromStock(article); };
+    start(addEdited(std::move(edit)));
 }
 
 Task<void> SaleFormState::addEdited(LineToEdit edit) {
