@@ -13,6 +13,7 @@
 #include "app/shop/parts/model_fields.h"
 #include "app/shop/parts/party_fields.h"
 #include "app/shop/services/purchases.h"
+#include "engine/views/icon.h"
 #include "engine/views/layout.h"
 
 namespace {
@@ -102,33 +103,43 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
         const QString total = formatMoney(typed().total());
         const std::function<void()> save =
             actionIf(!lines_.empty() && !form_.isSaving(), [this] { start(this->save()); });
-        const View supplier = SupplierNameField{.name = supplier_, .onSubmitted = [this] { start(addLine()); }};
-        return TitledSection{
-            .title = "Nouvel achat",
-            .subtitle = "En brouillon : le stock entre à la validation.",
-            .actions = buildFormActions({.label = "Créer l’achat",
-                                         .total = total,
-                                         .isBusy = form_.isSaving(),
-                                         .onCancel = [context] { leaveSheet(context); },
-                                         .onSave = save}),
-            .body = PurchaseBody{{supplier, PageSection{{.title = "Appareils achetés"}, lines(themeOf(context))}},
-                                 form_.error(),
-                                 form_.isSaving()},
-            .bottom = TotalActionBar{.amount = total,
-                                     .caption = QString{"%1 ligne(s)"}.arg(lines_.size()),
-                                     .label = "Enregistrer l’achat",
-                                     .isBusy = form_.isSaving(),
-                                     .onTap = save}};
+        const std::function<void()> addLine = [this] { start(this->addLine()); };
+        const View supplier = SupplierNameField{.name = supplier_, .onSubmitted = addLine};
+        return TitledSection{.title = "Nouvel achat",
+                             .subtitle = "En brouillon : le stock entre à la validation.",
+                             .actions = buildFormActions({.label = "Créer l’achat",
+                                                          .total = total,
+                                                          .isBusy = form_.isSaving(),
+                                                          .onCancel = [context] { leaveSheet(context); },
+                                                          .onSave = save}),
+                             .body = PurchaseBody{{supplier, PageSection{{"Appareils achetés", "Ajouter", addLine},
+                                                                         lines(themeOf(context), addLine)}},
+                                                  form_.error(),
+                                                  form_.isSaving()},
+                             .bottom = TotalActionBar{.amount = total,
+                                                      .caption = QString{"%1 ligne(s)"}.arg(lines_.size()),
+                                                      .label = "Enregistrer l’achat",
+                                                      .isBusy = form_.isSaving(),
+                                                      .onTap = save}};
     }
 
-    View lines(const Theme& theme) {
+    View lines(const Theme& theme, const std::function<void()>& addLine) {
         Column shown{.gap = gap8, .across = Across::Stretch};
         for (size_t i = 0; i < lines_.size(); ++i) shown.children.push_back(row(i, theme));
-        const View add = AppButton{.label = "Ajouter un appareil",
-                                   .look = lines_.empty() ? ButtonLook::Primary : ButtonLook::Outline,
-                                   .icon = "plus",
-                                   .onTap = [this] { start(addLine()); }};
+        if (lines_.empty()) shown.children.push_back(nothingYet(theme, addLine));
+        const View add =
+            AppButton{.label = "Ajouter un appareil", .look = ButtonLook::Outline, .icon = "plus", .onTap = addLine};
         return Column{.gap = gap8, .across = Across::Stretch, .children = {shown, Row{.children = {add}}}};
+    }
+
+    static View nothingYet(const Theme& theme, const std::function<void()>& addLine) {
+        const View text =
+            Text{"Touchez pour ajouter la première ligne.", {.color = theme.mutedText, .align = TextAlign::Center}};
+        return BorderedCard{
+            .onTap = addLine,
+            .spokenLabel = "Ajouter une ligne à l’achat",
+            .child =
+                Column{.gap = gap8, .across = Across::Center, .children = {Icon{"truck", 28, theme.mutedText}, text}}};
     }
 
     View row(size_t place, const Theme& theme) {

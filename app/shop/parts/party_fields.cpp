@@ -59,7 +59,7 @@ View ClientPickerField::build(Context& context) const {
     if (clients.hasData())
         field.picker.options = optionsOf(clients->page.elements);
     else if (clients.hasFailed())
-        field.loadError = failureMessage(clients.failure, "Le fichier client n’a pas pu être chargé.");
+        field.loadError = failureMessage(clients.failure, "Le carnet client n’a pas pu être chargé.");
     else
         field.isLoading = true;
     field.onRetry = [providers = context.providers()] { providers.invalidate(clientsListProvider, QString{}); };
