@@ -133,7 +133,8 @@ class ScanGun::State final : public ViewState<ScanGun> {
     }
 
     // Where a gun is at work, a pause is its own or the program's; else something else begins.
-    bool goesOn(quint64 pause) const { return pause <= (lettersByGun_ < 3 ? 150 : 1000); }
+    static constexpr quint64 longestPause = 1000;
+    bool goesOn(quint64 pause) const { return pause <= (lettersByGun_ < 3 ? 150 : longestPause); }
 
     // Most guns are faster than any hand. Their letters wait until the end tells what they are, and the field hears no
     // more than the first.
@@ -178,7 +179,8 @@ class ScanGun::State final : public ViewState<ScanGun> {
         constexpr quint64 atOnce = 100;
         if (hasEnded_ && pause <= atOnce) return true;  // some guns send two such keys
         const Barcode code = readBarcode(typed_);
-        hasEnded_ = goesOn(pause) && isTypedByGun(code);
+        const bool isSoon = goesOn(pause) || (isValidImei(code.number) && pause <= longestPause);
+        hasEnded_ = isSoon && isTypedByGun(code);
         if (hasEnded_) {
             held_.clear();
             for (const auto& wayBack : waysBack_ | std::views::reverse) wayBack();

@@ -10,6 +10,7 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
+#include "app/openers/parties.h"
 #include "app/shop/parts/party_fields.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock_entry_queue.h"
@@ -426,7 +427,20 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     View party() {
         if (isEntry()) return SupplierNameField{.name = supplier_};
         if (kind() == SensMouvement::ajuster) return {};
-        return ClientPickerField{.client = client_, .placeholder = "Aucun client (facultatif)", .isOptional = true};
+        const View picker =
+            ClientPickerField{.client = client_, .placeholder = "Aucun client (facultatif)", .isOptional = true};
+        const View add =
+            AppButton{.label = "Nouveau client", .look = ButtonLook::Outline, .icon = "user-plus", .onTap = [this] {
+                          start(addClient());
+                      }};
+        return Column{.gap = gap8, .across = Across::Stretch, .children = {picker, Row{.children = {add}}}};
+    }
+
+    Task<void> addClient() {
+        const auto client = co_await showClientForm(context());
+        if (!client || !isShown()) co_return;
+        noteEntry(context());
+        client_.choose(client);
     }
 
     View reason() {

@@ -85,6 +85,7 @@ StockIntakeLine::Row StockIntakeLine::nextRow() {
         if (!line || !row) return;
         row->notice.clear();
         row->told.clear();
+        line->latest_ = row;
         line->owner_.onNumber(row);
     });
     return row;
@@ -115,9 +116,8 @@ void StockIntakeLine::take(const QString& number) {
         addRow();
         free = rows_.end() - 1;
     }
-    latest_ = *free;
-    latest_->number.setText(number);
-    latest_->number.focus();
+    (*free)->number.setText(number);
+    (*free)->number.focus();
 }
 
 void StockIntakeLine::forgetWaiting(const QString& number) {
@@ -126,10 +126,9 @@ void StockIntakeLine::forgetWaiting(const QString& number) {
 }
 
 bool StockIntakeLine::shows(const Row& row) const {
-    const bool isInWork =
-        row->number.hasKeyboard() || row->price.hasKeyboard() || (row == latest_ && !isWithoutNumbers_);
     const bool isUnfinished = !row->isNumbered && !row->cleanNumber().isEmpty();
-    return !hidesRows() || isInWork || isUnfinished || !row->refusal.isEmpty() || showsPriceOf(row);
+    const bool isLatest = row == latest_ && !isWithoutNumbers_;
+    return !hidesRows() || isLatest || isUnfinished || !row->refusal.isEmpty() || showsPriceOf(row);
 }
 
 // --- where a scanned number belongs
@@ -193,8 +192,9 @@ bool StockIntakeLine::showsPriceOf(const Row& row) const {
 }
 
 void StockIntakeLine::priceTyped(const Row& row) {
-    row->hasOwnPrice = row != rows_.front() || !perDevicePricesShown();
-    if (!row->hasOwnPrice) purchasePrice.setText(row->price.text());
+    const bool isFirst = row == rows_.front() && perDevicePricesShown();
+    row->hasOwnPrice = !isFirst && !row->price.text().isEmpty();
+    if (isFirst) purchasePrice.setText(row->price.text());
 }
 
 void StockIntakeLine::followPrice(const Row& row) const {

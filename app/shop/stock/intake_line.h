@@ -103,7 +103,7 @@ private:
     std::optional<qint64> lastModel_;
     std::vector<Row> rows_;
     std::vector<Row> spare_;  // left over while the quantity is typed anew: their numbers come back with them
-    Row latest_;              // of those that were scanned
+    Row latest_;              // whose number was scanned or typed last
     QStringList waiting_;     // scanned before the model was known
     DeviceCode code_ = DeviceCode::Imei;
     bool isWithoutNumbers_ = false;

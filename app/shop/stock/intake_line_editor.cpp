@@ -141,7 +141,7 @@ View deviceRows(const Line& line) {
                                       .code = line->code(),
                                       .showsPrice = line->showsPriceOf(rows[i]),
                                       .refusal = rows[i]->refusal,
-                                      .priceHint = rows[i]->hasOwnPrice ? usualPrice : "Prix"};
+                                      .priceHint = usualPrice};
         shown.children.push_back(keyed(quint64(rows[i].get()), Entrance{.child = row}));
     }
     return shown.children.empty() ? View{} : shown;

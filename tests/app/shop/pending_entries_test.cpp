@@ -80,9 +80,13 @@ TEST_F(StockEntryQueueTest, AnEntryWhoseAnswerWasLostIsNeverRecordedTwice) {
         const qint64 before = goods.entered();
         service.forgetRequests();
         keep(entry);
-        service.cutAnswer(enterLine(), 1);
-        EXPECT_EQ(send(), 0);
+        service.holdBack(enterLine());
+        Task<int> sending = sendPendingEntries(providers);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return service.countRequests(enterLine()) == 1; }, 20'000));
+        clock.advance(ApiClient::patience + 1s);
+        EXPECT_EQ(resultOf(std::move(sending)), 0);
         EXPECT_EQ(waiting().size(), 1u) << "nobody knows yet";
+        service.behave();
         clock.advance(60s);
         EXPECT_EQ(send(), 1);
         EXPECT_THAT(waiting(), IsEmpty());
