@@ -30,6 +30,11 @@ Task<bool> shareText(QString text) {
     }
 }
 
+Task<bool> shareFile(QString name, QByteArray content) {
+    const Json file = {{"name", name}, {"content", content}};
+    co_return co_await ask(sharingChannel, "share", {{"files", Json::array({file})}}) == true;
+}
+
 QString normalizePhoneDigits(const QString& phone) {
     static const QRegularExpression others{"[^0-9]"};
     const QString digits = QString{phone}.remove(others);

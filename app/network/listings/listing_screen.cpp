@@ -9,10 +9,13 @@
 #include "app/kit/device_condition.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
+#include "app/kit/popovers.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/network/listings/listing_gallery.h"
+#include "app/network/listings/listing_options.h"
 #include "app/network/listings/lot_lines.h"
+#include "app/network/listings/related_listings.h"
 #include "app/network/parts/listing_card.h"
 #include "app/network/parts/network_marks.h"
 #include "app/network/services/listing_facts.h"
@@ -212,6 +215,17 @@ View description(const PublicationModel& listing, const Theme& theme) {
     return parts;
 }
 
+View content(const Context& page, const PublicationModel& listing) {
+    const View photos = ListingGallery{listing}, texts = description(listing, themeOf(page));
+    const View itself =
+        isWideLayout(page)
+            ? View{Row{.gap = gap24, .across = Across::Start, .children = {Expanded{photos}, Expanded{texts}}}}
+            : View{Column{.gap = gap16, .across = Across::Stretch, .children = {photos, texts}}};
+    return PageBody{Column{.gap = gap24,
+                           .across = Across::Stretch,
+                           .children = {itself, ShopListings{listing}, SimilarListings{listing}}}};
+}
+
 struct ListingScreen {
     qint64 id = 0;
     class State;
@@ -258,7 +272,6 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
     }
 
     View build(Context& context) override {
-        const Theme& theme = themeOf(context);
         const char* title = "Annonce";
         const auto& listing = context.watch(listingProvider, view().id);
         const auto retry = [this] { providers().invalidate(listingProvider, view().id); };
@@ -266,14 +279,19 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
             return RecordPage{
                 .title = title,
                 .sections = {whileLoading(loadStateOf(listing, "Cette annonce n’a pas pu être chargée."), retry)}};
-        const View all = ResponsiveColumns{.children = {ListingGallery{*listing}, description(*listing, theme)}};
         const std::vector<Action> ways = waysToSeller(*listing);
-        if (!isWideLayout(context))
-            return TitledSection{.title = title, .body = PageBody{all}, .bottom = BottomWays{ways}};
-        return HeaderPage{.header = PageHeader{.title = title, .onBack = [context] { popOrGoDashboard(context); }},
-                          .body = PageBody{all},
-                          .footer = ways.empty() ? View{} : buttonRow(buttonsFor(ways)),
-                          .maxWidth = 1280};
+        const std::function<void()> leave = [context] { popOrGoDashboard(context); };
+        std::vector<View> menu;
+        if (!context.watch(readerProvider).owns(*listing))
+            menu = {ActionsMenuButton{listingOptions(context, *listing)}};
+        if (isWideLayout(context))
+            return HeaderPage{.header = PageHeader{.title = title, .onBack = leave, .actions = menu},
+                              .body = content(context, *listing),
+                              .footer = ways.empty() ? View{} : buttonRow(buttonsFor(ways)),
+                              .maxWidth = 1280};
+        return Column{.across = Across::Stretch,
+                      .children = {ScreenTopBar{.title = title, .onBack = leave, .actions = menu},
+                                   Expanded{FootedPage{content(context, *listing), BottomWays{ways}}}}};
     }
 
     bool isWriting_ = false;

@@ -74,9 +74,14 @@ View priceLine(const PublicationModel& listing, const Theme& theme) {
 View sellerRow(const PublicationModel& listing, const Theme& theme) {
     const ListingSeller seller = sellerOf(listing);
     const TextStyle style{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
+    const QString town = townOf(listing);
+    const View name =
+        Row{.gap = gap4,
+            .children = {Shrinking{Text{seller.name, style}}, seller.isVerified ? View{VerifiedMark{}} : View{}}};
     return Row{.gap = gap4,
                .children = {InitialsAvatar{.name = seller.name, .photo = seller.photo, .size = 18, .letters = 1},
-                            Shrinking{Text{seller.name, style}}, seller.isVerified ? View{VerifiedMark{}} : View{}}};
+                            Expanded{name}, town.isEmpty() ? View{} : Icon{"map-pin", 12, theme.mutedText},
+                            town.isEmpty() ? View{} : Shrinking{Text{town, style}}}};
 }
 
 }  // namespace

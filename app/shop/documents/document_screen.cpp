@@ -3,6 +3,7 @@
 #include <QDebug>
 
 #include "app/core/navigation.h"
+#include "app/core/outside_links.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -113,7 +114,7 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
             const QString file = invoice.numero + ".pdf";
             if (isPrinting)
                 co_await printDocument(invoice.numero, pdf);
-            else if (!co_await shareDocument(file, pdf))
+            else if (!co_await shareFile(file, pdf))
                 showToast(context(), {"Document enregistré.", file + " est dans vos téléchargements."});
         } catch (const std::exception& failure) {
             qDebug().noquote() << "Document non remis :" << failure.what();

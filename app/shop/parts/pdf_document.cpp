@@ -324,9 +324,3 @@ QByteArray writePdf(const PdfDocument& document) {
 Task<void> printDocument(QString name, QByteArray document) {
     co_await ask(printingChannel, "print", {{"name", name}, {"document", document}});
 }
-
-Task<bool> shareDocument(QString fileName, QByteArray document) {
-    const Json file = {{"name", fileName}, {"content", document}};
-    const Json isShown = co_await ask(sharingChannel, "share", {{"files", Json::array({file})}});
-    co_return isShown == true;
-}

@@ -89,7 +89,4 @@ struct PdfDocument {
 };
 QByteArray writePdf(const PdfDocument& document);
 
-// --- Its ways out of the program. They fail with ChannelFailure.
-
-Task<void> printDocument(QString name, QByteArray document);
-Task<bool> shareDocument(QString fileName, QByteArray document);  // false when it is saved and nothing shows where
+Task<void> printDocument(QString name, QByteArray document);  // fails with ChannelFailure

@@ -1,5 +1,9 @@
 #include "app/network/services/listings.h"
+#include <QImage>
+
+#include "app/kit/brand_marks.h"
 #include "app/network/services/listing_facts.h"
+#include "engine/channels/channel_names.h"
 #include "tests/service/sample.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
@@ -91,6 +95,46 @@ TEST(Listings, OnesOwnAreNeitherFollowedNorOrdered) {
     app.tap("Voir l’annonce …");
     EXPECT_TRUE(app.shows("Le vendeur"));
     for (const char* way : {"Commander", "Message", "Suivre"}) EXPECT_TRUE(app.hides(way)) << way;
+}
+
+TEST(Listings, ArePassedOnAsAPictureWithoutTheirPrice) {
+    Json shared;
+    answerChannel(sharingChannel, [&shared](const QString&, const Json& arguments, const Reply& reply) {
+        shared = arguments;
+        reply.success(true);
+    });
+    ListingsApp app;
+    app.openFromTalk();
+    app.tap("Actions");
+    app.tap("Publier sur mes réseaux…");
+    EXPECT_TRUE(app.valueOf("Légende").contains("Prix sur demande"));
+    app.type("Prix affiché (facultatif)", "210000");
+    EXPECT_TRUE(app.valueOf("Légende").contains("Prix : 210"));
+    app.type("Légende", "À saisir");
+    app.type("Prix affiché (facultatif)", "");
+    EXPECT_EQ(app.valueOf("Légende"), "À saisir") << "the user's own words stay";
+    app.tap("Partager l’image");
+    EXPECT_TRUE(app.shows("Légende copiée : collez-la dans la publication."));
+    EXPECT_EQ(shared["files"][0]["name"], "tolvi_annonce_4002.png");
+    const QImage picture = QImage::fromData(shared["files"][0]["content"].get<QByteArray>());
+    EXPECT_EQ(picture.size(), QSize(1080, 1350));
+    EXPECT_NE(picture.pixelColor(540, 1300), brandWhite) << "its photo covers all of it";
+    answerChannel(sharingChannel, {});
+}
+
+TEST(Listings, AreReportedForAReason) {
+    ListingsApp app;
+    app.openFromTalk();
+    app.tap("Actions");
+    app.tap("Signaler");
+    app.tap("Envoyer le signalement");
+    EXPECT_TRUE(app.shows("Choisissez un motif."));
+    app.tap("Prix ou état mensonger");
+    app.type("Précisions (facultatif)", " ");
+    app.tap("Envoyer le signalement");
+    EXPECT_TRUE(app.shows("Signalement transmis. Merci."));
+    EXPECT_EQ(app.service.lastRequest("POST /communaute/signalements").body,
+              (Json{{"publication_id", 4002}, {"motif", "prix_trompeur"}}));
 }
 
 TEST(Listings, SayWhatTheyCost) {

@@ -1,0 +1,87 @@
+#include "app/network/listings/listing_options.h"
+
+#include "app/core/app_settings.h"
+#include "app/core/outside_links.h"
+#include "app/kit/actions.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/choice_field.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/toast.h"
+#include "app/network/services/listing_facts.h"
+#include "app/network/services/listings.h"
+#include "app/openers/listings.h"
+#include "app/openers/orders.h"
+
+namespace {
+
+Task<void> shareLink(Context from, PublicationModel listing) {
+    const QString address = siteAddress() + QString{"/annonces/%1"}.arg(listing.id);
+    if (!co_await shareText(listing.titre + " — à voir sur Tolvi\n" + address))
+        showToast(from, {.title = "Le partage n’est pas possible ici.", .isFailure = true});
+}
+
+struct ReportForm {
+    qint64 listing = 0;
+    class State;
+};
+
+class ReportForm::State final : public ViewState<ReportForm> {
+    Task<void> send() {
+        if (!form_.accepts({{reason_, reason_->isEmpty() ? "Choisissez un motif." : ""}})) co_return;
+        const auto report = [this, reason = *reason_, details = details_.text()] {
+            return reportListing(providers(), view().listing, reason, details);
+        };
+        if (!co_await form_.save(report) || !isShown()) co_return;
+        showToast(context(), {"Signalement transmis. Merci."});
+        closeOverlay(context());
+    }
+
+    View build(Context&) override {
+        ChoiceField<QString> reasons{.label = "Motif", .choice = reason_};
+        for (const auto& [code, label] : listingReportReasons) reasons.options.push_back({code, label});
+        return FormSheet{.title = "Signaler cette annonce",
+                         .subtitle = "Un administrateur va examiner votre signalement. L’auteur n’en sera pas informé.",
+                         .fields = {reasons, LabelledTextField{.label = "Précisions (facultatif)",
+                                                               .control = details_,
+                                                               .hint = "Ce que vous avez constaté…",
+                                                               .lines = 3}},
+                         .form = &form_,
+                         .saveLabel = form_.isSaving() ? "Envoi…" : "Envoyer le signalement",
+                         .onSave = [this] { start(send()); }};
+    }
+
+    FormState form_{[this] { rebuild(); }};
+    const FormChoice<QString> reason_{form_, "motif"};
+    const FormText details_{form_, "description"};
+};
+
+Task<void> openReport(Context from, qint64 listing) { co_await showAdaptiveSheet<Nothing>(from, ReportForm{listing}); }
+
+}  // namespace
+
+std::vector<Action> listingOptions(const Context& from, const PublicationModel& listing) {
+    std::vector<Action> ways{{.label = "Publier sur mes réseaux",
+                              .icon = "image",
+                              .onTap = [from, listing] { start(openListingPicture(from, listing)); },
+                              .subtitle = "Une image, sans lien ni prix revendeur"},
+                             {.label = "Envoyer à un confrère",
+                              .icon = "share-2",
+                              .onTap = [from, listing] { start(shareLink(from, listing)); },
+                              .subtitle = "Le lien de l’annonce sur Tolvi"}};
+    if (const auto& author = listing.auteur)
+        ways.push_back(
+            {.label = "Donner un avis",
+             .icon = "star",
+             .onTap = [from, id = author->id, name = author->nom] { start(openOrdersToReview(from, id, name)); },
+             .subtitle = "Sur une commande livrée avec lui"});
+    ways.push_back({.label = "Signaler",
+                    .icon = "flag",
+                    .onTap = [from, id = listing.id] { start(openReport(from, id)); },
+                    .isDestructive = true});
+    return ways;
+}
+
+Task<void> openListingOptions(Context from, PublicationModel listing) {
+    co_await openActionSheet(from, listing.titre, listingOptions(from, listing));
+}
