@@ -189,6 +189,7 @@ int main(int count, char** arguments) {
     measureReceipt();
     measureCounter();
     measureStock();
+    measureNetwork();
     measureStatistics();
     measureDashboard();
     return isAnyOverLimit() ? 1 : 0;

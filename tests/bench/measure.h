@@ -17,3 +17,4 @@ void measureCounter();
 void measureStatistics();
 void measureStock();
 void measureDashboard();
+void measureNetwork();
