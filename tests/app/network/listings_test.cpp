@@ -45,7 +45,24 @@ TEST(Listings, LeadFromATalkToTheirShopAndToAnOrder) {
     app.tap("Commander");
     app.tap("Envoyer la commande");
     EXPECT_TRUE(app.shows("Commande envoyée au vendeur."));
-    EXPECT_EQ(app.service.world().orders.back().lines.front().listing, 4002);
+    const server::Order& order = app.service.world().orders.back();
+    EXPECT_EQ(order.lines.front().listing, 4002);
+
+    app.open(QString{"/commandes/%1"}.arg(order.id));
+    app.tap("Oriva 12, …");
+    EXPECT_TRUE(app.shows("Caractéristiques")) << "its lines lead there, too";
+}
+
+TEST(Listings, OneThatIsGoneSaysSo) {
+    ListingsApp app;
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    app.waitForAnswers();
+    app.service.world().listings.clear();
+    app.tap("Voir l’annonce Oriva 12");
+    EXPECT_TRUE(app.shows("Cet élément n’existe pas ou plus."));
+    app.tap("Retour");
+    EXPECT_TRUE(app.shows("Messagerie"));
 }
 
 TEST(Listings, AQuestionAboutOneReachesItsSeller) {
