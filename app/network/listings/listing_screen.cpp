@@ -7,6 +7,7 @@
 #include "app/kit/cards.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/device_condition.h"
+#include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/popovers.h"
@@ -172,8 +173,9 @@ struct SellerCard {
         const AppButton look{
             .label = "Boutique", .look = ButtonLook::Outline, .icon = "store", .isWide = true, .onTap = openIt};
         Row ways{.gap = gap8, .children = {Expanded{look}}};
-        if (page.hasData() && !context.watch(readerProvider).ownsShop(*shop))
-            ways.children.push_back(Expanded{FollowButton{*page}});
+        const View kept = PulsingPlaceholder{.height = theme.controlHeight, .radius = theme.controlRadius};
+        if (!page.hasFailed() && !context.watch(readerProvider).ownsShop(*shop))
+            ways.children.push_back(Expanded{page.hasData() ? View{FollowButton{*page}} : kept});
         return BorderedCard{.padding = 0,
                             .child = Column{.across = Across::Stretch,
                                             .children = {Tap{.onTap = openIt,

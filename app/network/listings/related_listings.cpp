@@ -29,6 +29,9 @@ View cardsOf(const std::vector<PublicationModel>& listings) {
     return strip(std::move(cards));
 }
 
+// They keep the place of what comes.
+View placeholders() { return strip(std::vector<View>(4, ListingCardSkeleton{})); }
+
 View failureRow(const QString& message, const std::function<void()>& onRetry, const Theme& theme) {
     return Row{
         .gap = gap8,
@@ -45,12 +48,13 @@ View ShopListings::build(Context& context) const {
     const auto shop = listing.boutique ? listing.boutique->id : std::nullopt;
     if (!shop) return {};
     const auto& page = context.watch(shopPageProvider, *shop);
-    if (!page.hasData()) return {};
+    const QString title = "Autres annonces de " + sellerOf(listing).name;
+    if (!page.hasData()) return page.isLoading ? View{PageSection{{.title = title}, placeholders()}} : View{};
     std::vector<PublicationModel> others = page->publications;
     std::erase_if(others, [id = listing.id](const PublicationModel& each) { return each.id == id; });
     if (others.empty()) return {};
     if (others.size() > mostShown) others.resize(mostShown);
-    return PageSection{{.title = "Autres annonces de " + sellerOf(listing).name}, cardsOf(others)};
+    return PageSection{{.title = title}, cardsOf(others)};
 }
 
 View SimilarListings::build(Context& context) const {
@@ -60,7 +64,7 @@ View SimilarListings::build(Context& context) const {
         return PageSection{{.title = "Annonces similaires"}, std::move(content)};
     };
     if (found.hasData()) return found->empty() ? View{} : section(cardsOf(*found));
-    if (found.isLoading) return section(strip(std::vector<View>(4, ListingCardSkeleton{})));
+    if (found.isLoading) return section(placeholders());
     const auto retry = [context, search] { context.providers().invalidate(similarListingsProvider, search); };
     return section(failureRow(failureMessage(found.failure, "Les annonces similaires n’ont pas pu être chargées."),
                               retry, themeOf(context)));

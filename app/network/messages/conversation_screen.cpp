@@ -6,6 +6,7 @@
 #include "app/kit/brand_marks.h"
 #include "app/kit/buttons.h"
 #include "app/kit/photos.h"
+#include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/network/messages/conversation_menu.h"
@@ -137,7 +138,8 @@ Task<void> writeTo(Context from, qint64 user, QString name, std::optional<qint64
     try {
         const qint64 conversation = co_await conversationWith(from, user, listing);
         if (from.isShown()) co_await openConversation(from, conversation, name);
-    } catch (const ApiException& failure) {
-        showToast(from, {.title = failure.message, .isFailure = true});
+    } catch (...) {
+        const char* otherwise = "La conversation n’a pas pu être ouverte. Réessayez.";
+        showToast(from, {.title = failureMessage(std::current_exception(), otherwise), .isFailure = true});
     }
 }

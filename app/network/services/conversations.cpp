@@ -104,7 +104,7 @@ Task<qint64> conversationWith(Providers providers, qint64 user, std::optional<qi
     if (listing) body["publication_id"] = *listing;
     const Json answer = co_await client(providers).post(conversationsPath, body);
     const auto id = idIn(answer);
-    if (!id) throw ApiException{"La conversation n’a pas pu être ouverte. Réessayez."};
+    if (!id) throw JsonFailure{"the conversation has no identifier"};
     reloadConversations(providers);
     co_return *id;
 }
