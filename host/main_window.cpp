@@ -5,6 +5,7 @@
 #include <QScreen>
 
 #include "engine/channels/channel_names.h"
+#include "host/key_times.h"
 #include "host/platform.h"
 #include "host/plugins/channel_methods.h"
 #include "host/window_edges.h"
@@ -89,6 +90,7 @@ bool MainWindow::event(QEvent* event) {
             if (!windowHandle()) break;
             new WindowEdges{windowHandle()};  // goes with it
             keepSystemFrame(windowHandle());
+            keepKeyTimes(windowHandle());
             break;
         default: break;
     }

@@ -1,0 +1,3 @@
+#include "host/key_times.h"
+
+void keepKeyTimes(QWindow*) {}
