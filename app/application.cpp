@@ -1,3 +1,3 @@
 #include "app/frame/startup.h"
 
-extern "C" QWidget* openApplication(const ApplicationStart& start) { return runApplication(start); }
+extern "C" Q_DECL_EXPORT QWidget* openApplication(const ApplicationStart& start) { return runApplication(start); }
