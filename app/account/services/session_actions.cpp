@@ -162,14 +162,20 @@ Task<void> changeCode(Providers providers, QString current, QString newCode, QSt
 
 Task<void> switchSpace(Providers providers, qint64 shop) {
     const auto before = providers.read(activeSpaceIdProvider);
+    const SessionModel session = providers.read(sessionProvider).session.value_or(SessionModel{});
     setActiveSpace(providers, shop);
     try {
         co_await reloadSession(providers);
     } catch (...) {
-        setActiveSpace(providers, before);
+        if (isCurrent(providers, session)) setActiveSpace(providers, before);
         throw;
     }
-    bumpSessionRevision(providers);
+    if (isCurrent(providers, session)) bumpSessionRevision(providers);
+}
+
+bool isCurrent(const Providers& providers, const SessionModel& session) {
+    const auto& now = providers.read(sessionProvider).session;
+    return now && now->token == session.token;
 }
 
 Task<void> deleteAccount(Providers providers, std::optional<QString> secret) {

@@ -19,5 +19,8 @@ Task<void> changeCode(Providers providers, QString current, QString newCode, QSt
 // The shop that everything shown from now on is about.
 Task<void> switchSpace(Providers providers, qint64 shop);
 
+// Whether this session still holds: somebody else may have signed in during a wait.
+bool isCurrent(const Providers& providers, const SessionModel& session);
+
 // For good. The secret proves that it is the user; an account that opens with an identity has none.
 Task<void> deleteAccount(Providers providers, std::optional<QString> secret);

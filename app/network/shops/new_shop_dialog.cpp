@@ -30,7 +30,8 @@ Task<bool> moveTo(Providers providers, qint64 shop) {
     const bool hasChosen = !mustChooseShop(providers, before);
     const bool mayLeave = !holdsEntry(providers.read(openPagesProvider));
     if (mayLeave && co_await enter(providers, shop)) co_return true;
-    if (hasChosen && !providers.read(activeSpaceIdProvider)) setActiveSpace(providers, before.boutiqueActive);
+    if (hasChosen && isCurrent(providers, before) && !providers.read(activeSpaceIdProvider))
+        setActiveSpace(providers, before.boutiqueActive);
     co_await refreshSession(providers);
     co_return false;
 }
