@@ -61,7 +61,7 @@ Overlay sheet(const Theme& theme, View content, double heightFraction) {
             .transition = Transition::sheet};
 }
 
-// Handed down to whatever is filled in.
+// Provided to all fields and choices within a sheet.
 struct EntryNote {
     std::shared_ptr<bool> isTouched;
     bool operator==(const EntryNote&) const = default;
@@ -76,8 +76,6 @@ Overlay adaptiveSheet(const Context& from, View content, const SheetOptions& opt
     if (!theme.isTouch) return dialog(theme, guarded(std::move(content), options, false), options.dialogWidth);
     return sheet(theme, guarded(std::move(content), options, true), options.heightFraction);
 }
-
-Overlay kitSheet(const Context& from, View content) { return sheet(themeOf(from), std::move(content), 0.5625); }
 
 void leaveSheet(const Context& within) {
     if (mayClose(within, CloseBy::Back, [within] { leaveSheet(within); })) closeOverlay(within);
@@ -98,7 +96,7 @@ void forgetEntry(const Context& within) {
     if (const auto& isTouched = within.find<EntryNote>().isTouched) *isTouched = false;
 }
 
-// The focus that a field has from the start is not a touch: nothing was typed yet.
+// A field that has the keyboard from the start doesn't count as touched: nothing was typed yet.
 class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
     void opened() override {
         context().part()->stage().afterFrame([context = context(), this] {

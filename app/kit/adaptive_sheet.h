@@ -15,10 +15,6 @@ struct SheetOptions {
 template <class T>
 Task<std::optional<T>> showAdaptiveSheet(Context from, View content, SheetOptions options = {});
 
-// A sheet in a wide window too.
-template <class T>
-Task<std::optional<T>> showKitSheet(Context from, View content);
-
 // What Escape does, for buttons within.
 void leaveSheet(const Context& within);
 
@@ -26,7 +22,7 @@ void leaveSheet(const Context& within);
 // "Abandonner la saisie ?", and finds it again after a look elsewhere. Sheets have one already.
 struct UnsavedInputGuard {
     View child;
-    std::optional<bool> holds = {};     // for who knows it better, as a basket does; else once a field was touched
+    std::optional<bool> holds = {};     // left out, it holds something once a field within was touched
     bool ignoresClicksOutside = false;  // while it holds something
     class State;
     static OpenedPart open();
@@ -34,23 +30,16 @@ struct UnsavedInputGuard {
 
 Task<bool> askToGiveUpEntry(Context from);  // that question
 
-// Something was chosen within: the parts of the kit that offer choices tell it themselves.
+// Tells the guard that something was chosen. The kit's own choices do so by themselves.
 void noteEntry(const Context& within);
 void forgetEntry(const Context& within);  // nothing of it is left to be saved
 
 // ---
 
 Overlay adaptiveSheet(const Context& from, View content, const SheetOptions& options);
-Overlay kitSheet(const Context& from, View content);
 
 template <class T>
 Task<std::optional<T>> showAdaptiveSheet(Context from, View content, SheetOptions options) {
     Overlay sheet = adaptiveSheet(from, std::move(content), options);
-    return showOverlay<T>(std::move(from), std::move(sheet));
-}
-
-template <class T>
-Task<std::optional<T>> showKitSheet(Context from, View content) {
-    Overlay sheet = kitSheet(from, std::move(content));
     return showOverlay<T>(std::move(from), std::move(sheet));
 }

@@ -69,7 +69,7 @@ Plot curvesPlot(const DayChart& chart, QSizeF size, const FontFace& face) {
     return plot;
 }
 
-constexpr double lineAboveBars = 22;  // where a day is read
+constexpr double lineAboveBars = 22;  // room for the amounts of the day that is pointed to
 
 // A day without sales still has a foot to stand on.
 Plot barsPlot(const DayChart& chart, QSizeF size) {
@@ -175,7 +175,7 @@ const FontFace& labelFace(const Context& context) {
     return fontFace({.size = themeOf(context).text.extraSmall}, context.find<TextDefaults>());
 }
 
-// All that stays while a day is read.
+// The parts of the picture that stay while the user moves from day to day.
 struct Drawing {
     DayChart chart;
     bool operator==(const Drawing&) const = default;

@@ -5,8 +5,8 @@
 #include "app/kit/text_format.h"
 #include "engine/views/view.h"
 
-// Amounts day by day. Those of one day are shown where the pointer is, and read with the arrow keys by whoever has the
-// keyboard there; screen readers say them.
+// Amounts day by day. The pointer and the arrow keys lead from day to day: the amounts of that day are shown, and
+// screen readers say them.
 
 struct ChartLine {
     QString name;

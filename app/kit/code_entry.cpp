@@ -52,7 +52,7 @@ class CodeEntry::State : public ViewState<CodeEntry> {
     }
 
     void typed(const QString& code) {
-        const CodeEntry now = view();  // whoever hears of it may remove this entry
+        const CodeEntry now = view();  // the callbacks may remove this entry
         if (now.onChanged) now.onChanged(code);
         if (now.onCompleted && code.size() == codeLength) now.onCompleted(code);
     }

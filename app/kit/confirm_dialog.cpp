@@ -26,7 +26,7 @@ View ConfirmSheet::build(Context& context) const {
                        FormSheet{.title = question.title, .subtitle = question.message, .actions = actions});
 }
 
-// The look of those who chose the iOS style.
+// The look for users who chose the iOS style.
 struct ConfirmAlert {
     Question question;
     View build(Context& context) const;

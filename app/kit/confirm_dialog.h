@@ -4,7 +4,7 @@
 
 class Context;
 
-// Asks before something that can't be taken back. Whoever doesn't confirm has said no.
+// Asks before something that can't be taken back. Closing the dialog otherwise means no.
 struct Question {
     QString title, message;
     QString confirmLabel;

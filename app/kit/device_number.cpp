@@ -2,6 +2,8 @@
 
 #include <QRegularExpression>
 
+#include "app/kit/input_filters.h"
+
 namespace {
 
 constexpr int imeiLength = 15;
@@ -10,15 +12,15 @@ bool isDigit(QChar letter) { return letter >= u'0' && letter <= u'9'; }
 bool isCapital(QChar letter) { return letter >= u'A' && letter <= u'Z'; }
 bool isDigits(const QString& code) { return std::ranges::all_of(code, isDigit); }
 
-// What comes of the digits 0 to 9, and of an M, where a gun takes the computer's keyboard for another country's: one
-// for the United States on a French keyboard, and the other way round.
+// What a gun types for the digits 0 to 9, and for an M, when it takes the computer's keyboard for another country's:
+// first a gun for the United States on a French keyboard, then the other way round.
 struct Mistaken {
     QString digits, m;
     auto count(const QString& typed) const {
         return std::ranges::count_if(typed, [this](QChar letter) { return digits.contains(letter); });
     }
 };
-const Mistaken mistaken[]{{"à&é\"'(-è_ç", ",?"}, {")!@#$%^&*(", ";:"}};
+const Mistaken mistaken[]{{azertyDigitKeys, ",?"}, {")!@#$%^&*(", ";:"}};
 
 QString asMeant(const QString& typed) {
     const Mistaken& keys = *std::ranges::max_element(mistaken, {}, [&](const auto& each) { return each.count(typed); });

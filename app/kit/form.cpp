@@ -137,7 +137,8 @@ void FormState::tell(const ApiException& refusal) {
     if (allErrors().isEmpty()) error_ = refusal.message;
 }
 
-// Sections open for what is refused in them, so it shows after the next frame which fields are in sight.
+// A section opens when one of its fields is refused, so only after the next frame it is known which fields are in
+// sight.
 void FormState::showRefusals() {
     onChange_();
     focusRefused();

@@ -12,9 +12,8 @@ QString digitsOf(QString text) {
 }
 
 QString repaired(QString text, bool withHyphens) {
-    static const QString keys = "à&é\"'(-è_ç";
     for (QChar& letter : text) {
-        const auto digit = keys.indexOf(letter);
+        const auto digit = azertyDigitKeys.indexOf(letter);
         if (digit >= 0 && (letter != u'-' || withHyphens)) letter = QChar(u'0' + int(digit));
     }
     return text;

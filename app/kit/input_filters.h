@@ -12,8 +12,10 @@ TextValue upperCaseFormatter(const TextValue& before, TextValue now);
 // 1.234.567, for whole francs. Of an amount that is pasted the cents go; what isn't an amount is refused.
 TextValue groupedDigitsFormatter(const TextValue& before, TextValue now);
 
-// A French keyboard gives "&é\"'(-è_çà" for the digits 1 to 0 when Shift isn't held, and scan guns type on it blindly.
-// For fields where they may: a hyphen beside digits that came as such stays one.
+// What a French keyboard gives for the digits 0 to 9 when Shift isn't held: scan guns type on it blindly.
+inline const QString azertyDigitKeys = "à&é\"'(-è_ç";
+
+// For fields that guns may type into. A hyphen stays one where the digits beside it came as digits.
 TextValue azertyDigitFormatter(const TextValue& before, TextValue now);
 TextValue azertyNumberFormatter(const TextValue& before, TextValue now);  // only where all of it looks like a number
 

@@ -52,7 +52,7 @@ View filterRows(const ListPage& page) {
     return rows;
 }
 
-// What stands in place of the rows, if anything does.
+// The message in place of the rows, or nothing when there are rows.
 View insteadOfRows(const ListPage& page, bool isTable) {
     const ListSource& source = page.rows.source;
     if (!source.state.error.isEmpty()) return loadFailure(source.state.error, source.onRetry);
@@ -229,8 +229,8 @@ class ListPage::State : public ViewState<ListPage> {
         }
     }
 
-    // After every change a list begins again with its first page. Whoever had scrolled or searched beyond that keeps
-    // the last rows for a moment, until the list reaches there again.
+    // After every change a list begins again with its first page. If the user had scrolled or searched beyond that,
+    // the last rows stay for a moment, until the list has come as far again.
     bool isComingBack() {
         const ListPaging& paging = view().rows.source.paging;
         if (view().rows.source.state.isLoading || !paging.error.isEmpty()) return false;
@@ -277,17 +277,3 @@ View choiceChip(const Context& page, const QString& label, bool isSelected, std:
 }
 
 View chipRow(std::vector<View> chips) { return ChipRow{std::move(chips)}; }
-
-View PagedListScreen::build(Context& context) const {
-    const View rest = !state.error.isEmpty() ? loadFailure(state.error, onRetry)
-                      : state.isLoading      ? View{LoadingView{}}
-                      : rowCount == 0        ? View{empty}
-                                             : View{Rows{.count = rowCount, .gap = gap12, .row = row}};
-    const double roomBelow = floating ? 120 : 24;
-    const View list = Scroll{.child = Box{.padding = {gap16, gap12, gap16, roomBelow},
-                                          .child = stacked({state.error.isEmpty() ? header : View{}, rest}, gap16)}};
-    const View body = floating ? View{Layers{{list, Pinned{.right = 16, .bottom = 130, .child = floating}}}} : list;
-    return stacked({topBar ? topBar : ScreenTopBar{.title = title, .onBack = [context] { popOrGoDashboard(context); }},
-                    Expanded{body}},
-                   0);
-}

@@ -18,7 +18,7 @@
 
 // --- what a list is narrowed by
 
-// A value that outlives its screen: one of a provider, or a part of that.
+// A filter's value, which outlives its screen: a provider holds it, alone or as one member of a struct.
 template <class T>
 struct Chosen {
     T value = {};
@@ -54,7 +54,7 @@ struct ListPaging {
     qint64 total = 0;   // on the service
     qint64 loaded = 0;  // in hand, before they are searched
     bool hasMore = false;
-    bool isPartial = false;  // found among the rows in hand: the others are asked for until a page is full
+    bool isPartial = false;  // searched among the loaded rows only: further ones are loaded until a page is full
     std::function<void()> onMore = {};
     bool isLoading = false;
     QString error = {};
@@ -71,7 +71,7 @@ struct Listed {
     std::shared_ptr<const std::vector<Record>> records;  // null until they are known
     ListSource source = {};
 
-    // Those among the records in hand that `found` gives, where the service doesn't search them.
+    // For lists that the service doesn't search: keeps the loaded records that `found` gives.
     template <class Search>
     Listed matching(const QString& search, const Search& found) const;
 
@@ -112,10 +112,10 @@ struct ListAdd {
 };
 
 struct ListPage {
-    int side = 0;  // from which the records are seen: from another one the list begins at its first page
+    int side = 0;  // of lists with two sides, as received and sent: the list begins anew when it changes
     QString title, subtitle = {};
     std::vector<View> actions = {};  // beside the title
-    View lead = {};                  // whose records these are, or from which side they are seen
+    View lead = {};                  // whose records these are, or a choice of the side
     ListSearch search = {};
     ListAdd add = {};
     std::vector<ListFilter> filters = {};
@@ -126,20 +126,6 @@ struct ListPage {
     QString countedAs = {};  // "vente": a wide window tells at the foot how many there are
     class State;
     static OpenedPart open();
-};
-
-// One page of records, without search or pager.
-struct PagedListScreen {
-    QString title;
-    View topBar = {};  // instead of the one with the title
-    View header = {};
-    LoadState state = {};
-    std::function<void()> onRetry;
-    int rowCount = 0;
-    std::function<View(int)> row;
-    MessageState empty;
-    View floating = {};  // above the list's lower right corner
-    View build(Context& context) const;
 };
 
 // ---

@@ -2,7 +2,7 @@
 
 #include "engine/views/box.h"
 
-// What stands in for content on its way, in the content's shape.
+// What is shown while content is on its way, in the shape of that content.
 
 // One of several parts that come one after the other.
 struct StaggeredEntrance {

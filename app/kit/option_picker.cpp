@@ -17,7 +17,7 @@
 
 namespace {
 
-// Of what was typed, so much as a button has room for.
+// The beginning of the typed text, as much as a button has room for.
 QString beginningOf(const QString& text) { return text.size() <= 30 ? text : text.left(29).trimmed() + "…"; }
 
 // One option of the list. The one that the arrow keys have reached comes into sight.
@@ -123,7 +123,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     // The rows in sight are still those of the text before.
     bool isBehind() const { return pause_.isRunning() || isSearching_; }
 
-    // Enter takes what was found for the text as it is now, as soon as that is there.
+    // Enter takes the first result for the present text, as soon as the search has answered.
     void submit() {
         if (reached_ >= 0) return choose(reached_);
         if (query_.trimmed().isEmpty() || isBusy_) return;

@@ -199,11 +199,3 @@ View ResponsiveColumns::build(Context&) const {
         return row;
     }};
 }
-
-View ShopShowcaseFrame::build(Context& context) const {
-    const double widest = isWideLayout(context) ? 720 : 1e9;
-    const View column = Row{.along = Along::Center, .children = {Box{.width = widest, .child = content}}};
-    return Scroll{.child = Column{.across = Across::Stretch,
-                                  .children = {header ? View{Box{.padding = {24, 16, 24, 0}, .child = header}} : View{},
-                                               column, Box{.height = 16 + bottomSpace}}}};
-}

@@ -28,7 +28,7 @@ struct ScrollPage {
 
 inline constexpr double pageMargin = 24;
 
-// Told by the frame around the pages.
+// The frame around the pages provides this.
 struct ShellInsets {
     double bottom = 0;  // covered by what floats there, which the end of a page scrolls clear of
     bool operator==(const ShellInsets&) const = default;
@@ -71,7 +71,7 @@ struct PagePlace {
     bool operator==(const PagePlace&) const = default;
 };
 
-// One record: what it tells, and what can be done with it. In a wide window that stays in sight, at the foot.
+// One record: its facts, and the actions that are possible. In a wide window the actions stay in sight, at the foot.
 struct RecordPage {
     QString title;
     std::vector<View> actions = {};  // as in TitledSection, as is the bottom
@@ -121,13 +121,5 @@ struct ResponsiveColumns {
     std::vector<double> shares = {};  // equal when left out
     bool haveEqualHeights = false;
     std::vector<View> children;
-    View build(Context& context) const;
-};
-
-// A shop's public page: a readable column in the middle of a wide window.
-struct ShopShowcaseFrame {
-    View header = {};
-    View content;
-    double bottomSpace = 24;
     View build(Context& context) const;
 };

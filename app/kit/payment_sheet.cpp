@@ -27,6 +27,28 @@ View keyMark(const Context& context, const QString& key, bool isChosen) {
     return Box{.border = {faded(ink, 0.4)}, .radius = 4, .child = Placed{.child = Text{key.toUpper(), style}}};
 }
 
+// Whether the budget has known of this money before. True adds it there, or takes it out for what the shop owes.
+struct BudgetQuestion {
+    bool isReceivable;
+    FormChoice<std::optional<bool>> answer;
+    View build(Context& context) const;
+};
+
+View BudgetQuestion::build(Context& context) const {
+    const auto option = [&](const char* forReceivable, const char* forDebt, bool value) {
+        const View key = keyMark(context, value ? keyOfNo : keyOfYes, *answer == value);
+        return ChoiceField<std::optional<bool>>::Option{value, isReceivable ? forReceivable : forDebt, {}, key};
+    };
+    return ChoiceField<std::optional<bool>>{
+        .label = isReceivable ? "Cet argent était-il déjà compté dans votre budget ?"
+                              : "Cette somme était-elle déjà retirée de votre budget ?",
+        .choice = answer,
+        .options = {option("Oui, déjà compté", "Oui, déjà retiré", false),
+                    option("Non, l’ajouter", "Non, le retirer", true)},
+        .help = isReceivable ? "Oui : le budget ne bouge pas. Non : le montant s’y ajoute."
+                             : "Oui : le budget ne bouge pas. Non : le montant en sort."};
+}
+
 struct PaymentSheet {
     QString title, subtitle;
     qint64 due = 0;
@@ -92,7 +114,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
             .title = sheet.title,
             .subtitle = sheet.subtitle,
             .fields = {age, Column{.gap = 8, .across = Across::Stretch, .children = {amount, Row{.children = {all}}}},
-                       asksBudget() ? View{BudgetQuestion{*sheet.asksBudgetOfReceivable, isInBudget_, true}} : View{},
+                       asksBudget() ? View{BudgetQuestion{*sheet.asksBudgetOfReceivable, isInBudget_}} : View{},
                        PaymentMethodPicker{.method = method_},
                        sheet.asksDate ? View{PastDateField{"Date du versement", date_}} : View{}},
             .form = &form_,
@@ -135,19 +157,4 @@ View PaymentMethodPicker::build(Context&) const {
     ChoiceField<ModePaiement> field{.label = label, .choice = method};
     for (const ModePaiement each : membersOf<ModePaiement>()) field.options.push_back({each, labelOf(each)});
     return field;
-}
-
-View BudgetQuestion::build(Context& context) const {
-    const auto option = [&](const char* forReceivable, const char* forDebt, bool value) {
-        const View key = hasKeys ? keyMark(context, value ? keyOfNo : keyOfYes, *answer == value) : View{};
-        return ChoiceField<std::optional<bool>>::Option{value, isReceivable ? forReceivable : forDebt, {}, key};
-    };
-    return ChoiceField<std::optional<bool>>{
-        .label = isReceivable ? "Cet argent était-il déjà compté dans votre budget ?"
-                              : "Cette somme était-elle déjà retirée de votre budget ?",
-        .choice = answer,
-        .options = {option("Oui, déjà compté", "Oui, déjà retiré", false),
-                    option("Non, l’ajouter", "Non, le retirer", true)},
-        .help = isReceivable ? "Oui : le budget ne bouge pas. Non : le montant s’y ajoute."
-                             : "Oui : le budget ne bouge pas. Non : le montant en sort."};
 }

@@ -27,11 +27,3 @@ struct PaymentMethodPicker {
     FormChoice<ModePaiement> method;
     View build(Context& context) const;
 };
-
-// Whether the budget has known of this money before. True adds it there, or takes it out for what the shop owes.
-struct BudgetQuestion {
-    bool isReceivable = true;
-    FormChoice<std::optional<bool>> answer;
-    bool hasKeys = false;  // the form around hears O and N
-    View build(Context& context) const;
-};

@@ -20,10 +20,11 @@ struct PhotoPicker {
     View build(Context& context) const;
 };
 
-// All of them on the service. What has arrived stays there, should the rest fail.
+// Uploads the photos that are new, and gives the paths of all. Photos that have arrived aren't sent again after a
+// failure.
 Task<QStringList> uploadAdded(FormChoice<PickedPhotos> photos, std::function<Task<QString>(FormPart photo)> upload);
 
-// --- for who shows a photo in a way of their own
+// --- for forms that show a photo in their own way
 
 inline constexpr int usualPhotoWidth = 1200;
 

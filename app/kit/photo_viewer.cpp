@@ -37,7 +37,7 @@ class ZoomablePhoto::State final : public ViewState<ZoomablePhoto> {
                     .child = Layer{.scale = scale_, .origin = {0, 0}, .shift = shift_, .child = photo}};
     }
 
-    // What is there stays there.
+    // The point of the photo that is under `at` stays there.
     void zoomAround(QPointF at, double scale) {
         const double wanted = std::clamp(scale, 1.0, greatestScale);
         show(wanted, at - (at - shift_) * (wanted / scale_));

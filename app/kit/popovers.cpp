@@ -60,8 +60,7 @@ View MenuList::build(Context& context) const {
 
 View ActionsMenuButton::build(Context& context) const {
     const double side = IconOnlyButton::side(ButtonSize::Small, themeOf(context));
-    if (actions.empty() && !isShownWhenEmpty) return Box{.width = side, .height = side};
+    if (actions.empty()) return Box{.width = side, .height = side};
     const auto open = [context, actions = actions] { showAnchoredPopover(context, "Actions", MenuList{{actions}}); };
-    return IconOnlyButton{
-        .icon = "ellipsis", .label = "Actions", .size = ButtonSize::Small, .onTap = actionIf(!actions.empty(), open)};
+    return IconOnlyButton{.icon = "ellipsis", .label = "Actions", .size = ButtonSize::Small, .onTap = open};
 }

@@ -9,7 +9,8 @@
 void showAnchoredPopover(const Context& button, const QString& name, View content, QPointF corner = {1, 1},
                          QPointF own = {1, 0});
 
-// Closes before it acts, so that whatever an entry shows stands on the screen itself. A line parts the groups.
+// The menu closes before an entry acts, so that dialogs of the action open on the screen itself. A line parts the
+// groups.
 struct MenuList {
     std::vector<std::vector<Action>> groups;
     double width = 0;  // that of its labels when 0
@@ -19,6 +20,5 @@ struct MenuList {
 // What else can be done with a record. Without entries it keeps its place.
 struct ActionsMenuButton {
     std::vector<Action> actions;
-    bool isShownWhenEmpty = false;  // disabled, rather than leaving a gap
     View build(Context& context) const;
 };

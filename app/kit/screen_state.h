@@ -22,6 +22,3 @@ LoadState loadStateOf(const Loaded<T>& list, const QString& otherwise) {
     if (list.isLoading) return {.isLoading = true};  // also after a failure: it is tried again
     return {.error = failureMessage(list.failure, otherwise), .isGone = isMissing(list.failure)};
 }
-
-// Whether a list is away from its top, so that small moves there don't flicker.
-inline bool isScrolledAway(bool wasAway, double offset) { return offset > (wasAway ? 20 : 70); }

@@ -21,7 +21,8 @@ class SearchField::State : public ViewState<SearchField> {
         field_.setText(text);
     }
 
-    // Whoever comes back to a search mostly begins another one. A click says where in the text to go on.
+    // A user who comes back to a search mostly begins another one, so its text is selected. A click puts the caret into
+    // it instead.
     void focusChanged(bool hasFocus) {
         if (!hasFocus)
             isLeft_ = QApplication::focusWidget();  // not for another program

@@ -47,7 +47,7 @@ struct SimpleTable {
 
 // ---
 
-// Told around a table without rows while they are on their way: it has their shape.
+// Provided around a table while its rows are on their way: the table is drawn with so many empty ones.
 struct RowsToCome {
     int count = 0;
     bool operator==(const RowsToCome&) const = default;

@@ -12,7 +12,7 @@
 
 namespace {
 
-// The mark itself answers the pointer and the keyboard, not the whole row.
+// Only the mark changes its look for the pointer and the keyboard, not the whole row.
 View toggle(const Context& context, Role role, const QString& label, bool isOn,
             const std::function<void(bool)>& onChanged, std::function<View(const TapState&)> look) {
     const auto flip = [context, isOn, onChanged] {

@@ -19,7 +19,4 @@ TEST(ActionsMenu, ClosesBeforeItActs) {
     app.press("Tab, Return, Down, Down");
     app.press("Return");
     EXPECT_EQ(chosen, "Annuler");
-
-    app.show(inTheMiddle({.isShownWhenEmpty = true}));
-    EXPECT_FALSE(app.isEnabled("Actions"));
 }
