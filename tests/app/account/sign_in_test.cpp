@@ -179,8 +179,9 @@ TEST_F(SignIn, AfterAnExpiredSessionGoesOnWhereTheUserWas) {
     app.tap("Retour");
     enter(logins::owner);
     EXPECT_TRUE(arrivesAt("/dettes"));
+    EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Montant"); })) << "even in a dialog";
     app.type("0");
-    EXPECT_EQ(app.valueOf("Montant"), "25.000") << "even in a dialog, and with the keyboard where it was";
+    EXPECT_EQ(app.valueOf("Montant"), "25.000");
     app.tap("Non, l’ajouter");
     app.tap("Enregistrer le règlement");
     EXPECT_TRUE(app.shows("Règlement enregistré."));

@@ -195,8 +195,12 @@ TEST(SaleClient, IsFoundOrAddedAsTyped) {
     std::optional<ClientModel> client;
     start(keep(openSaleClientPicker(app.page), &client));
     EXPECT_TRUE(app.shows("Adama Coly"));
-    app.service.failWith(500, "GET /clients", 1);
+    app.service.failWith(500, "GET /clients");
     app.type("Nom ou téléphone", "Penda Gueye");
+    EXPECT_TRUE(app.waitUntil(
+        [&] { return jsonText(jsonAt(app.service.lastRequest("GET /clients").query, "q")) == "Penda Gueye"; }));
+    app.waitForAnswers();
+    app.service.behave();
     app.tap("Réessayer");
     EXPECT_TRUE(app.shows("Aucun client trouvé"));
     app.tap("Ajouter « Penda Gueye »");
