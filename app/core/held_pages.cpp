@@ -6,7 +6,7 @@
 
 namespace {
 
-// A session that expires behind the start screen leaves nothing to come back to.
+// When a session expires behind the start screen, there are no pages to come back to.
 bool hasPagesOfUser(const Providers& providers) {
     const auto isOfUser = [](const OpenPage& page) {
         return !page.location.isEmpty() && page.location != startPath && !isForVisitors(page.location);

@@ -2,8 +2,8 @@
 
 #include "app/core/navigation.h"
 
-// When a session has expired, its pages are put aside with all that lies above them and was typed into them, until
-// their user has signed in again. For anybody else they close.
+// When a session has expired, its pages are put aside, with the dialogs above them and all that was typed, until their
+// user has signed in again. When somebody else signs in, they close.
 
 void holdOrReturnPages(const Providers& providers);  // to be asked when somebody signs in or out
 
@@ -17,6 +17,6 @@ struct HeldPages {
 };
 extern const Provider<std::optional<HeldPages>> heldPagesProvider;
 
-// The number of the pages that are open now. With another one, whatever lies above the last ones goes at once.
+// The number of the set of pages that is open now. Another set has another number, and its own dialogs above it.
 extern const Provider<quint64> pageRoundProvider;
 void startPageRound(const Providers& providers);

@@ -2,6 +2,6 @@
 
 #include "engine/providers.h"
 
-// Where a record whose answer was lost is being looked for: a text with its path, as "/ventes", or empty. It takes a
-// while, and whoever waits for it is told.
+// The path where a record whose answer was lost is being looked for, as "/ventes"; empty otherwise. The search takes a
+// while, and the user who waits for it is told.
 extern const Provider<QString> soughtRecordProvider;

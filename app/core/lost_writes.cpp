@@ -49,7 +49,7 @@ struct Place {
 };
 const Provider<std::map<QString, Place>> placesProvider{[](Ref&) { return std::map<QString, Place>{}; }};
 
-// Another user's records are no answer, nor are another shop's.
+// What is known of one user's records in one shop says nothing of another's.
 QString ownPlace(const Providers& providers, const QString& place) {
     const auto& stored = providers.read(storedSessionProvider);
     const qint64 user = stored.hasData() && *stored ? (*stored)->utilisateur.id : 0;
@@ -68,7 +68,7 @@ void keep(const Providers& providers, const QString& name, Place place) {
     providers.set(placesProvider, std::move(places));
 }
 
-// Of an earlier run only the place is known: whatever is there since and like the present one may be it.
+// Of an earlier run only the place is known: any newer record there that is like the present one may be the lost one.
 std::shared_ptr<const LostWrite> lostBefore(const Providers& providers, const AnyWrite& write) {
     if (const auto lost = placeOf(providers, write.place).lost) return lost;
     const auto interrupted = providers.read(unansweredWritesProvider).ofEarlierRun(write.place);
@@ -118,7 +118,7 @@ Task<Records> newAlike(AnyWrite write, ListBefore before) {
     co_return found;
 }
 
-// Whatever may be the lost record, as soon as one agrees in everything, or nothing can arrive any more.
+// Gives all records that may be the lost one, as soon as one agrees in everything, or no write can arrive any more.
 Task<Records> arrivedSince(std::shared_ptr<const LostWrite> lost) {
     for (;;) {
         const bool isSettled = uptime() >= lost->settled;
@@ -129,18 +129,18 @@ Task<Records> arrivedSince(std::shared_ptr<const LostWrite> lost) {
     }
 }
 
-// What this form has sent may be there for as long as nobody can look.
+// A write that this form has sent may be there, as long as no look at the service succeeds.
 Task<Records> arrivedOfOwn(Providers providers, std::shared_ptr<const LostWrite> lost) {
     try {
         co_return co_await arrivedSince(lost);
     } catch (const ApiException&) {
     } catch (const JsonFailure&) {
     }
-    noteShopDataChange(providers);  // whatever is shown may be old
+    noteShopDataChange(providers);  // the screens may show old data
     throw ApiException{notKnown};
 }
 
-// Tells for as long as it lives that a record is looked for.
+// As long as one lives, the user is told that a record is looked for.
 class Search {
 public:
     Search(Providers providers, const QString& place) : providers_{std::move(providers)} {
@@ -190,7 +190,7 @@ struct Finding {
     bool isDeclined = false;  // the user wants another one recorded
 };
 
-// What became of a loss. Fails while nobody can tell.
+// Finds out what became of a lost write. Fails while the service doesn't answer.
 Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> lost, AnyWrite write, bool isOwn) {
     for (bool isDeclined = false;; isDeclined = true) {
         const Records arrived = co_await lookFor(providers, lost, isOwn);
@@ -225,7 +225,7 @@ Task<ListBefore> listBefore(Providers providers, AnyWrite write) {
     co_return co_await listNow(write);
 }
 
-// Without an answer to this look nothing is sent.
+// The write isn't sent unless this look is answered.
 Task<ListBefore> listBeforeSending(Providers providers, AnyWrite write) {
     try {
         co_return co_await listBefore(providers, write);
@@ -248,7 +248,7 @@ Task<AnyRecord> sendNoted(AnyWrite write, ListBefore before, UnansweredWrites un
     }
 }
 
-// Also when the service has said yes, and nobody can read what.
+// True also when the service has said yes in an answer that can't be read.
 ApiException lossOf(const std::exception_ptr& failure) {
     try {
         std::rethrow_exception(failure);
@@ -313,7 +313,8 @@ Task<AnyRecord> recordAtPlace(Providers providers, AnyWrite write) {
     const bool isOver = loss.isDone || loss.statusCode;  // nothing is on its way any more
     const double settled = uptime() + (isOver ? 0 : double(lateArrival.count()));
     const auto lost = std::make_shared<const LostWrite>(LostWrite{write, before, now(), settled, loss.isDone});
-    keep(providers, write.place, {.lost = lost});  // the next attempt finds even what comes later than that
+    keep(providers, write.place,
+         {.lost = lost});  // the next attempt finds the record even if it arrives later than that
     const Finding found = co_await findLost(providers, lost, write, true);
     if (!found.meant && !found.isDeclined)
         throw loss.statusCode ? loss : ApiException{loss.mayStillCome ? notKnown : notRecorded};
@@ -361,7 +362,7 @@ Task<std::any> trueOrNothing(Condition condition) { co_return co_await condition
 }  // namespace
 
 Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone) {
-    // Another wish is another place. Its name is kept on disk, where nobody is to read what was wished.
+    // Each kind of change has a place of its own. Its name is kept on disk, where nobody is to read what was changed.
     const QByteArray wish = QCryptographicHash::hash(writeJson(change.body), QCryptographicHash::Sha256).toHex();
     const QString place = change.method + ' ' + change.path + ' ' + wish;
     co_await changeAnyOnce(

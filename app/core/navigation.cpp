@@ -40,7 +40,7 @@ Place& placeWith(OpenPages& pages, quint64 id) {
     return place == pages.places.end() ? pages.places.back() : *place;
 }
 
-// Whoever waits for a page that is gone learns what it closed with.
+// Tasks that wait for closed pages go on with the values that these closed with.
 void change(const Providers& providers, OpenPages pages, const std::any& value = {}) {
     std::erase_if(pages.places, [](const Place& place) { return place.empty(); });
     const OpenPages before = providers.read(openPagesProvider);
@@ -63,7 +63,7 @@ void showOnly(const Providers& providers, const QString& location) {
     change(providers, {{{only}}});
 }
 
-// Asks the latest first. One that refuses comes up, so that the user sees what it is about.
+// Asks the latest page first. A page that refuses comes up, so that the user sees what the question is about.
 bool mayClose(const Providers& providers, const Place& leaving, const std::function<void()>& again) {
     for (auto page = leaving.rbegin(); page != leaving.rend(); ++page) {
         if (page->guards.mayClose(CloseBy::Back, again)) continue;
@@ -77,7 +77,7 @@ bool mayClose(const Providers& providers, const Place& leaving, const std::funct
     return true;
 }
 
-// A form with a location holds on to what was typed: whoever opens it again finds it.
+// A form with a location keeps what was typed, and shows it when it is opened again.
 Place withoutKept(Place leaving, OpenPages& pages) {
     std::erase_if(leaving, [&pages](const OpenPage& page) {
         const bool isKept = !page.location.isEmpty() && !isPlace(page.location) && page.guards.hold();
@@ -121,7 +121,7 @@ bool isRoot(const Providers& providers, const OpenPage& page) {
                                [&page](const Place& place) { return place.front() == page; });
 }
 
-// The user's access has changed: what is closed to them now goes, unless it holds what they typed.
+// The user's access has changed: pages that are closed to them now go, unless they hold something typed.
 void leaveClosedPlaces(const Providers& providers) {
     openPlace(providers, dashboardPath);
     OpenPages pages = providers.read(openPagesProvider);
@@ -250,7 +250,8 @@ std::function<void()> wayTo(const Providers& providers, const QString& location)
 void popOrGoDashboard(const Context& within) {
     const OpenPage* page = pageAround(within);
     if (!page) return;
-    const bool isKept = isRoot(within, *page) && isPlace(page->location) && page->guards.hold();  // for who comes back
+    const bool isKept =
+        isRoot(within, *page) && isPlace(page->location) && page->guards.hold();  // for the user's return
     if (!isKept && !mayClose(within, CloseBy::Back, [within] { popOrGoDashboard(within); })) return;
     if (!isKept && canPop(within))
         popPage(within);

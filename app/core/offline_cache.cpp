@@ -117,7 +117,7 @@ struct OfflineCacheStore::Files {
     }
 
     void write(const CacheRequest& request, const QByteArray& body, const DateTime& date) {
-        if (request.session != session) return;  // it comes late, for somebody who has left
+        if (request.session != session) return;  // a late answer, for a user who has left
         const Json head{{"signature", request.signature}, {"session", session}, {"date", date.toUtc().iso()}};
         // The answer's own text takes the place of the closing brace, without a mark that only a beginning may have.
         const QByteArray answer = body.startsWith(byteOrderMark) ? body.mid(qstrlen(byteOrderMark)) : body;

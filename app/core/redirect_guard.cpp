@@ -11,7 +11,7 @@ namespace {
 
 constexpr Millis startAnimation = 2420ms;
 
-// Asked for while the program started: the first such location.
+// The first location that was asked for while the program started.
 const Provider<QString> rememberedLocation{[](Ref&) { return QString{}; }};
 
 QString takeRemembered(const Providers& providers) {
@@ -25,7 +25,7 @@ Audience audienceOf(const QString& path) {
     return destination ? destination->audience : Audience::Everyone;
 }
 
-// Left as soon as somebody is signed in.
+// Pages that a user leaves by signing in.
 bool isDoor(const QString& path) { return path == u"/" || audienceOf(path) == Audience::Visitors; }
 
 QString landing(const Providers& providers, const SessionModel& session) {

@@ -4,8 +4,8 @@
 #include "engine/providers.h"
 
 // Where a way through the program ends. The start screen comes first; without a session only the public pages are
-// open; a new user chooses a code, and whoever works in several shops chooses one, before anything else; an employee
-// stays within what the owner has opened.
+// open; a new user first chooses a code, and a user of several shops first chooses one of them; an employee stays
+// within what the owner has opened.
 
 // The location to show for the one asked for. What is asked for while the program starts is remembered and shown after.
 QString settledLocation(const Providers& providers, QString location);

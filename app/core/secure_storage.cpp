@@ -5,7 +5,7 @@
 
 namespace {
 
-// A key store may first ask for its password. One that never answers must not hold up whoever waits.
+// A key store may first ask for its password. When it never answers, callers must still go on.
 constexpr Millis patience = 60s;
 
 Task<Json> askKeyStore(QString method, Json arguments) {

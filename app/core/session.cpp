@@ -68,7 +68,7 @@ Task<std::optional<SessionModel>> reloadSession(Providers providers) {
     if (!told || !isSameSession) co_return after;  // ended or replaced meanwhile
     if (*told != *after) storeSession(providers, *told);
     const bool hasLeftShop = after->boutiqueActive && told->boutiqueActive != after->boutiqueActive;
-    if (hasLeftShop) bumpSessionRevision(providers);  // whose data isn't theirs to see any more
+    if (hasLeftShop) bumpSessionRevision(providers);  // the user may no longer see that shop's data
     co_return told;
 }
 
@@ -84,7 +84,7 @@ namespace {
 
 constexpr int refused = 403;
 
-// Whoever has been removed from the shop they work in has to choose another.
+// A user who was removed from the shop they work in has to choose another.
 Task<void> readAccess(Providers providers) {
     try {
         co_await reloadSession(providers);

@@ -79,7 +79,7 @@ Task<void> openSession(Providers providers, SessionModel session) {
     const bool goesOn = expired && expired->user == session.utilisateur.id;
     setValidSession(session.token);
     setActiveSpace(providers, goesOn ? spaceToGoOnIn(*expired, session) : std::nullopt);
-    // Stored first: whoever is signed in now is so after a restart, too.
+    // Stored first, so that the user is still signed in after a restart.
     co_await within(keyStorePatience, keepSession(session));
     providers.setData(storedSessionProvider, session);
     providers.set(expiredSessionProvider, std::nullopt);

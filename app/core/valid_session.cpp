@@ -30,7 +30,7 @@ void setValidSession(const QString& token) {
     }
 }
 
-// Until one was ever noted, the key store has the say.
+// As long as no session was ever noted, the one in the key store counts.
 bool isValidSession(const QString& token) {
     const QByteArray mark = validSessionMark();
     return mark.isEmpty() || mark == markOf(token);

@@ -2,7 +2,7 @@
 
 #include "engine/views/view.h"
 
-// What there is to say of the program as a whole. It takes no room while that is nothing.
+// Notices about the program as a whole. They take no room while there is nothing to say.
 
 // A line below the title bar.
 

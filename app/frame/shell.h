@@ -2,7 +2,7 @@
 
 #include "engine/views/view.h"
 
-// The frame around the pages of whoever is signed in: in a wide window the sidebar and the section header. It stays the
+// The frame around the pages of a signed-in user: in a wide window the sidebar and the section header. It stays the
 // same tree on every page and at every width, so that no page loses what it holds.
 struct Shell {
     bool isWide = true, isFramed = false;
@@ -10,5 +10,5 @@ struct Shell {
     View build(Context& context) const;
 };
 
-// Whether the page that is shown has one in a wide window.
+// Whether the page that is shown has such a frame in a wide window.
 bool isPageFramed(Context& context);

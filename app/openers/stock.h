@@ -7,7 +7,8 @@ class Context;
 
 Task<void> openStockEntry(Context from);  // goods that arrive, whichever page is open
 
-// A model and how many of it, for whoever sells at the counter: the numbers are typed at the sale. True once recorded.
+// Adds a model and a count of it, for sellers at the counter: the devices' numbers are typed at the sale. True once it
+// is recorded.
 Task<bool> openNewStockForm(Context from);
 
 // What is known of the state of a device. Of several it asks first which one is meant.
