@@ -17,23 +17,50 @@ Task<AppareilModel> changeDevice(Providers providers, QString path, Json body) {
 
 // --- Devices
 
-// As it was known when it is no longer listed.
-Task<AppareilModel> deviceNow(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
-    const QString path = pathOf(stock) + QString{"/articles/%1/appareils"}.arg(product);
-    const DetailArticleModel detail = co_await ApiClient{providers}.getFresh<DetailArticleModel>(path);
-    for (const LotModel& lot : detail.lots)
-        for (const AppareilModel& each : lot.appareils)
-            if (each.id == device.id) co_return AppareilModel{each};
-    co_return AppareilModel{device};
+namespace {
+
+QString devicesOf(qint64 stock, qint64 product) {
+    return pathOf(stock) + QString{"/articles/%1/appareils"}.arg(product);
 }
 
-Task<AppareilModel> updateDevice(Providers providers, qint64 stock, qint64 device, DeviceChanges changes) {
+std::optional<AppareilModel> deviceIn(const DetailArticleModel& detail, qint64 id) {
+    for (const LotModel& lot : detail.lots)
+        for (const AppareilModel& device : lot.appareils)
+            if (device.id == id) return device;
+    return std::nullopt;
+}
+
+AppareilModel with(AppareilModel device, const DeviceChanges& changes) {
+    if (changes.prixAchat) device.prixAchat = changes.prixAchat;
+    if (changes.prixVente) device.prixVente = changes.prixVente;
+    if (changes.couleur) device.couleur = changes.couleur;
+    if (changes.numeroImei) device.numeroImei = changes.numeroImei;
+    return device;
+}
+
+}  // namespace
+
+// As it was known when it is no longer listed.
+Task<AppareilModel> deviceNow(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
+    const auto detail = co_await ApiClient{providers}.getFresh<DetailArticleModel>(devicesOf(stock, product));
+    co_return deviceIn(detail, device.id).value_or(device);
+}
+
+Task<AppareilModel> updateDevice(Providers providers, qint64 stock, qint64 product, AppareilModel device,
+                                 DeviceChanges changes) {
     const Json body = {{"prix_achat", changes.prixAchat},
                        {"prix_vente", changes.prixVente},
                        {"couleur", changes.couleur},
                        {"numero_imei", changes.numeroImei},
                        {"produit_id", changes.produitId}};
-    return changeDevice(providers, pathOf(stock, device) + "/modifier", withoutNulls(body));
+    const auto isChanged = [id = device.id, changes](const DetailArticleModel& detail) {
+        const auto now = deviceIn(detail, id);
+        return now && *now == with(*now, changes);
+    };
+    co_await changeOnce(
+        providers, {"POST", pathOf(stock, device.id) + "/modifier", withoutNulls(body)},
+        nowAt<DetailArticleModel>(providers, devicesOf(stock, changes.produitId.value_or(product)), isChanged));
+    co_return with(device, changes);
 }
 
 Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64 device, QString number) {

@@ -13,7 +13,8 @@ struct DeviceChanges {
     bool operator==(const DeviceChanges&) const = default;
 };
 Task<AppareilModel> deviceNow(Providers providers, qint64 stock, qint64 product, AppareilModel device);
-Task<AppareilModel> updateDevice(Providers providers, qint64 stock, qint64 device, DeviceChanges changes);
+Task<AppareilModel> updateDevice(Providers providers, qint64 stock, qint64 product, AppareilModel device,
+                                 DeviceChanges changes);
 Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64 device, QString number);
 Task<AppareilModel> setDeviceStatus(Providers providers, qint64 stock, qint64 device, QString status);
 

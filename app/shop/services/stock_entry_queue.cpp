@@ -289,36 +289,52 @@ namespace {
 
 Task<void> sendInBackground(Providers providers) { co_await sendPendingEntries(providers); }
 
-// The service has answered, though with no yes: nothing is on its way any more.
-Task<bool> settleAnswered(Providers providers, PendingStockEntry entry, ApiException answer) {
-    std::optional<bool> isRecorded = false;
-    if (answer.isInDoubt() && entry.attempt) {
-        const NewMovement movement{.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)};
-        isRecorded = co_await isThere(providers, movement, entry.attempt->latestBefore);
+// After an answer that was no yes nothing is on its way any more. None while nobody can tell.
+Task<std::optional<bool>> isRecorded(Providers providers, PendingStockEntry entry, ApiException answer) {
+    if (!answer.isInDoubt() || !entry.attempt) co_return false;
+    const NewMovement movement{.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)};
+    try {
+        co_return co_await isThere(providers, movement, entry.attempt->latestBefore);
+    } catch (const ApiException&) {
+    } catch (const JsonFailure&) {
     }
-    if (!isRecorded) co_return false;
-    co_await takeOut(providers, entry.localKey);
-    if (!*isRecorded) throw answer;
-    noteShopDataChange(providers);
-    co_return true;
+    co_return std::nullopt;
 }
 
-Task<bool> sendFromForm(Providers providers, Queue queue, QString localKey) {
+Task<bool> sendAwaited(Providers providers, Queue queue, QString localKey) {
     constexpr Millis patience = 8s;
-    queue->inForms[localKey];
     std::optional<int> sent;
     try {
         sent = co_await within(patience, sendPendingEntries(providers));
     } catch (const std::exception&) {  // it waits in the file
     }
-    const std::optional<ApiException> answer = queue->inForms.extract(localKey).mapped();
-    providers.invalidate(pendingEntriesProvider);
     if (!sent) co_return false;
     const PendingStockEntries entries = co_await readEntries(queue);
     const auto entry = std::ranges::find(entries, localKey, &PendingStockEntry::localKey);
     if (entry == entries.end()) co_return true;
+    const std::optional<ApiException> answer = queue->inForms[localKey];
     if (!answer || !(isRefusal(*answer) || (answer->statusCode && answer->isInDoubt()))) co_return false;
-    co_return co_await settleAnswered(providers, *entry, *answer);
+    const std::optional<bool> isIn = co_await isRecorded(providers, *entry, *answer);
+    if (!isIn) co_return false;
+    co_await takeOut(providers, localKey);
+    if (!*isIn) throw *answer;
+    noteShopDataChange(providers);
+    co_return true;
+}
+
+Task<bool> sendFromForm(Providers providers, Queue queue, QString localKey) {
+    bool isIn = false;
+    std::exception_ptr refusal;
+    queue->inForms[localKey];
+    try {
+        isIn = co_await sendAwaited(providers, queue, localKey);
+    } catch (...) {
+        refusal = std::current_exception();
+    }
+    queue->inForms.erase(localKey);
+    providers.invalidate(pendingEntriesProvider);
+    if (refusal) std::rethrow_exception(refusal);
+    co_return bool{isIn};
 }
 
 // Without a file to wait in.

@@ -73,8 +73,9 @@ class DeviceEditForm::State : public ViewState<DeviceEditForm> {
         const auto& number = wanted.numeroImei;
         if (!form_.accepts({{number_, number ? validateImeiOrSerial(*number) : ""}})) co_return;
         if (wanted == DeviceChanges{}) co_return closeOverlay(context());
-        const auto device = co_await form_.save(
-            [this, wanted] { return updateDevice(providers(), view().stock, view().device.id, wanted); });
+        const auto device = co_await form_.save([this, wanted] {
+            return updateDevice(providers(), view().stock, view().product.id, view().device, wanted);
+        });
         if (device && isShown()) closeOverlay(context(), *device);
     }
 
@@ -135,7 +136,7 @@ class RepairCostForm::State : public ViewState<RepairCostForm> {
             costBefore_ = now.prixAchat.value_or(0);
         }
         const DeviceChanges changes{.prixAchat = *costBefore_ + repair()};
-        co_return co_await updateDevice(providers(), view().stock, view().device.id, changes);
+        co_return co_await updateDevice(providers(), view().stock, view().product.id, view().device, changes);
     }
 
     FormState form_{[this] { rebuild(); }};

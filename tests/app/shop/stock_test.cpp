@@ -198,11 +198,9 @@ TEST(StockedDevice, CostsMoreAfterItsRepair) {
     EXPECT_TRUE(app.shows("… = " + formatMoney(shown + 15'000)));
     app.service.cutAnswer("POST", 1);
     app.press("Return");
-    EXPECT_TRUE(app.waitUntil([&] { return app.known().cost == cost + 15'000; }));
-    EXPECT_TRUE(app.waitUntil([&] { return app.isEnabled("Enregistrer"); }));
-    app.press("Return");
     EXPECT_TRUE(app.waitUntil([&] { return app.changed.has_value(); }));
-    EXPECT_EQ(app.known().cost, cost + 15'000) << "the repair counts once, however often it is sent";
+    EXPECT_EQ(app.changed->prixAchat, cost + 15'000);
+    EXPECT_EQ(app.known().cost, cost + 15'000);
 }
 
 TEST(StockedDevice, IsPutRightWithoutTouchingWhatWasLeftAlone) {

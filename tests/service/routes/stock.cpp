@@ -298,6 +298,7 @@ Answer enterStock(Call& call) {
     const Json& body = call.request.body;
     const Json& declared = jsonAt(body, "imeis");
     std::vector<Device> devices;
+    const DateTime entered = now();  // they are one lot
     for (int i = 0; i < form.quantity; ++i) {
         const Json& told = declared.is_array() && i < int(declared.size()) ? declared[i] : Json{};
         Device device{call.shop->newId(), form.product.id, form.depot.id, jsonText(jsonAt(told, "numero"))};
@@ -308,7 +309,7 @@ Answer enterStock(Call& call) {
         for (const Json& defect : jsonAt(body, "defauts")) device.defects += jsonText(defect);
         device.cost = jsonAt(told, "prix_achat").is_null() ? form.price : told["prix_achat"].get<Francs>();
         device.price = jsonAt(body, "prix_vente").is_null() ? form.product.price : body["prix_vente"].get<Francs>();
-        device.entered = now();
+        device.entered = entered;
         device.supplier = form.cause.party;
         for (const Device& other : call.shop->devices)
             if (!device.imei.isEmpty() && other.imei == device.imei && other.isHere())
