@@ -48,7 +48,10 @@ QString factsOf(const PublicationModel& listing) {
 }
 
 QString spokenForm(const PublicationModel& listing) {
-    const char* kind = isWanted(listing) ? "Recherche" : listing.venteFlash ? "Vente flash" : "À vendre";
+    const char* kind = isWanted(listing)    ? "Recherche"
+                       : isArrival(listing) ? "Arrivage"
+                       : listing.venteFlash ? "Vente flash"
+                                            : "À vendre";
     return QStringList{kind, listing.titre, priceText(listing)}.join(". ") + (isSoldOut(listing) ? ". Épuisé" : "");
 }
 

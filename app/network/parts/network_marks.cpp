@@ -9,6 +9,7 @@
 #include "app/network/services/marks.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/motion.h"
 
 namespace {
 
@@ -20,37 +21,47 @@ Task<void> turnAt(Context from, Mark mark, QString otherwise) {
     }
 }
 
-// Small, and easy to hit all the same.
-View roundMark(const QString& icon, const QColor& ink, const QString& count, const Theme& theme) {
-    const View number =
-        count.isEmpty() ? View{} : Text{count, {.size = theme.text.extraSmall, .weight = 600, .color = ink}};
-    return Box{.padding = 6,
-               .child = Box{.height = 28,
-                            .minWidth = 28,
-                            .padding = {count.isEmpty() ? 6.0 : 8.0, 0},
-                            .fill = theme.card,
-                            .border = {theme.hairline},
-                            .radius = 14,
-                            .child = Row{.gap = gap4, .children = {Icon{icon, 16, ink}, number}}}};
-}
+// Small, and easy to hit all the same. One that is set stands on a breath of its colour.
+struct RoundMark {
+    QString icon, count = {};
+    bool isSet = false;
+    QColor colour;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const QColor fill = mixed(colour, theme.card, isSet ? 0.14 : 0);
+        return Eased<QColor>{isSet ? readableOn(fill, colour) : theme.mutedText,
+                             [=, mark = *this](const QColor& ink) { return mark.drawn(ink, fill, theme.hairline); }};
+    }
+
+private:
+    View drawn(const QColor& ink, const QColor& fill, const QColor& edge) const {
+        const View number = count.isEmpty() ? View{} : Text{count, {.size = 12, .weight = 600, .color = ink}};
+        return Box{.padding = 6,
+                   .child = Box{.height = 28,
+                                .minWidth = 28,
+                                .padding = {count.isEmpty() ? 6.0 : 8.0, 0},
+                                .fill = fill,
+                                .border = {isSet ? faded(ink, 0.5) : edge},
+                                .radius = 14,
+                                .child = Row{.gap = gap4, .children = {Icon{icon, 16, ink}, number}}}};
+    }
+};
 
 }  // namespace
 
 View LikeButton::build(Context& context) const {
-    const Theme& theme = themeOf(context);
     const Mark told = likeOf(listing), now = context.watch(markProvider, told);
-    const QColor rose = readableOn(theme.card, theme.accents.rose);
-    const QString count = formatCount(double(now.count));
     const QString spoken = QString{now.isSet ? "Ne plus aimer. %1 j’aime" : "Aimer. %1 j’aime"}.arg(now.count);
     const auto tap = [context, told] { start(turnAt(context, told, "Impossible d’aimer pour le moment. Réessayez.")); };
-    const Eased<QColor> look{now.isSet ? rose : theme.mutedText, [=, isOnPhoto = isOnPhoto](const QColor& ink) -> View {
-                                 return roundMark("heart", ink, isOnPhoto && now.count < 1 ? QString{} : count, theme);
-                             }};
+    const RoundMark look{.icon = "heart",
+                         .count = isOnPhoto && now.count < 1 ? QString{} : formatCount(double(now.count)),
+                         .isSet = now.isSet,
+                         .colour = themeOf(context).accents.rose};
     return Tap{.onTap = tap, .spokenLabel = spoken, .hidesChildText = true, .radius = 20, .child = look};
 }
 
 View FavouriteButton::build(Context& context) const {
-    const Theme& theme = themeOf(context);
     const Mark told = favouriteOf(listing);
     const bool isKept = context.watch(markProvider, told).isSet;
     const char* name = isKept ? "Retirer des favoris" : "Mettre de côté";
@@ -58,7 +69,7 @@ View FavouriteButton::build(Context& context) const {
                .spokenLabel = name,
                .tooltip = name,
                .radius = 20,
-               .child = roundMark("bookmark", isKept ? theme.accent : theme.mutedText, {}, theme)};
+               .child = RoundMark{.icon = "bookmark", .isSet = isKept, .colour = themeOf(context).accent}};
 }
 
 View FollowButton::build(Context& context) const {

@@ -65,6 +65,22 @@ TEST(Listings, OneThatIsGoneSaysSo) {
     EXPECT_TRUE(app.shows("Messagerie"));
 }
 
+TEST(Listings, LeadOnToWhatOtherShopsOfferOfTheSame) {
+    ListingsApp app;
+    server::World& world = app.service.world();
+    world.shops.push_back(*server::find(world.shops, server::secondShop));
+    world.shops.back().id = 5;
+    world.shops.back().name = "Galerie Mobile";
+    world.accounts.push_back({.id = 50, .name = "Adja Sy", .memberships = {{5, "proprietaire"}}});
+    server::publishStock(world, 5);
+    app.openFromTalk();
+    EXPECT_TRUE(app.shows("Annonces similaires"));
+    app.tap("À vendre. Oriva 12. …");
+    EXPECT_TRUE(app.shows("Voir la boutique Galerie Mobile"));
+    app.tap("Retour");
+    EXPECT_TRUE(app.shows("Voir la boutique Thiès Connect"));
+}
+
 TEST(Listings, AQuestionAboutOneReachesItsSeller) {
     ListingsApp app;
     app.openFromTalk();
