@@ -64,9 +64,16 @@ QString captionFor(const PublicationModel& listing, std::optional<qint64> price)
                       text,
                       "Disponible chez " + seller + (town.isEmpty() ? "" : " · " + town),
                       phone.isEmpty() ? "" : "WhatsApp " + phone,
-                      "#" + QString{seller}.remove(unfit) + " #telephone #Dakar"};
+                      "#" + seller.normalized(QString::NormalizationForm_D).remove(unfit) + " #telephone #Dakar"};
     lines.removeAll({});
     return lines.join('\n');
+}
+
+QByteArray pngOf(const QImage& picture) {
+    QBuffer file;
+    picture.save(&file, "PNG");
+    if (file.data().isEmpty()) throw std::runtime_error{"there is no picture"};
+    return file.data();
 }
 
 struct PictureSheet {
@@ -100,19 +107,13 @@ class PictureSheet::State final : public ViewState<PictureSheet> {
         caption_.setText(written_);
     }
 
-    QByteArray drawn() const {
-        QBuffer file;
-        pictureOf(picture_, sharpness).save(&file, "PNG");
-        if (file.data().isEmpty()) throw std::runtime_error{"nothing was drawn"};
-        return file.data();
-    }
-
     Task<void> handOver() {
         const QString name = QString{"tolvi_annonce_%1.png"}.arg(view().listing.id);
         try {
-            const QByteArray drawing = drawn();
+            const QImage picture = pictureOf(picture_, sharpness).toImage();
+            const QByteArray file = co_await offLoop<QByteArray>([picture] { return pngOf(picture); });
             QGuiApplication::clipboard()->setText(caption_.trimmed());
-            const bool isShownThere = co_await shareFile(name, drawing);
+            const bool isShownThere = co_await shareFile(name, file);
             showToast(context(), {"Légende copiée : collez-la dans la publication.",
                                   isShownThere ? QString{} : name + " est dans vos téléchargements."});
         } catch (const std::exception& failure) {

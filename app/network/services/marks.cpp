@@ -60,10 +60,7 @@ Mark likeOf(const PublicationModel& listing) {
     return {MarkKind::Like, listing.id, listing.aReagi, listing.engagement ? listing.engagement->reactions : 0};
 }
 Mark favouriteOf(const PublicationModel& listing) { return {MarkKind::Favourite, listing.id, listing.enFavori}; }
-Mark followOf(const VitrineModel& shop) {
-    const auto& known = shop.boutique.statistiques;
-    return {MarkKind::Follow, shop.boutique.id, shop.suivie, known ? known->nombreAbonnes : 0};
-}
+Mark followOf(const VitrineModel& shop) { return {MarkKind::Follow, shop.boutique.id, shop.suivie}; }
 
 const Provider<Mark, Mark> markProvider{[](Ref& ref, const Mark& told) {
     const Marks& marks = ref.watch(turnedMarksProvider);

@@ -12,7 +12,7 @@ struct Mark {
     MarkKind kind = MarkKind::Like;
     qint64 of = 0;            // the listing or the shop
     bool isSet = false;       // as its record tells it
-    qint64 count = 0;         // of all who have set it
+    qint64 count = 0;         // of all who like it
     bool isChanging = false;  // the service hasn't answered yet
 
     bool operator==(const Mark&) const = default;
