@@ -105,6 +105,7 @@ View ListingCard::build(Context& context) const {
         .padding = gap8,
         .borderColor = isWanted(listing) ? theme.accents.sky : QColor{},
         .onTap = [context, id = listing.id] { start(openListing(context, id)); },
+        .onLongPress = [context, listing = listing] { start(openListingOptions(context, listing)); },
         .spokenLabel = spokenForm(listing),
         .child = Column{.gap = gap12, .across = Across::Stretch, .children = {photoOf(listing), texts}}};
 }

@@ -79,6 +79,9 @@ TEST(Listings, LeadOnToWhatOtherShopsOfferOfTheSame) {
     EXPECT_TRUE(app.shows("Voir la boutique Galerie Mobile"));
     app.tap("Retour");
     EXPECT_TRUE(app.shows("Voir la boutique Thiès Connect"));
+    app.hold("À vendre. Oriva 12. …");
+    EXPECT_TRUE(app.shows("Envoyer à un confrère…")) << "without being opened";
+    app.letGo();
 }
 
 TEST(Listings, AQuestionAboutOneReachesItsSeller) {
