@@ -19,6 +19,7 @@
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/contact_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/photo_viewer.h"
@@ -43,7 +44,7 @@ Task<void> shareProfile(Context from, UtilisateurModel user) {
     QStringList lines{user.nom + " — revendeur sur Tolvi", user.telephone};
     const auto& shop = from.read(myShopProvider);
     if (shop.hasData() && *shop) lines << siteAddress() + QString{"/boutiques/%1"}.arg((*shop)->id);
-    if (!co_await shareText(lines.join('\n'))) tellFailure(from, "Le partage n’est pas possible ici.");
+    return shareWithOthers(from, lines.join('\n'));
 }
 
 Task<void> openCodeChange(Context from) { co_await showAdaptiveSheet<Nothing>(from, ChangeCodeSheet{}); }

@@ -7,6 +7,7 @@
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/field_pair.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
@@ -198,23 +199,20 @@ class ProfileCard::State final : public ViewState<ProfileCard> {
     }
 
     View build(Context& context) override {
-        const auto pair = [](View one, View other) -> View {
-            return Row{.gap = gap16, .across = Across::Start, .children = {Expanded{one}, Expanded{other}}};
-        };
         const std::function<void()> submit =
             actionIf(form_.hasChanges() && !form_.state().isSaving(), [this] { start(save()); });
         const View button = AppButton{.label = form_.state().isSaving() ? "Enregistrement…" : "Enregistrer",
                                       .isBusy = form_.state().isSaving(),
                                       .onTap = submit};
-        const View fields =
-            Column{.gap = gap24,
-                   .across = Across::Stretch,
-                   .children = {
-                       picture(themeOf(context)),
-                       pair(form_.name(), form_.phone("Identifiant de connexion et numéro visible par vos confrères.")),
-                       pair(form_.email("Email (facultatif)"), pair(form_.town(), form_.district())),
-                       form_.about("Ce que vous vendez, depuis quand, où vous recevez vos confrères…"),
-                       Row{.along = Along::End, .children = {button}}, form_.alert()}};
+        const View fields = Column{
+            .gap = gap24,
+            .across = Across::Stretch,
+            .children = {
+                picture(themeOf(context)),
+                FieldPair{form_.name(), form_.phone("Identifiant de connexion et numéro visible par vos confrères.")},
+                FieldPair{form_.email("Email (facultatif)"), FieldPair{form_.town(), form_.district()}},
+                form_.about("Ce que vous vendez, depuis quand, où vous recevez vos confrères…"),
+                Row{.along = Along::End, .children = {button}}, form_.alert()}};
         return UnsavedInputGuard{
             .child = BorderedCard{.title = "Mon profil",
                                   .subtitle = "Votre nom et vos coordonnées sur Tolvi.",

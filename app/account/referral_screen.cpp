@@ -2,16 +2,16 @@
 
 #include "app/core/api_client.h"
 #include "app/core/app_settings.h"
-#include "app/core/outside_links.h"
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/contact_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "app/kit/tiles.h"
 #include "app/kit/toast.h"
+#include "app/kit/tiles.h"
 #include "app/records/account.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
@@ -22,8 +22,8 @@ const Loader<ReferralData> referralProvider{
     [](Ref ref) { return ref.watch(apiClientProvider).get<ReferralData>("/communaute/parrainage"); }};
 
 Task<void> shareCode(Context from, QString code) {
-    const QString text = "Je gère ma boutique avec Tolvi. Inscris-toi avec mon code " + code + " : " + siteAddress();
-    if (!co_await shareText(text)) showToast(from, {.title = "Le partage n’est pas possible ici.", .isFailure = true});
+    return shareWithOthers(from,
+                           "Je gère ma boutique avec Tolvi. Inscris-toi avec mon code " + code + " : " + siteAddress());
 }
 
 View codeCard(const Context& context, const QString& code) {

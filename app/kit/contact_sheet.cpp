@@ -19,8 +19,17 @@ Task<void> writeTo(Context sheet, QString phone, QString message) {
         showToast(sheet, {.title = "WhatsApp n’est pas disponible ici.", .isFailure = true});
 }
 
-Task<void> call(Context sheet, QString phone) {
-    if (co_await callPhoneNumber(phone) && sheet.isShown()) closeOverlay(sheet);
+Task<bool> hasCalled(Context from, QString phone) {
+    const bool isCalling = co_await callPhoneNumber(phone);
+    if (!isCalling)
+        showToast(
+            from,
+            {.title = "Appelez le " + phone, .description = "Aucun programme ne peut appeler ici.", .isFailure = true});
+    co_return isCalling;
+}
+
+Task<void> callAndClose(Context sheet, QString phone) {
+    if (co_await hasCalled(sheet, phone) && sheet.isShown()) closeOverlay(sheet);
 }
 
 struct ContactSheet {
@@ -43,7 +52,7 @@ struct ContactSheet {
             .children = {button("Écrire sur WhatsApp", "message-circle", ButtonLook::Primary,
                                 [context, sheet = *this] { start(writeTo(context, sheet.phone, sheet.message)); }),
                          button("Appeler", "phone", ButtonLook::Outline,
-                                [context, phone = phone] { start(call(context, phone)); }),
+                                [context, phone = phone] { start(callAndClose(context, phone)); }),
                          button("Copier le numéro", "copy", ButtonLook::Ghost, [context, phone = phone] {
                              copyWithConfirmation(context, phone, "Numéro copié.");
                              closeOverlay(context);
@@ -60,4 +69,10 @@ struct ContactSheet {
 
 Task<void> showContactSheet(Context from, QString name, QString phone, QString message) {
     co_await showAdaptiveSheet<Nothing>(from, ContactSheet{name, phone, message}, {.heightFraction = 0.6});
+}
+
+Task<void> callNumber(Context from, QString phone) { co_await hasCalled(from, phone); }
+
+Task<void> shareWithOthers(Context from, QString text) {
+    if (!co_await shareText(text)) showToast(from, {.title = "Le partage n’est pas possible ici.", .isFailure = true});
 }

@@ -44,11 +44,7 @@ View thumbnail(const PickedPhotos& photos, int index) {
         const FormPart& added = photos.added[index - photos.kept.size()];
         return keyed(quint64(added.bytes.constData()), PickedPhoto{added.bytes, thumbnailSize, thumbnailSize});
     }
-    return NetworkPhoto{.path = photos.kept[index],
-                        .width = thumbnailSize,
-                        .height = thumbnailSize,
-                        .radius = 8,
-                        .emptyIcon = "camera"};
+    return serviceThumbnail(photos.kept[index]);
 }
 
 // --- picking
@@ -112,15 +108,8 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
 
     View manyPhotos(const Theme& theme) {
         std::vector<View> tiles;
-        for (int i = 0; i < photos().count(); ++i) {
-            const View cross = IconOnlyButton{.icon = "x",
-                                              .label = "Retirer la photo",
-                                              .look = ButtonLook::Secondary,
-                                              .size = ButtonSize::Small,
-                                              .isRound = true,
-                                              .onTap = [this, i] { remove(i); }};
-            tiles.push_back(Layers{{thumbnail(photos(), i), Pinned{.top = -gap8, .right = -gap8, .child = cross}}});
-        }
+        for (int i = 0; i < photos().count(); ++i)
+            tiles.push_back(RemovablePhoto{.photo = thumbnail(photos(), i), .onRemove = [this, i] { remove(i); }});
         if (photos().count() < most()) tiles.push_back(addTile(theme));
         return Wrap{.gap = gap12, .rowGap = gap12, .children = std::move(tiles)};
     }
@@ -169,6 +158,21 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
 };
 
 }  // namespace
+
+View RemovablePhoto::build(Context&) const {
+    const View cross = IconOnlyButton{.icon = "x",
+                                      .label = label,
+                                      .look = ButtonLook::Secondary,
+                                      .size = ButtonSize::Small,
+                                      .isRound = true,
+                                      .onTap = onRemove};
+    return Layers{{photo, Pinned{.top = -gap8, .right = -gap8, .child = cross}}};
+}
+
+View serviceThumbnail(const QString& path) {
+    return NetworkPhoto{
+        .path = path, .width = thumbnailSize, .height = thumbnailSize, .radius = 8, .emptyIcon = "camera"};
+}
 
 View PhotoPicker::build(Context&) const { return ShownPicker{*this}; }
 

@@ -31,6 +31,15 @@ inline constexpr int usualPhotoWidth = 1200;
 // None when the user changes their mind. What isn't a photo is told.
 Task<std::optional<FormPart>> choosePhoto(Context from, int greatestWidth = usualPhotoWidth);
 
+// One of several, with a cross that takes it away.
+struct RemovablePhoto {
+    View photo;
+    QString label = "Retirer la photo";  // of the cross
+    std::function<void()> onRemove;
+    View build(Context& context) const;
+};
+View serviceThumbnail(const QString& path);
+
 // What was picked, before the service has it. It takes all the room there is in a direction given as 0.
 struct PickedPhoto {
     QByteArray bytes;

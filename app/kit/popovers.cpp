@@ -43,9 +43,10 @@ View MenuList::build(Context& context) const {
         if (!list.children.empty() && !actions.empty())
             list.children.push_back(Box{.padding = {0, gap4}, .child = Box{.height = 1, .fill = theme.hairline}});
         for (const Action& action : actions) {
-            constexpr double besideLabel = 56;  // the icon and the gaps of a tile
-            if (!width)
-                widest = std::max(widest, besideLabel + measureText(action.label, {.weight = 500}, text).width());
+            constexpr double besideLabel = 56, usualWidth = 296;  // the icon and the gaps of a tile
+            const double label = measureText(action.label, {.weight = 500}, text).width();
+            const double more = measureText(action.subtitle, {.size = theme.text.small}, text).width();
+            if (!width) widest = std::max({widest, besideLabel + label, std::min(besideLabel + more, usualWidth)});
             list.children.push_back(
                 ActionTile{.icon = action.icon,
                            .title = action.label,

@@ -13,7 +13,7 @@ void showAnchoredPopover(const Context& button, const QString& name, View conten
 // groups.
 struct MenuList {
     std::vector<std::vector<Action>> groups;
-    double width = 0;  // that of its labels when 0
+    double width = 0;  // that of its texts when 0
     View build(Context& context) const;
 };
 

@@ -1,10 +1,10 @@
 #include "app/network/listings/listing_options.h"
 
 #include "app/core/app_settings.h"
-#include "app/core/outside_links.h"
 #include "app/kit/actions.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/choice_field.h"
+#include "app/kit/contact_sheet.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/toast.h"
@@ -15,10 +15,9 @@
 
 namespace {
 
-Task<void> shareLink(Context from, PublicationModel listing) {
+Task<void> shareLink(const Context& from, const PublicationModel& listing) {
     const QString address = siteAddress() + QString{"/annonces/%1"}.arg(listing.id);
-    if (!co_await shareText(listing.titre + " — à voir sur Tolvi\n" + address))
-        showToast(from, {.title = "Le partage n’est pas possible ici.", .isFailure = true});
+    return shareWithOthers(from, listing.titre + " — à voir sur Tolvi\n" + address);
 }
 
 struct ReportForm {

@@ -16,11 +16,13 @@
 #include "app/network/listings/listing_gallery.h"
 #include "app/network/listings/listing_options.h"
 #include "app/network/listings/lot_lines.h"
+#include "app/network/listings/own_listing_options.h"
 #include "app/network/listings/related_listings.h"
 #include "app/network/parts/listing_card.h"
 #include "app/network/parts/network_marks.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/listings.h"
+#include "app/network/services/own_listings.h"
 #include "app/network/services/shops.h"
 #include "app/openers/listings.h"
 #include "app/openers/messages.h"
@@ -49,6 +51,7 @@ View headline(const PublicationModel& listing, const Theme& theme) {
         line.children.push_back(AppBadge{.label = "Vente flash", .color = theme.accents.orange, .icon = "zap"});
     if (listing.negociable) line.children.push_back(AppBadge{.label = "Négociable", .variant = BadgeVariant::Contour});
     if (isSoldOut(listing)) line.children.push_back(AppBadge{.label = "Épuisé", .variant = BadgeVariant::Destructif});
+    if (isHidden(listing)) line.children.push_back(AppBadge{.label = stateOf(listing), .icon = "eye-off"});
     return line;
 }
 
@@ -283,8 +286,11 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
                 .sections = {whileLoading(loadStateOf(listing, "Cette annonce n’a pas pu être chargée."), retry)}};
         const std::vector<Action> ways = waysToSeller(*listing);
         const std::function<void()> leave = [context] { popOrGoDashboard(context); };
+        const Reader& reader = context.watch(readerProvider);
         std::vector<View> menu;
-        if (!context.watch(readerProvider).owns(*listing))
+        if (reader.canChange(*listing))
+            menu = {ActionsMenuButton{ownListingOptions(context, *listing)}};
+        else if (!reader.owns(*listing))
             menu = {ActionsMenuButton{listingOptions(context, *listing)}};
         if (isWideLayout(context))
             return HeaderPage{.header = PageHeader{.title = title, .onBack = leave, .actions = menu},

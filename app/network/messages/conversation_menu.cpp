@@ -6,9 +6,11 @@
 #include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/confirm_dialog.h"
+#include "app/kit/contact_sheet.h"
 #include "app/kit/popovers.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
+#include "app/network/parts/account_report.h"
 #include "app/network/services/community.h"
 #include "app/network/services/conversations.h"
 #include "app/network/services/listing_facts.h"
@@ -20,22 +22,6 @@ namespace {
 
 Task<void> showSheet(Context from, QString title, std::vector<Action> ways) {
     co_await openActionSheet(from, title, ways);
-}
-
-Task<void> call(Context from, QString phone) {
-    if (!co_await callPhoneNumber(phone))
-        showToast(from, {.title = "Aucun programme ne peut appeler ici.", .isFailure = true});
-}
-
-// --- reporting and blocking
-
-Task<void> report(Context from, InterlocuteurModel partner) {
-    std::vector<Action> reasons;
-    for (const auto& [code, label] : accountReportReasons) reasons.push_back({.label = label});
-    const auto chosen = co_await openActionSheet(from, "Signaler " + partner.nom, reasons);
-    if (!chosen) co_return;
-    const QString reason = accountReportReasons[*chosen].first;
-    co_await tellOutcome(from, reportAccount(from, partner.id, reason), "Signalement transmis. Merci.");
 }
 
 Task<void> block(Context from, InterlocuteurModel partner) {
@@ -85,7 +71,7 @@ std::vector<Action> waysToReach(const Context& from, const InterlocuteurModel& p
              .icon = "copy",
              .onTap = [from, phone] { copyWithConfirmation(from, phone, "Numéro copié."); },
              .subtitle = "Toucher pour copier"},
-            {.label = "Appeler " + phone, .icon = "phone", .onTap = [from, phone] { start(call(from, phone)); }}};
+            {.label = "Appeler " + phone, .icon = "phone", .onTap = [from, phone] { start(callNumber(from, phone)); }}};
 }
 
 // Of whoever offers what the talk is about.
@@ -117,7 +103,7 @@ Action wayToKeep(const Context& from, const InterlocuteurModel& partner) {
 std::vector<Action> waysAgainst(const Context& from, const InterlocuteurModel& partner) {
     return {{.label = "Signaler ce compte",
              .icon = "flag",
-             .onTap = [from, partner] { start(report(from, partner)); },
+             .onTap = [from, partner] { start(openAccountReport(from, partner.id, partner.nom)); },
              .subtitle = "Tolvi examinera le signalement",
              .isDestructive = true},
             {.label = "Bloquer",

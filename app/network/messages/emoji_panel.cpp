@@ -2,15 +2,13 @@
 
 #include "app/core/secure_storage.h"
 #include "app/kit/theme.h"
+#include "app/network/parts/emojis.h"
 #include "app/records/value.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
-#include "engine/views/text_shaping.h"
 
 namespace {
-
-constexpr double emojiSize = 24;
 
 constexpr struct {
     const char *name, *icon, *emojis;
@@ -48,11 +46,9 @@ struct Category {
 // Without those that this computer has no picture of.
 const std::vector<Category>& categoriesHere(const Context& context) {
     static const std::vector<Category> here = [&context] {
-        const FontFace& face = fontFace({.size = emojiSize}, context.find<TextDefaults>());
         std::vector<Category> here;
         for (const auto& [name, icon, emojis] : allEmojis) {
-            QStringList drawn = QString{emojis}.split(' ');
-            drawn.removeIf([&face](const QString& emoji) { return !canDraw(emoji, face); });
+            const QStringList drawn = emojisHere(context, emojis);
             if (!drawn.isEmpty()) here.push_back({name, drawn.contains(icon) ? icon : drawn.front(), drawn});
         }
         return here;
@@ -104,9 +100,7 @@ class EmojiPanel::State final : public ViewState<EmojiPanel> {
             remember(providers(), emoji);
             callSafely(view().onPick, emoji);
         };
-        return Tap{.onTap = pick,
-                   .radius = 8,
-                   .child = Box{.height = 40, .child = Placed{.child = Text{emoji, {.size = emojiSize}}}}};
+        return EmojiTile{emoji, pick};
     }
 
     View build(Context& context) override {

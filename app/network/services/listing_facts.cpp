@@ -26,12 +26,16 @@ QString priceText(const PublicationModel& listing) {
     return isWanted(listing) ? "Budget " + text : price ? text : "Prix " + text;
 }
 
-QStringList photosOf(const PublicationModel& listing) {
+std::vector<MediaModel> photoRecordsOf(const PublicationModel& listing) {
     std::vector<MediaModel> photos = listing.medias;
     std::erase_if(photos, [](const MediaModel& media) { return media.type == u"video" || media.url.isEmpty(); });
     std::ranges::stable_sort(photos, {}, &MediaModel::ordre);
+    return photos;
+}
+
+QStringList photosOf(const PublicationModel& listing) {
     QStringList paths;
-    for (const MediaModel& photo : photos) paths += photo.url;
+    for (const MediaModel& photo : photoRecordsOf(listing)) paths += photo.url;
     return paths;
 }
 
@@ -108,12 +112,15 @@ bool Reader::canOrder(const PublicationModel& listing) const {
     return ordersForShop && isOrderable(listing) && !owns(listing);
 }
 
+bool Reader::canChange(const PublicationModel& listing) const { return publishesForShop && owns(listing); }
+
 const Provider<Reader> readerProvider{[](Ref& ref) {
     Reader reader;
     const auto& session = ref.watch(sessionProvider).session;
     if (!session) return reader;
     reader.user = session->utilisateur.id;
     reader.ordersForShop = canAccess("/commandes/nouvelle", *session);
+    reader.publishesForShop = session->hasModuleAccess("publications");
     const auto chosen = ref.watch(activeSpaceIdProvider);
     if (const auto workedIn = chosen ? chosen : session->boutiqueActive) reader.shops.push_back(*workedIn);
     if (const auto& owned = ref.watch(myShopsProvider); owned.hasData())

@@ -14,8 +14,9 @@ std::optional<qint64> priceOf(const PublicationModel& listing);     // after its
 std::optional<qint64> discountOf(const PublicationModel& listing);  // in percent, when there is a price to take it off
 QString priceText(const PublicationModel& listing);                 // 185 000 F, Budget 60 000 F, Prix à discuter
 
-QStringList photosOf(const PublicationModel& listing);  // in their order, as the service names them
-QString coverOf(const PublicationModel& listing);       // the first, or else that of its model; it may have neither
+std::vector<MediaModel> photoRecordsOf(const PublicationModel& listing);  // in their order
+QStringList photosOf(const PublicationModel& listing);                    // as the service names them
+QString coverOf(const PublicationModel& listing);  // the first, or else that of its model; it may have neither
 
 QString conditionOf(const PublicationModel& listing);  // Comme neuf
 QString simText(const QString& code);                  // SIM physique
@@ -35,10 +36,12 @@ struct Reader {
     qint64 user = 0;
     std::vector<qint64> shops = {};  // those owned, and the one worked in
     bool ordersForShop = false;      // has the right to
+    bool publishesForShop = false;   // likewise
 
     bool owns(const PublicationModel& listing) const;
     bool ownsShop(qint64 shop) const;
     bool canOrder(const PublicationModel& listing) const;
+    bool canChange(const PublicationModel& listing) const;
     bool operator==(const Reader&) const = default;
 };
 extern const Provider<Reader> readerProvider;

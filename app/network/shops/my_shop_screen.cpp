@@ -6,20 +6,14 @@
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
+#include "app/network/services/listing_facts.h"
+#include "app/network/services/own_listings.h"
 #include "app/network/services/shops.h"
 #include "app/network/shops/shop_showcase.h"
 #include "app/network/shops/showcase_editor.h"
 #include "app/openers/shops.h"
 
 namespace {
-
-View editButton(const Context& context, const BoutiqueModel& shop) {
-    return AppButton{.label = "Modifier",
-                     .look = ButtonLook::Secondary,
-                     .icon = "pencil",
-                     .isWide = themeOf(context).isTouch,
-                     .onTap = [context, shop] { start(openShowcaseEditor(context, shop)); }};
-}
 
 MessageState noShop(const Context& context) {
     const auto open = [context] { start(openNewShopDialog(context)); };
@@ -30,12 +24,26 @@ MessageState noShop(const Context& context) {
     return none;
 }
 
-View content(const Context& context, const Loaded<std::optional<VitrineModel>>& page) {
+std::vector<PublicationModel> hiddenListings(Context& context) {
+    if (!context.watch(readerProvider).publishesForShop) return {};
+    const auto& hidden = context.watch(hiddenListingsProvider);
+    return hidden.hasData() ? *hidden : std::vector<PublicationModel>{};
+}
+
+View content(Context& context, const Loaded<std::optional<VitrineModel>>& page) {
     if (!page.hasData())
         return whileLoading(loadStateOf(page, "Votre boutique n’a pas pu être chargée."),
                             [context] { context.providers().invalidate(showcaseProvider); });
     if (!*page) return noShop(context);
-    return PageBody{ShopShowcase{**page, editButton(context, (*page)->boutique)}};
+    const BoutiqueModel& shop = (*page)->boutique;
+    return PageBody{ShopShowcase{.page = **page, .ways = EditShowcaseButton{shop}, .hidden = hiddenListings(context)}};
+}
+
+std::vector<View> publicView(const Context& context, const Loaded<std::optional<VitrineModel>>& page) {
+    if (!page.hasData() || !*page) return {};
+    const BoutiqueModel& shop = (*page)->boutique;
+    const auto open = [context, id = shop.id, name = shop.nom] { start(openShopPage(context, id, name)); };
+    return {AppButton{.label = "Vitrine publique", .look = ButtonLook::Outline, .icon = "eye", .onTap = open}};
 }
 
 }  // namespace
@@ -44,7 +52,9 @@ View MyShopScreen::build(Context& context) const {
     const auto& page = context.watch(showcaseProvider);
     const char* title = "Ma boutique";
     if (isWideLayout(context))
-        return HeaderPage{.header = PageHeader{title, "Le nom, le logo et la bannière de votre entreprise."},
+        return HeaderPage{.header = PageHeader{.title = title,
+                                               .subtitle = "Le nom, le logo et la bannière de votre entreprise.",
+                                               .actions = publicView(context, page)},
                           .body = content(context, page),
                           .maxWidth = 720};
     const QString name = page.hasData() && *page ? (*page)->boutique.nom : title;

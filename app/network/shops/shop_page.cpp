@@ -1,17 +1,60 @@
+#include "app/core/app_settings.h"
 #include "app/core/navigation.h"
-#include "app/kit/buttons.h"
+#include "app/kit/contact_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
+#include "app/kit/popovers.h"
 #include "app/kit/theme.h"
+#include "app/network/parts/account_report.h"
 #include "app/network/parts/network_marks.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/shops.h"
 #include "app/network/shops/shop_showcase.h"
+#include "app/network/shops/showcase_editor.h"
 #include "app/openers/messages.h"
+#include "app/openers/orders.h"
 #include "app/openers/shops.h"
 #include "engine/views/layout.h"
 
 namespace {
+
+QString phoneOf(const VitrineModel& page) {
+    const QString own = page.boutique.telephone.value_or(QString{}).trimmed();
+    if (!own.isEmpty() || !page.proprietaire) return own;
+    return page.proprietaire->telephone.value_or(QString{}).trimmed();
+}
+
+// What a visitor does now and then.
+std::vector<Action> optionsFor(const Context& from, const VitrineModel& page) {
+    const QString name = page.boutique.nom, address = siteAddress() + QString{"/boutiques/%1"}.arg(page.boutique.id);
+    std::vector<Action> options{{.label = "Partager la boutique", .icon = "share-2", .onTap = [from, name, address] {
+                                     start(shareWithOthers(from, name + " — sa vitrine sur Tolvi\n" + address));
+                                 }}};
+    if (!page.proprietaire) return options;
+    const qint64 owner = page.proprietaire->id;
+    options.push_back({.label = "Donner un avis",
+                       .icon = "star",
+                       .onTap = [from, owner, name] { start(openOrdersToReview(from, owner, name)); },
+                       .subtitle = "Sur une commande livrée avec lui"});
+    options.push_back({.label = "Signaler ce compte",
+                       .icon = "flag",
+                       .onTap = [from, owner, name] { start(openAccountReport(from, owner, name)); },
+                       .subtitle = "Tolvi examinera le signalement",
+                       .isDestructive = true});
+    return options;
+}
+
+// On the photo behind the shop's name.
+struct FloatingMenu {
+    std::vector<Action> actions;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        return Box{.fill = faded(theme.background, 0.85),
+                   .radius = 18,
+                   .shadow = {faded(Qt::black, 0.08), 8, 2},
+                   .child = ActionsMenuButton{actions}};
+    }
+};
 
 struct ShopPage {
     qint64 id = 0;
@@ -33,29 +76,50 @@ class ShopPage::State final : public ViewState<ShopPage> {
         if (isShown()) rebuild();
     }
 
-    // Nobody needs them for their own shop.
     View waysTo(const VitrineModel& page) {
-        if (context().watch(readerProvider).ownsShop(page.boutique.id)) return {};
-        Row ways{.gap = gap8, .children = {Expanded{FollowButton{page}}}};
-        if (const auto& owner = page.proprietaire)
-            ways.children.push_back(
-                Expanded{AppButton{.label = isWriting_ ? "Ouverture…" : "Message",
-                                   .look = ButtonLook::Outline,
-                                   .icon = "message-circle",
-                                   .isBusy = isWriting_,
-                                   .isWide = true,
-                                   .onTap = [this, owner, name = page.boutique.nom] { start(write(*owner, name)); }}});
-        return ways;
+        const QString phone = phoneOf(page), name = page.boutique.nom;
+        const auto& owner = page.proprietaire;
+        std::vector<AppButton> ways{
+            {.label = isWriting_ ? "Ouverture…" : "Message",
+             .look = ButtonLook::Outline,
+             .icon = "message-circle",
+             .isBusy = isWriting_,
+             .tooltip = owner ? "" : "Cette boutique n’a pas de responsable joignable.",
+             .onTap = actionIf(owner.has_value(), [this, owner, name] { start(write(*owner, name)); })}};
+        if (!phone.isEmpty())
+            ways.push_back({.label = "Appeler", .look = ButtonLook::Outline, .icon = "phone", .onTap = [this, phone] {
+                                start(callNumber(context(), phone));
+                            }});
+        const View follow = FollowButton{page}, others = buttonRow(ways);
+        if (!isWideLayout(context()))
+            return Column{.gap = gap8, .across = Across::Stretch, .children = {follow, others}};
+        return Row{.gap = gap8, .children = {Expanded{follow}, Expanded{others, double(ways.size())}}};
+    }
+
+    // A wide window has the name below the photo.
+    View frame(const QString& name, View body, const std::vector<View>& menu = {}) {
+        const std::function<void()> leave = [from = context()] { popOrGoDashboard(from); };
+        if (isWideLayout(context()))
+            return HeaderPage{
+                .header = PageHeader{.title = "Boutique", .onBack = leave}, .body = std::move(body), .maxWidth = 720};
+        return Column{
+            .across = Across::Stretch,
+            .children = {ScreenTopBar{.title = name, .onBack = leave, .actions = menu}, Expanded{std::move(body)}}};
     }
 
     View build(Context& context) override {
         const auto& page = context.watch(shopPageProvider, view().id);
-        const QString name = view().name.isEmpty() ? "Boutique" : view().name;
         if (!page.hasData())
-            return RecordPage{.title = name,
-                              .sections = {whileLoading(loadStateOf(page, "Cette boutique n’a pas pu être chargée."),
-                                                        [this] { reload(); })}};
-        return RecordPage{.title = page->boutique.nom, .sections = {ShopShowcase{*page, waysTo(*page)}}};
+            return frame(
+                view().name.isEmpty() ? "Boutique" : view().name,
+                whileLoading(loadStateOf(page, "Cette boutique n’a pas pu être chargée."), [this] { reload(); }));
+        const QString name = page->boutique.nom;
+        if (context.watch(readerProvider).ownsShop(view().id))
+            return frame(name, PageBody{ShopShowcase{.page = *page, .ways = EditShowcaseButton{page->boutique}}});
+        const std::vector<Action> options = optionsFor(context, *page);
+        const View onCover = isWideLayout(context) ? View{FloatingMenu{options}} : View{};
+        return frame(name, PageBody{ShopShowcase{.page = *page, .ways = waysTo(*page), .onCover = onCover}},
+                     {ActionsMenuButton{options}});
     }
 
     bool isWriting_ = false;

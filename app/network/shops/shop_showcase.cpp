@@ -1,10 +1,12 @@
 #include "app/network/shops/shop_showcase.h"
 
 #include "app/kit/badges.h"
+#include "app/kit/chips.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "app/network/parts/listing_card.h"
+#include "app/network/services/listing_facts.h"
 #include "app/network/shops/shop_pictures.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
@@ -21,18 +23,64 @@ View place(const BoutiqueModel& shop, const Theme& theme) {
                             Shrinking{Text{names.join(", "), {.color = theme.mutedText, .maxLines = 2}}}}};
 }
 
-// There may be hundreds: only those in sight are built.
-View listings(const std::vector<PublicationModel>& all, int columns) {
-    const auto shared = std::make_shared<const std::vector<PublicationModel>>(all);
-    const auto row = [shared, columns](int index) -> View {
-        Row cards{.gap = gap12, .across = Across::Stretch};
-        for (size_t i = size_t(index) * columns; i < size_t(index + 1) * columns; ++i)
-            cards.children.push_back(Expanded{i < shared->size() ? View{ListingCard{(*shared)[i]}} : Box{}});
-        return cards;
-    };
-    const int count = (int(all.size()) + columns - 1) / columns;
-    return PageSection{{.title = "Ses annonces"}, Rows{.count = count, .gap = gap12, .usualHeight = 360, .row = row}};
+struct Shelf {
+    QString label;
+    std::vector<PublicationModel> listings;
+};
+
+std::vector<Shelf> shelvesOf(const std::vector<PublicationModel>& shown, const std::vector<PublicationModel>& hidden) {
+    std::vector<Shelf> shelves{{"À vendre"}, {"Arrivages"}, {"Recherches"}, {"Masquées", hidden}};
+    for (const PublicationModel& listing : shown)
+        shelves[isArrival(listing) ? 1 : isWanted(listing) ? 2 : 0].listings.push_back(listing);
+    std::erase_if(shelves, [](const Shelf& shelf) { return shelf.listings.empty(); });
+    return shelves;
 }
+
+struct Shelves {
+    QString title;
+    std::vector<PublicationModel> shown, hidden;
+    class State;
+};
+
+class Shelves::State final : public ViewState<Shelves> {
+    void opened() override { updated(view()); }
+    void updated(const Shelves&) override {
+        shelves_ = std::make_shared<const std::vector<Shelf>>(shelvesOf(view().shown, view().hidden));
+    }
+
+    View build(Context& context) override {
+        if (shelves_->empty()) return {};
+        const auto chosen = std::ranges::find(*shelves_, chosen_, &Shelf::label);
+        const int index = chosen == shelves_->end() ? 0 : int(chosen - shelves_->begin());
+        SegmentTabs tabs{.selected = index, .onChanged = [this](int index) {
+                             chosen_ = (*shelves_)[index].label;
+                             rebuild();
+                         }};
+        for (const Shelf& shelf : *shelves_) tabs.labels.push_back(shelf.label);
+        const bool isPlain = shelves_->size() == 1 && view().hidden.empty();
+        return PageSection{
+            {.title = view().title},
+            Column{.gap = gap12,
+                   .across = Across::Stretch,
+                   .children = {isPlain ? View{} : tabs, cards(index, themeOf(context).isTouch ? 2 : 3)}}};
+    }
+
+    // There may be hundreds: only those in sight are built.
+    View cards(int shelf, int columns) {
+        const auto row = [shelves = shelves_, shelf, columns](int index) -> View {
+            const std::vector<PublicationModel>& all = (*shelves)[shelf].listings;
+            Row cards{.gap = gap12, .across = Across::Stretch};
+            for (size_t i = size_t(index) * columns; i < size_t(index + 1) * columns; ++i)
+                cards.children.push_back(Expanded{i < all.size() ? View{ListingCard{all[i]}} : Box{}});
+            return cards;
+        };
+        const int count = (int((*shelves_)[shelf].listings.size()) + columns - 1) / columns;
+        return keyed((*shelves_)[shelf].label, Rows{.count = count, .gap = gap12, .usualHeight = 360, .row = row});
+    }
+
+    std::shared_ptr<const std::vector<Shelf>> shelves_;
+    QString chosen_;
+};
 
 }  // namespace
 
@@ -47,9 +95,10 @@ View ShopShowcase::build(Context& context) const {
     const QString about = page.proprietaire ? page.proprietaire->description.value_or(QString{}) : QString{};
     const View texts = Column{
         .gap = gap4, .children = {name, owner.isEmpty() ? View{} : Text{owner, {.maxLines = 2}}, place(shop, theme)}};
-    return Column{
-        .gap = gap16,
-        .across = Across::Stretch,
-        .children = {ShopPictures{shop}, texts, about.isEmpty() ? View{} : ExpandableText{about}, ways,
-                     page.publications.empty() ? View{} : listings(page.publications, theme.isTouch ? 2 : 3)}};
+    const char* title = context.watch(readerProvider).ownsShop(shop.id) ? "Vos annonces" : "Ses annonces";
+    return Column{.gap = gap16,
+                  .across = Across::Stretch,
+                  .children = {ShopPictures{.shop = shop, .onCover = onCover}, texts,
+                               about.isEmpty() ? View{} : ExpandableText{about}, ways,
+                               Shelves{title, page.publications, hidden}}};
 }

@@ -6,6 +6,7 @@
 // A shop as the others see it: who it is, what can be done about it, and what it offers.
 struct ShopShowcase {
     VitrineModel page;
-    View ways = {};
+    View ways = {}, onCover = {};
+    std::vector<PublicationModel> hidden = {};  // that the others don't see
     View build(Context& context) const;
 };

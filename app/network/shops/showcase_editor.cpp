@@ -4,8 +4,10 @@
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
+#include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/field_pair.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
@@ -110,24 +112,29 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
                             .child = Column{.across = Across::Stretch, .children = {toggle, meaning}}};
     }
 
+    View besideLogo() {
+        const View state =
+            known_.estVerifiee
+                ? View{AppBadge{.label = "Vérifiée", .variant = BadgeVariant::Doux, .icon = "badge-check"}}
+                : Text{"En attente de vérification", {.maxLines = 2}};
+        return Row{.gap = gap12,
+                   .children = {pictureButton("Changer le logo", &ShopImages::logo, 800), Shrinking{state}}};
+    }
+
     View build(Context& context) override {
         const View pictures =
             ShopPictures{.shop = known_,
                          .picked = images_,
                          .onCover = pictureButton("Changer la photo de fond", &ShopImages::cover, 1600),
-                         .besideLogo = pictureButton("Changer le logo", &ShopImages::logo, 800)};
-        const auto pair = [isWide = isWideLayout(context)](View one, View other) -> View {
-            if (!isWide) return Column{.gap = gap24, .across = Across::Stretch, .children = {one, other}};
-            return Row{.gap = gap16, .across = Across::Start, .children = {Expanded{one}, Expanded{other}}};
-        };
+                         .besideLogo = besideLogo()};
         return FormPage{
             .title = "Modifier ma boutique",
             .subtitle = "Ce que voient les confrères avant de vous contacter.",
             .fields = {pictures,
-                       pair(field("Nom de la boutique", name_, "Sandaga Phones"),
-                            field("Téléphone", phone_, "77 123 45 67")),
+                       FieldPair{field("Nom de la boutique", name_, "Sandaga Phones"),
+                                 field("Téléphone", phone_, "77 123 45 67")},
                        field("Adresse", address_, "Immeuble B, 1er étage"),
-                       pair(field("Ville", town_, "Dakar"), field("Quartier", district_, "Sandaga")),
+                       FieldPair{field("Ville", town_, "Dakar"), field("Quartier", district_, "Sandaga")},
                        stockVisibility(themeOf(context)),
                        InfoNote{.text = "Ces informations sont ce qu’un confrère lit avant de se déplacer : une "
                                         "adresse fausse coûte une visite."}},
@@ -148,3 +155,11 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
 }  // namespace
 
 Task<void> openShowcaseEditor(Context from, BoutiqueModel shop) { co_await pushPage(from, ShowcaseEditor{shop}); }
+
+View EditShowcaseButton::build(Context& context) const {
+    return AppButton{.label = "Modifier",
+                     .look = ButtonLook::Secondary,
+                     .icon = "pencil",
+                     .isWide = themeOf(context).isTouch,
+                     .onTap = [context, shop = shop] { start(openShowcaseEditor(context, shop)); }};
+}

@@ -89,6 +89,30 @@ Answer bring(Call& call, const char* state) {
     listing.state = state;
     return data(told(call, listing));
 }
+Answer edit(Call& call) {
+    Listing& listing = ownListing(call);
+    Form form{call};
+    Listing edited = listing;
+    edited.title = form.requiredText("titre");
+    edited.text = form.text("contenu", 5000);
+    edited.town = form.text("ville");
+    const auto number = [&](const char* field) {
+        return form.has(field) ? std::optional{form.amount(field, 0)} : std::nullopt;
+    };
+    edited.price = number("prix");
+    edited.discount = int(number("promotion").value_or(0));
+    edited.quantity = int(number("quantite").value_or(listing.quantity));
+    const auto battery = number("batterie");
+    edited.battery = battery ? std::optional{int(*battery)} : std::nullopt;
+    edited.isNegotiable = form.truth("negociable").value_or(false);
+    edited.isFlash = form.truth("vente_flash").value_or(false);
+    if (edited.title.size() < 3) form.refuse("titre", "Ce titre est trop court.");
+    if (edited.discount > 90 || (form.has("promotion") && edited.discount < 1))
+        form.refuse("promotion", "La remise va de 1 à 90 %.");
+    form.finish();
+    listing = edited;
+    return data(told(call, listing));
+}
 Answer publish(Call& call) {
     ownListing(call).published = now();
     return bring(call, "active");
@@ -156,6 +180,7 @@ const Routes listingRoutes{
     {"POST /publications/:id/favori", putAside, Access::SignedIn},
     {"DELETE /publications/:id/favori", putBack, Access::SignedIn},
     {"GET /publications", listOwn, Access::Member, "publications"},
+    {"POST /publications/:id", edit, Access::Member, "publications"},
     {"POST /publications/:id/publier", publish, Access::Member, "publications"},
     {"POST /publications/:id/archiver", hide, Access::Member, "publications"},
     {"POST /publications/:id/epuiser", sellOut, Access::Member, "publications"},

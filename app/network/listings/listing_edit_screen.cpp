@@ -1,0 +1,185 @@
+#include "app/network/listings/listing_edit_screen.h"
+
+#include <set>
+
+#include "app/core/navigation.h"
+#include "app/kit/cards.h"
+#include "app/kit/field_pair.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/photo_picker.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/kit/toggles.h"
+#include "app/network/parts/emojis.h"
+#include "app/network/services/listing_facts.h"
+#include "app/network/services/own_listings.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+QString discountHelp(std::optional<qint64> price, std::optional<qint64> discount) {
+    if (price.value_or(0) < 1 || !discount) return "Facultatif. Vide pour retirer la remise.";
+    if (*discount < 1 || *discount > 90) return "Entre 1 et 90 %.";
+    const double reduced = std::round(double(*price) * double(100 - *discount) / 100);
+    return "Affiché " + formatMoney(reduced) + " au lieu de " + formatMoney(double(*price)) + ".";
+}
+
+QString whyNotTitle(const QString& title) {
+    constexpr int shortest = 3;
+    if (title.isEmpty()) return "Donnez un titre à votre annonce.";
+    return title.size() < shortest ? "Le titre est trop court pour être trouvé." : "";
+}
+
+struct ListingEditScreen {
+    PublicationModel listing;
+    class State;
+};
+
+class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
+    void opened() override {
+        const ListingEdit known = editOf(view().listing);
+        title_.setText(known.title);
+        text_.setText(known.text);
+        town_.setText(known.town);
+        price_.setNumber(known.price);
+        discount_.setNumber(known.discount);
+        quantity_.setNumber(known.quantity);
+        battery_.setNumber(known.battery);
+        isNegotiable_.set(known.isNegotiable);
+        isFlashSale_.set(known.isFlashSale);
+        for (const FormText& field :
+             {title_, text_, town_, FormText{price_}, FormText{discount_}, FormText{quantity_}, FormText{battery_}})
+            typing_.push_back(field.listen([this] { rebuild(); }));
+    }
+
+    bool isWantedAd() const { return isWanted(view().listing); }
+
+    ListingEdit typed() const {
+        return {.title = title_.trimmed(),
+                .text = text_.trimmed(),
+                .town = town_.trimmed(),
+                .price = price_.number(),
+                .discount = isWantedAd() ? std::nullopt : discount_.number(),
+                .battery = battery_.number(),
+                .quantity = quantity_.number(),
+                .isNegotiable = *isNegotiable_,
+                .isFlashSale = !isWantedAd() && *isFlashSale_};
+    }
+
+    Task<void> save() {
+        const ListingEdit edit = typed();
+        const bool lacksPrice = view().listing.type == u"vente" && !edit.price;
+        if (!form_.accepts({{title_, whyNotTitle(edit.title)},
+                            {price_, lacksPrice ? "Indiquez un prix : une annonce sans prix ne se vend pas." : ""},
+                            {battery_, edit.battery > 100 ? "La batterie est un pourcentage, entre 0 et 100." : ""}}))
+            co_return;
+        const auto send = [this, edit] { return saveListing(providers(), view().listing, edit); };
+        if (!co_await form_.save(send) || !isShown()) co_return;
+        showToast(context(), {"Annonce mise à jour."});
+        popPage(context());
+    }
+
+    // --- photos
+
+    // It goes at once, and comes back when the service keeps it.
+    Task<void> remove(qint64 photo) {
+        removed_.insert(photo);
+        rebuild();
+        try {
+            co_await deletePhoto(providers(), view().listing, photo);
+        } catch (const ApiException& failure) {
+            removed_.erase(photo);
+            if (!isShown()) co_return;
+            rebuild();
+            showToast(context(), {.title = failure.message, .isFailure = true});
+        }
+    }
+
+    View photos(const Theme& theme) {
+        Wrap tiles{.gap = gap12, .rowGap = gap12};
+        for (const MediaModel& photo : photoRecordsOf(view().listing))
+            if (!removed_.contains(photo.id))
+                tiles.children.push_back(
+                    keyed(quint64(photo.id), RemovablePhoto{.photo = serviceThumbnail(photo.url),
+                                                            .label = "Retirer cette photo",
+                                                            .onRemove = [this, photo] { start(remove(photo.id)); }}));
+        if (tiles.children.empty()) return {};
+        const Text warning{"Une photo retirée disparaît du réseau tout de suite : cela ne se rattrape pas.",
+                           {.size = theme.text.small, .color = theme.mutedText}};
+        const View all = Column{.gap = gap12, .across = Across::Stretch, .children = {warning, tiles}};
+        return FieldWithError{.label = "Photos", .field = all};
+    }
+
+    // --- the form
+
+    View price() {
+        if (isWantedAd())
+            return AmountInputField{.label = "Budget (FCFA)",
+                                    .control = price_,
+                                    .hint = "300.000",
+                                    .help = "Facultatif. Sans budget, la carte dit « à discuter »."};
+        return AmountInputField{.label = "Prix (FCFA)", .control = price_, .hint = "350.000"};
+    }
+
+    View discount() {
+        return LabelledTextField{.label = "Remise (%)",
+                                 .control = discount_,
+                                 .hint = "10",
+                                 .help = discountHelp(price_.number(), discount_.number()),
+                                 .formatters = {keepDigits(), atMost(2)}};
+    }
+
+    View switches() {
+        const auto row = [](const QString& label, const FormChoice<bool>& choice) -> View {
+            return LabeledSwitchRow{
+                .label = label, .isOn = *choice, .onChanged = [choice](bool isOn) { choice.choose(isOn); }};
+        };
+        return BorderedCard{
+            .padding = {gap16, gap4},
+            .child = Column{.across = Across::Stretch,
+                            .children = {row("Prix négociable", isNegotiable_), row("Vente flash", isFlashSale_)}}};
+    }
+
+    View build(Context& context) override {
+        const PublicationModel& listing = view().listing;
+        const View quantity = LabelledTextField{.label = "Quantité",
+                                                .control = quantity_,
+                                                .help = "Zéro affiche « épuisé » sans retirer l’annonce.",
+                                                .formatters = {keepDigits(), atMost(6)}};
+        const View battery = LabelledTextField{
+            .label = "Batterie (%)", .control = battery_, .hint = "89", .formatters = {keepDigits(), atMost(3)}};
+        const View title =
+            LabelledTextField{.label = "Titre", .control = title_, .hint = "iPhone 13 128 Go, très bon état"};
+        const View text = LabelledTextField{.label = "Description",
+                                            .control = text_,
+                                            .hint = "Batterie 89%, aucune rayure, avec chargeur.",
+                                            .lines = 3,
+                                            .trailing = QuickEmojiButton{text_}};
+        const View town = LabelledTextField{.label = "Ville", .control = town_, .hint = "Dakar"};
+        return FormPage{
+            .title = "Modifier l’annonce",
+            .subtitle = listing.titre + " · " + stateOf(listing),
+            .fields = {title, isWantedAd() ? price() : FieldPair{price(), discount()}, FieldPair{quantity, battery},
+                       text, town, isWantedAd() ? View{} : switches(), photos(themeOf(context))},
+            .form = form_,
+            .onSave = [this] { start(save()); },
+            .holdsEntry = typed() != editOf(listing),
+            .maxWidth = 672};
+    }
+
+    FormState form_{[this] { rebuild(); }};
+    const FormText title_{form_, "titre"}, text_{form_, "contenu"}, town_{form_, "ville"};
+    const FormNumber price_{form_, "prix"}, discount_{form_, "promotion"}, quantity_{form_, "quantite"},
+        battery_{form_, "batterie"};
+    const FormChoice<bool> isNegotiable_{form_, "negociable"}, isFlashSale_{form_, "vente_flash"};
+    std::vector<Subscription> typing_;
+    std::set<qint64> removed_;
+};
+
+}  // namespace
+
+Task<void> openListingEdit(Context from, PublicationModel listing) {
+    co_await pushPage(from, ListingEditScreen{std::move(listing)});
+}

@@ -1,0 +1,67 @@
+#include "app/network/listings/own_listing_options.h"
+
+#include "app/core/navigation.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/toast.h"
+#include "app/network/listings/listing_edit_screen.h"
+#include "app/network/services/listing_facts.h"
+#include "app/network/services/own_listings.h"
+#include "app/openers/listings.h"
+
+namespace {
+
+Task<void> deleteIt(Context page, PublicationModel listing, std::shared_ptr<bool> isDone) {
+    co_await deleteListing(page, listing);
+    *isDone = true;
+}
+
+Task<void> confirmDeletion(Context page, PublicationModel listing) {
+    const Question question{.title = "Supprimer cette annonce",
+                            .message = "« " + listing.titre + " » disparaîtra du réseau. Cela ne se rattrape pas.",
+                            .confirmLabel = "Supprimer",
+                            .isDestructive = true};
+    if (!co_await showConfirmDialog(page, question)) co_return;
+    const auto isDone = std::make_shared<bool>(false);
+    co_await tellOutcome(page, deleteIt(page, listing, isDone), "Annonce supprimée.");
+    if (*isDone) popPage(page);
+}
+
+}  // namespace
+
+std::vector<Action> ownListingOptions(const Context& page, const PublicationModel& listing) {
+    using Step = Task<void> (*)(Providers, PublicationModel);
+    const auto run = [page, listing](Step step, const QString& success) {
+        return [=] { start(tellOutcome(page, step(page, listing), success)); };
+    };
+    const bool hasShop = listing.boutique && listing.boutique->id, isOnline = listing.statut == u"active";
+    std::vector<Action> ways{{.label = "Publier sur mes réseaux",
+                              .icon = "image",
+                              .onTap = [page, listing] { start(openListingPicture(page, listing)); },
+                              .subtitle = "Une image pour WhatsApp, Insta, TikTok, Snap"},
+                             {.label = "Modifier l’annonce",
+                              .icon = "pencil",
+                              .onTap = [page, listing] { start(openListingEdit(page, listing)); },
+                              .subtitle = "Corriger le prix, le texte, la quantité",
+                              .whyNot = hasShop ? "" : "Cette annonce n’est rattachée à aucune boutique."}};
+    if (isOnline)
+        ways.push_back({.label = "Masquer du réseau",
+                        .icon = "eye-off",
+                        .onTap = run(hideListing, "Annonce masquée : le réseau ne la voit plus."),
+                        .subtitle = "Elle sort du fil, vous la gardez"});
+    else
+        ways.push_back({.label = "Republier",
+                        .icon = "eye",
+                        .onTap = run(republishListing, "Annonce republiée : le réseau la voit."),
+                        .subtitle = "La remettre sous les yeux du réseau"});
+    if (isOnline && !isSoldOut(listing))
+        ways.push_back({.label = "Marquer « stock épuisé »",
+                        .icon = "package-x",
+                        .onTap = run(markSoldOut, "Marquée « stock épuisé »."),
+                        .subtitle = "L’appareil est parti, l’annonce le dit"});
+    ways.push_back({.label = "Supprimer définitivement",
+                    .icon = "trash-2",
+                    .onTap = [page, listing] { start(confirmDeletion(page, listing)); },
+                    .subtitle = "Elle disparaît pour de bon",
+                    .isDestructive = true});
+    return ways;
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "engine/tasks.h"
+
+class Context;
+
+// Asks what is wrong with somebody, and tells those who look after the network.
+Task<void> openAccountReport(Context from, qint64 user, QString name);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "engine/views/field.h"
+
+// Those of a list, parted by blanks, that this computer has pictures of.
+QStringList emojisHere(const Context& context, const QString& list);
+
+struct EmojiTile {
+    QString emoji;
+    std::function<void()> onTap;
+    View build(Context& context) const;
+};
+
+// At the end of a field: a few emojis of the trade, put in where its caret is.
+struct QuickEmojiButton {
+    TextControl text;
+    View build(Context& context) const;
+};

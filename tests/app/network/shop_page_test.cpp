@@ -1,0 +1,47 @@
+#include "engine/channels/channel_names.h"
+#include "tests/service/sample.h"
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+// Another shop, as whoever buys there sees it.
+
+namespace {
+
+struct ShopPage : ShopApp {
+    using ShopApp::ShopApp;
+
+    void openFromTalk() {
+        open("/messagerie");
+        tap("…Ousmane Diémé…");
+        tap("Voir l’annonce Oriva 12");
+        tap("Boutique");
+        EXPECT_TRUE(shows("Ses annonces"));
+    }
+};
+
+}  // namespace
+
+TEST(ShopPage, HasItsListingsByKind) {
+    ShopPage app;
+    app.openFromTalk();
+    EXPECT_TRUE(app.shows("À vendre. Oriva 12…"));
+    app.tap("Recherches");
+    EXPECT_TRUE(app.shows("Recherche. …"));
+    EXPECT_TRUE(app.hides("À vendre. Oriva 12…"));
+}
+
+TEST(ShopPage, IsCalledReviewedAndReported) {
+    ShopPage app;
+    app.openFromTalk();
+    app.tap("Appeler");
+    EXPECT_TRUE(app.shows("Appelez le …"));
+    app.tap("Actions");
+    app.tap("Signaler ce compte…");
+    app.tap("Ne livre pas après paiement");
+    EXPECT_TRUE(app.shows("Signalement transmis. Merci."));
+    EXPECT_EQ(app.service.world().reports.back().about, 4);
+    EXPECT_EQ(app.service.world().reports.back().reason, "ne_livre_pas");
+    app.tap("Actions");
+    app.tap("Donner un avis…");
+    EXPECT_TRUE(app.shows("Commande C-00038"));
+}
