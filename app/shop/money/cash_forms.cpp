@@ -227,7 +227,7 @@ class NewCashBoxForm::State : public ViewState<NewCashBoxForm> {
 
     View build(Context&) override {
         return FormSheet{.title = "Nouvelle caisse",
-                         .subtitle = "Rien n y entre tout seul : seulement ce que vous y mettez, comme un coffre Wave.",
+                         .subtitle = "Rien n’y entre tout seul : seulement ce que vous y mettez, comme un coffre Wave.",
                          .fields = {LabelledTextField{.label = "Nom",
                                                       .control = name_,
                                                       .hint = "Espèces, Épargne, Loyer…",

@@ -141,7 +141,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
                            : !note_.isEmpty()  ? View{InfoNote{.text = note_}}
                            : !known_           ? View{}
                            : hasModel(*known_) ? recognised()
-                                               : View{InfoNote{.text = "Numéro inconnu de Tolvi pour l instant : "
+                                               : View{InfoNote{.text = "Numéro inconnu de Tolvi pour l’instant : "
                                                                        "choisissez le modèle ci-dessous, il sera "
                                                                        "reconnu la prochaine fois."}};
         return Column{.gap = gap12, .across = Across::Stretch, .children = {field, below ? View{News{below}} : View{}}};

@@ -30,7 +30,7 @@ Task<DebtsPage> fetchDebtsPage(Providers providers, DebtFilters filters, qint64 
     const int session = providers.read(sessionRevisionProvider);
     DebtsPage found = pageIn(co_await ApiClient{providers}.getJson("/dettes", queryFor(filters, page)));
     const bool isSameUser = providers.read(sessionRevisionProvider) == session;
-    if (page == 1 && isSameUser) start(syncDueDateReminders(found.elements), "Rappels d echeance non planifies : ");
+    if (page == 1 && isSameUser) start(syncDueDateReminders(found.elements), "Rappels d’échéance non planifiés : ");
     co_return found;
 }
 

@@ -37,7 +37,7 @@ qint64 checkedQuantity(SensMouvement kind, const QString& text) {
     const qint64 quantity = text.trimmed().toLongLong(&isNumber);
     if (!isNumber) throw ValidationError{"La quantité doit être un nombre entier."};
     if (kind == SensMouvement::ajuster && quantity < 0)
-        throw ValidationError{"La quantité comptée ne peut pas être negative."};
+        throw ValidationError{"La quantité comptée ne peut pas être négative."};
     if (kind != SensMouvement::ajuster && quantity < 1) throw ValidationError{"La quantité doit être d’au moins 1."};
     return quantity;
 }
@@ -76,7 +76,7 @@ void describeEntry(StockMovement& entry, const StockLine& line) {
 
 StockMovement checkStockLine(SensMouvement kind, const StockLine& line) {
     const bool isEntry = kind == SensMouvement::entrer;
-    if (!line.productId) throw ValidationError{"Choisissez le modèle concerne."};
+    if (!line.productId) throw ValidationError{"Choisissez le modèle concerné."};
     StockMovement movement{.produitId = *line.productId, .quantite = checkedQuantity(kind, line.quantity)};
     if (isEntry) {
         movement.prixUnitaire = amountIn(line.purchasePrice, "Le prix unitaire");

@@ -76,7 +76,7 @@ struct Verdict {
             badge.isEmpty() ? View{} : AppBadge{.label = badge, .color = alarm, .variant = BadgeVariant::Contour};
         const QString name = modelWithBrand(device.marque, device.produit);
         const auto entered = dateIn(device.premiereEntree);
-        const QString holder = device.detenteur ? "Detenteur : " + *device.detenteur + " (vous)"
+        const QString holder = device.detenteur ? "Détenteur : " + *device.detenteur + " (vous)"
                                                 : "Le détenteur actuel n’est pas divulgué.";
         return BorderedCard{
             .child =

@@ -296,6 +296,8 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             for (const DeviceRow& row : line->rows())
                 if (!row->refusal.isEmpty() && !line->isWithoutNumbers()) return refuse(line, row, row->refusal), false;
         for (const Line& line : lines_) {
+            const QString noModel = line->model() ? "" : "Choisissez le modèle concerné.";
+            if (!line->form.accepts({{line->chosenModel, noModel}})) return reopen(line), false;
             if (line->isTracked() && !line->form.accepts(line->condition.refusals())) return reopen(line), false;
             if (const std::exception_ptr refusal = refusalOf(line)) return refuse(line, refusal), false;
         }
@@ -367,7 +369,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             refusal = failure.message;
         }
         throw ApiException{"La photo n’a pas pu partir (" + refusal +
-                           "). Réessayez, ou retirez-la : elle peut s ajouter plus tard."};
+                           "). Réessayez, ou retirez-la : elle peut s’ajouter plus tard."};
     }
 
     // --- look

@@ -272,7 +272,7 @@ View StockIntakeLineEditor::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const bool isKnown = line->model().has_value(), isEntry = line->isEntry();
     const View model = ModelPickerField{.model = line->chosenModel, .addsModels = isEntry};
-    const View quantityMissing = Text{"Indiquez la quantité : un champ IMEI s ouvrira par appareil."};
+    const View quantityMissing = Text{"Indiquez la quantité : un champ IMEI s’ouvrira par appareil."};
     const View numbers = !line->isTracked()     ? View{}
                          : line->rows().empty() ? quantityMissing
                                                 : deviceNumbers(line, theme);

@@ -147,7 +147,7 @@ TEST(DeviceVerification, TellsWhatIsKnownOfANumber) {
         size_t shop;
         QString wide, narrow, below;
     } cases[]{
-        {"en_stock", 0, "Detenteur : Jamm Mobile (vous)", "En stock", "Vous l’aviez acheté"},
+        {"en_stock", 0, "Détenteur : Jamm Mobile (vous)", "En stock", "Vous l’aviez acheté"},
         {"en_stock", 1, "Le détenteur actuel n’est pas divulgué.", "En stock",
          "Ce téléphone est dans le stock d’un autre vendeur Tolvi. …"},
         {"vendu", 0, "vendu", "Vendu", "Vous l’avez vendu"},

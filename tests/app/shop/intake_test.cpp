@@ -154,6 +154,9 @@ TEST(StockIntake, AScanGoesToTheLineInWorkAndWhatNobodyKnowsIsAskedAbout) {
     EXPECT_TRUE(app.hides("Déjà scanné"));
     app.scan("356938035643809");
     EXPECT_TRUE(app.shows("Numéro inconnu de Tolvi…"));
+    app.tap("Enregistrer 3 modèles");
+    EXPECT_TRUE(app.shows("Choisissez le modèle concerné."));
+    EXPECT_TRUE(app.keyboardIsAt("Modèle : "));
     app.tap("Retirer le modèle 3");
     app.tap("Enregistrer 2 modèles");
     ASSERT_TRUE(app.isDone());
@@ -310,7 +313,7 @@ TEST(NewStock, IsEnteredAtTheCounterByModelAndNumber) {
     app.open("/comptoir");
     app.tap("Nouveau stock");
     app.tap("Entrer en stock");
-    EXPECT_TRUE(app.shows("Ligne sans modèle : Choisissez le modèle concerne."));
+    EXPECT_TRUE(app.shows("Ligne sans modèle : Choisissez le modèle concerné."));
     app.tap("Modèle : Choisir un modèle");
     app.type("kalyo k15");
     app.press("Down, Return");

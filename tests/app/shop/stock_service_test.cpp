@@ -196,10 +196,10 @@ TEST(StockLine, IsRefusedInWordsThatSayWhatToDo) {
         StockLine line;
         const char* refusal;
     } cases[]{
-        {SensMouvement::entrer, {.quantity = "1"}, "Choisissez le modèle concerne."},
+        {SensMouvement::entrer, {.quantity = "1"}, "Choisissez le modèle concerné."},
         {SensMouvement::entrer, {7, "1,5"}, "La quantité doit être un nombre entier."},
         {SensMouvement::sortir, {7, "0"}, "La quantité doit être d’au moins 1."},
-        {SensMouvement::ajuster, {7, "-1"}, "La quantité comptée ne peut pas être negative."},
+        {SensMouvement::ajuster, {7, "-1"}, "La quantité comptée ne peut pas être négative."},
         {SensMouvement::entrer, {7, "1", "cher"}, "Le prix unitaire doit être un montant valide."},
         {SensMouvement::entrer, {7, "1", {}, {}, "oui"}, "La livraison doit être un montant valide."},
         {SensMouvement::entrer,
