@@ -104,7 +104,6 @@ void StockIntakeLine::take(const QString& number) {
         waiting_ += number;
         return changed();
     }
-    isWithoutNumbers_ = false;
     const auto has = [&](const QString& number) {
         return std::ranges::find(rows_, number, [](const Row& row) { return row->cleanNumber(); });
     };
@@ -118,6 +117,7 @@ void StockIntakeLine::take(const QString& number) {
     }
     (*free)->number.setText(number);
     (*free)->number.focus();
+    isWithoutNumbers_ = isWithoutNumbers_ && wantsNumber();
 }
 
 void StockIntakeLine::forgetWaiting(const QString& number) {
@@ -127,8 +127,7 @@ void StockIntakeLine::forgetWaiting(const QString& number) {
 
 bool StockIntakeLine::shows(const Row& row) const {
     const bool isUnfinished = !row->isNumbered && !row->cleanNumber().isEmpty();
-    const bool isLatest = row == latest_ && !isWithoutNumbers_;
-    return !hidesRows() || isLatest || isUnfinished || !row->refusal.isEmpty() || showsPriceOf(row);
+    return !hidesRows() || row == latest_ || isUnfinished || !row->refusal.isEmpty() || showsPriceOf(row);
 }
 
 // --- where a scanned number belongs
@@ -181,6 +180,7 @@ void StockIntakeLine::setCode(DeviceCode code) {
 
 void StockIntakeLine::setWithoutNumbers(bool isWithout) {
     isWithoutNumbers_ = isWithout;
+    latest_.reset();
     if (isWithout) forgetRefusals();
     changed();
 }

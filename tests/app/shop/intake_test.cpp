@@ -259,10 +259,12 @@ TEST(StockIntake, PhonesEnterWithoutTheirNumbersWhenThereIsNoTime) {
     app.type("Appareil 2 sur 4", app.newNumber("Kalyo K15", 1));
     app.tap("Compléter les IMEI plus tard");
     EXPECT_TRUE(app.shows("3 sans numéro"));
+    app.scan(app.newNumber("Kalyo K15", 2));  // there is time for one more
+    EXPECT_TRUE(app.shows("2 sans numéro"));
     app.tap("Enregistrer sans IMEI");
     ASSERT_TRUE(app.isDone());
     EXPECT_EQ(app.quantity("Kalyo K15"), before + 4);
-    EXPECT_TRUE(app.deviceWith(app.newNumber("Kalyo K15", 1)));
+    EXPECT_TRUE(app.deviceWith(app.newNumber("Kalyo K15", 1)) && app.deviceWith(app.newNumber("Kalyo K15", 2)));
 }
 
 TEST(StockIntake, GoodsLeaveAndAreCounted) {
