@@ -131,13 +131,46 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
 
     void takeScan(const QString& code) {
         if (form_.isSaving()) return;
-        const LigneAchat* line = lineToFill();
-        if (!line)
+        if (!lineToFill())
             return showToast(context(),
                              {.title = "La liste est complète : aucun autre numéro n’est attendu.", .isFailure = true});
         noteEntry(context());
-        const bool isSerial = numbers_[line->id].areSerial();
-        take(*line, {isSerial ? cleanSerialNumber(code).value_or(code) : scannedDeviceNumber(code)});
+        scans_ += code;
+        if (scans_.size() == 1) start(sortScans());
+    }
+
+    Task<void> sortScans() {
+        while (!scans_.isEmpty() && isShown()) {
+            const QString code = scans_.front();
+            const LigneAchat* line = lineWith(co_await lineOf(code));
+            scans_.removeFirst();
+            if (!line) line = lineToFill();
+            if (!line || !isShown()) continue;
+            const bool isSerial = numbers_[line->id].areSerial();
+            take(*line, {isSerial ? cleanSerialNumber(code).value_or(code) : scannedDeviceNumber(code)});
+        }
+    }
+
+    // Whose model a phone is, where several wait for numbers; 0 when nobody knows.
+    Task<qint64> lineOf(QString imei) {
+        constexpr Millis patience = 5s;
+        const auto isWaiting = [this](const LigneAchat& line) { return isMissingNumbers(line); };
+        if (!isValidImei(imei) || std::ranges::count_if(purchase_.articles, isWaiting) < 2) co_return 0;
+        std::optional<TacRecognition> known;
+        try {
+            known = co_await within(patience, recogniseModel(providers(), imei));
+        } catch (const std::exception&) {
+        }
+        const auto isMeant = [&known](const LigneAchat& line) {
+            return isTracked(line) && (line.produit->nom == known->modele ||
+                                       std::ranges::count(known->variantes, line.produit->id, &ProduitModel::id));
+        };
+        if (!known || !isShown()) co_return 0;
+        const LigneAchat* next = lineToFill();
+        if (next && isMeant(*next)) co_return qint64{next->id};
+        for (const LigneAchat& line : purchase_.articles)
+            if (isMeant(line)) co_return qint64{line.id};
+        co_return 0;
     }
 
     // A scan gun goes on to Enter, and maybe to more digits.
@@ -387,6 +420,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     std::shared_ptr<const std::vector<ProduitModel>> catalogue_;
     std::map<qint64, Numbers> numbers_;  // by line
     qint64 lastLine_ = 0;
+    QStringList scans_;  // not with a line yet
     Timer pause_;
     QString doubtedIn_;  // the state of the purchase when nobody could tell what became of a change
     FormState form_{[this] { rebuild(); }};

@@ -28,6 +28,10 @@ struct PurchasesApp : ShopApp {
 
     // Two phones and ten cables: 129 000 F, still to be validated.
     void order(const QString& supplier = "Grossiste Touba") {
+        addOrder(supplier);
+        openOrder();
+    }
+    void addOrder(const QString& supplier = "Grossiste Touba") {
         latest().state = "valide";
         shop().purchases.push_back({.id = shop().newId(),
                                     .number = "A-00025",
@@ -36,6 +40,8 @@ struct PurchasesApp : ShopApp {
                                     .lines = {{shop().newId(), model("Kalyo K15"), 2, 60'000},
                                               {shop().newId(), model("Câble USB-C 1 m"), 10, 900}},
                                     .state = "brouillon"});
+    }
+    void openOrder() {
         open("/achats");
         tap("A-00025");
     }
@@ -174,6 +180,21 @@ TEST(Purchases, AWrongNumberIsToldAndKeepsNothingBack) {
     app.type("Montant payé", "129000");
     app.tap("Valider et entrer en stock");
     EXPECT_TRUE(app.shows("Achat validé : la marchandise est entrée en stock."));
+}
+
+TEST(Purchases, AScannedPhoneGoesToTheLineOfItsModel) {
+    PurchasesApp app;
+    app.addOrder();
+    app.latest().lines.push_back({app.shop().newId(), app.model("Velto V1"), 1, 40'000});
+    const QString velto = std::ranges::find_if(app.shop().devices, [&](const server::Device& device) {
+                              return device.product == app.model("Velto V1") && !device.imei.isEmpty();
+                          })->imei;
+    const QString digits = velto.left(8) + "900001";
+    app.openOrder();
+    for (int check = 0; check < 10; ++check)
+        if (const QString number = digits + QString::number(check); isValidImei(number)) app.scan(number);
+    EXPECT_TRUE(app.shows("1 / 1 IMEI"));
+    EXPECT_TRUE(app.shows("0 / 2 IMEI"));
 }
 
 TEST(Purchases, NumbersComeFromAPastedListToo) {
