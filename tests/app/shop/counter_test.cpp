@@ -133,6 +133,9 @@ TEST(Counter, APhoneThatIsStillLookedForIsWaitedFor) {
     app.scan(phones[0].imei);
     app.scan(phones[1].imei);
     app.press("F2");
+    app.resize({800, 800});
+    EXPECT_TRUE(app.shows("Scanner ou autre appareil")) << "the field that looks them up has no place there";
+    app.resize({1280, 800});
     app.service.letGo();
     EXPECT_TRUE(app.shows("Confirmer · 390 000 F"));
     app.press("Escape");
