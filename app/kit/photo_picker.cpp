@@ -109,7 +109,9 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
     View manyPhotos(const Theme& theme) {
         std::vector<View> tiles;
         for (int i = 0; i < photos().count(); ++i)
-            tiles.push_back(RemovablePhoto{.photo = thumbnail(photos(), i), .onRemove = [this, i] { remove(i); }});
+            tiles.push_back(RemovablePhoto{.photo = thumbnail(photos(), i),
+                                           .label = QString{"Retirer la photo %1"}.arg(i + 1),
+                                           .onRemove = [this, i] { remove(i); }});
         if (photos().count() < most()) tiles.push_back(addTile(theme));
         return Wrap{.gap = gap12, .rowGap = gap12, .children = std::move(tiles)};
     }

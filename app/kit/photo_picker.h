@@ -34,7 +34,7 @@ Task<std::optional<FormPart>> choosePhoto(Context from, int greatestWidth = usua
 // One of several, with a cross that takes it away.
 struct RemovablePhoto {
     View photo;
-    QString label = "Retirer la photo";  // of the cross
+    QString label;  // of the cross
     std::function<void()> onRemove;
     View build(Context& context) const;
 };

@@ -21,9 +21,9 @@ namespace {
 
 QString discountHelp(std::optional<qint64> price, std::optional<qint64> discount) {
     if (price.value_or(0) < 1 || !discount) return "Facultatif. Vide pour retirer la remise.";
-    if (*discount < 1 || *discount > 90) return "Entre 1 et 90 %.";
-    const double reduced = std::round(double(*price) * double(100 - *discount) / 100);
-    return "Affiché " + formatMoney(reduced) + " au lieu de " + formatMoney(double(*price)) + ".";
+    const auto reduced = reducedPrice(price, discount);
+    if (!reduced) return "Entre 1 et 90 %.";
+    return "Affiché " + formatMoney(double(*reduced)) + " au lieu de " + formatMoney(double(*price)) + ".";
 }
 
 QString whyNotTitle(const QString& title) {

@@ -20,6 +20,11 @@ std::optional<qint64> discountOf(const PublicationModel& listing) {
     return listing.prix && listing.promotion.value_or(0) > 0 ? listing.promotion : std::nullopt;
 }
 
+std::optional<qint64> reducedPrice(std::optional<qint64> price, std::optional<qint64> percent) {
+    if (price.value_or(0) < 1 || percent.value_or(0) < 1 || *percent > 90) return std::nullopt;
+    return qint64(std::round(double(*price) * double(100 - *percent) / 100));
+}
+
 QString priceText(const PublicationModel& listing) {
     const auto price = priceOf(listing);
     const QString text = price ? formatMoney(double(*price)) : QString{"à discuter"};

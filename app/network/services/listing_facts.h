@@ -12,7 +12,8 @@ bool isOrderable(const PublicationModel& listing);
 
 std::optional<qint64> priceOf(const PublicationModel& listing);     // after its discount
 std::optional<qint64> discountOf(const PublicationModel& listing);  // in percent, when there is a price to take it off
-QString priceText(const PublicationModel& listing);                 // 185 000 F, Budget 60 000 F, Prix à discuter
+std::optional<qint64> reducedPrice(std::optional<qint64> price, std::optional<qint64> percent);  // none without either
+QString priceText(const PublicationModel& listing);  // 185 000 F, Budget 60 000 F, Prix à discuter
 
 std::vector<MediaModel> photoRecordsOf(const PublicationModel& listing);  // in their order
 QStringList photosOf(const PublicationModel& listing);                    // as the service names them

@@ -9,3 +9,10 @@ const Loader<std::vector<StockHolderRow>, QString> stockHoldersProvider{
         if (search.size() < 2) co_return std::vector<StockHolderRow>{};
         co_return co_await client.get<std::vector<StockHolderRow>>("/marketplace/qui-a", {{"q", search}});
     }};
+
+const Loader<std::vector<MarqueCatalogue>> brandsProvider{[](Ref ref) -> Task<std::vector<MarqueCatalogue>> {
+    const ApiClient client = ref.watch(apiClientProvider);
+    auto brands = co_await client.get<std::vector<MarqueCatalogue>>("/catalogue/marques");
+    std::erase_if(brands, [](const MarqueCatalogue& brand) { return brand.nom.trimmed().isEmpty(); });
+    co_return std::vector<MarqueCatalogue>{std::move(brands)};
+}};

@@ -6,3 +6,4 @@
 // What the network's other shops offer.
 
 extern const Loader<std::vector<StockHolderRow>, QString> stockHoldersProvider;  // who has a model, by its label
+extern const Loader<std::vector<MarqueCatalogue>> brandsProvider;

@@ -89,9 +89,9 @@ Task<void> deletePhoto(Providers providers, PublicationModel listing, qint64 pho
 }
 
 ListingEdit editOf(const PublicationModel& listing) {
-    return {.title = listing.titre,
-            .text = listing.contenu.value_or(QString{}),
-            .town = listing.ville.value_or(QString{}),
+    return {.title = listing.titre.trimmed(),
+            .text = listing.contenu.value_or(QString{}).trimmed(),
+            .town = listing.ville.value_or(QString{}).trimmed(),
             .price = listing.prix,
             .discount = listing.promotion,
             .battery = listing.appareil ? listing.appareil->batterie : std::nullopt,

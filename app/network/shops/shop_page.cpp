@@ -48,11 +48,13 @@ std::vector<Action> optionsFor(const Context& from, const VitrineModel& page) {
 struct FloatingMenu {
     std::vector<Action> actions;
     View build(Context& context) const {
-        const Theme& theme = themeOf(context);
-        return Box{.fill = faded(theme.background, 0.85),
-                   .radius = 18,
-                   .shadow = {faded(Qt::black, 0.08), 8, 2},
-                   .child = ActionsMenuButton{actions}};
+        const auto open = [context, menu = MenuList{{actions}}] { showAnchoredPopover(context, "Actions", menu); };
+        return Box{
+            .fill = faded(themeOf(context).background, 0.85),
+            .radius = 18,
+            .shadow = {faded(Qt::black, 0.08), 8, 2},
+            .child = IconOnlyButton{
+                .icon = "ellipsis", .label = "Actions", .size = ButtonSize::Small, .isRound = true, .onTap = open}};
     }
 };
 

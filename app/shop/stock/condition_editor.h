@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/kit/defects_field.h"
 #include "app/kit/photo_picker.h"
 #include "app/records/stock.h"
 
@@ -11,16 +12,10 @@ public:
     DeviceCondition condition() const;  // without the photo
     std::vector<std::pair<FormField, QString>> refusals() const;
 
-    void addDefect(const QString& text);
-    void removeDefect(size_t index);
-
     const FormChoice<std::optional<QString>> state;
     const FormNumber battery;
-    const FormChoice<std::vector<FormText>> defects;
+    const TypedDefects defects;
     const FormChoice<PickedPhotos> photo;
-
-private:
-    FormState& form_;
 };
 
 struct DeviceConditionEditor {

@@ -66,7 +66,7 @@ TEST(PhotoPicker, TakesAsManyPhotosAsThereIsRoomForAndMakesThemSmaller) {
     EXPECT_EQ(large.size(), QSize(1200, 800));
     EXPECT_EQ(small.size(), QSize(300, 200));
     EXPECT_GT(qGray(small.pixel(9, 9)), 250) << "what was transparent is white";
-    app.tapNth(1, "Retirer la photo");
+    app.tap("Retirer la photo 1");
     EXPECT_EQ(photos.kept, (QStringList{"/b.jpg", "/c.jpg", "/d.jpg"}));
 }
 

@@ -133,6 +133,12 @@ Answer removePhoto(Call& call) {
 
 // --- shops
 
+Answer listBrands(Call& call) {
+    Json brands = Json::array();
+    for (const Brand& brand : call.shop->brands) brands.push_back({{"id", brand.id}, {"nom", brand.name}});
+    return data(brands);
+}
+
 // The other shops that show their stock and have the model.
 Answer listHolders(Call& call) {
     Json holders = Json::array();
@@ -174,6 +180,7 @@ const Routes listingRoutes{
     {"GET /marketplace/fil", listMarket},
     {"GET /marketplace/recherche", listMarket},
     {"GET /marketplace/qui-a", listHolders},
+    {"GET /catalogue/marques", listBrands},
     {"GET /publications/:id", showListing, Access::SignedIn},
     {"POST /publications/:id/reaction", like, Access::SignedIn},
     {"DELETE /publications/:id/reaction", unlike, Access::SignedIn},

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "app/kit/form.h"
+
+// What is wrong with a device, in stock as on offer: a line for each.
+class TypedDefects {
+public:
+    explicit TypedDefects(FormState& form) : lines{form, "defauts"}, form_{form} {}
+    QStringList texts() const;
+    void add(const QString& text) const;
+    void remove(size_t index) const;
+
+    const FormChoice<std::vector<FormText>> lines;
+
+private:
+    FormState& form_;
+};
+
+// Up to ten of them, with the usual ones at hand.
+struct DefectsField {
+    const TypedDefects* typed;
+    View build(Context& context) const;
+};

@@ -1,0 +1,121 @@
+#include "app/network/parts/listing_form.h"
+
+#include "app/kit/avatars.h"
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/chips.h"
+#include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/network/services/listing_facts.h"
+#include "app/network/services/market.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+View ListingKindField::build(Context&) const {
+    static const struct {
+        TypeAnnonce kind;
+        const char *label, *meaning;
+    } kinds[]{
+        {TypeAnnonce::vente, "À vendre", "Un appareil que vous avez et que vous proposez au réseau."},
+        {TypeAnnonce::recherche, "Je cherche", "Un modèle qu’un client vous demande et que vous n’avez pas."},
+        {TypeAnnonce::arrivage, "Arrivage", "Un lot qui vient d’arriver : la liste, et les prix si vous voulez."}};
+    std::vector<AppButton> buttons;
+    QString meaning;
+    for (const auto& each : kinds) {
+        const bool isChosen = each.kind == *kind;
+        if (isChosen) meaning = each.meaning;
+        buttons.push_back({.label = each.label,
+                           .size = ButtonSize::Small,
+                           .isChosen = isChosen,
+                           .onTap = [choice = kind, kind = each.kind] { choice.choose(kind); }});
+    }
+    return FieldWithError{.field = buttonRow(buttons), .help = meaning, .entry = kind};
+}
+
+class BrandField::State final : public ViewState<BrandField> {
+    const FormChoice<BrandChoice>& brand() const { return view().brand; }
+
+    void opened() override { name_.setText(brand()->nom.value_or(QString{})); }
+
+    void choose(std::optional<qint64> id) {
+        isOther_ = false;
+        name_.setText({});
+        brand().choose({.id = id});
+    }
+
+    View nameField(const QString& label, const QString& hint) {
+        const auto keep = [this](const QString& text) {
+            const QString name = text.trimmed();
+            brand().choose({.nom = name.isEmpty() ? std::nullopt : std::optional{name}});
+        };
+        return LabelledTextField{
+            .label = label, .control = name_, .hint = hint, .error = brand().error(), .onChanged = keep};
+    }
+
+    View chip(const MarqueCatalogue& each) {
+        const bool isChosen = brand()->id == each.id;
+        return ChoicePill{
+            .label = each.nom,
+            .isSelected = isChosen,
+            .leading =
+                InitialsAvatar{.name = each.nom, .size = 16, .letters = 1, .fill = themeOf(context()).background},
+            .onTap = [this, isChosen, id = each.id] { choose(isChosen ? std::nullopt : std::optional{id}); }};
+    }
+
+    View build(Context& context) override {
+        const auto& brands = context.watch(brandsProvider);
+        if (!brands.hasData() || brands->empty())
+            return nameField(brands.isLoading ? "Chargement des marques…" : "Marque", "Apple, Samsung, itel…");
+        const bool isOther = isOther_ || brand()->nom;  // typed before the others were there, too
+        Wrap chips{.gap = gap8, .rowGap = gap8};
+        for (const MarqueCatalogue& each : *brands) chips.children.push_back(chip(each));
+        chips.children.push_back(
+            ChoicePill{.label = "Autre", .isSelected = isOther, .icon = "plus", .onTap = [this, isOther] {
+                           if (isOther) return;
+                           isOther_ = true;
+                           brand().choose({});
+                           name_.focus();
+                       }});
+        const View choice = FieldWithError{.label = "Marque", .field = chips, .entry = brand()};
+        if (!isOther) return choice;
+        return Column{.gap = gap24,
+                      .across = Across::Stretch,
+                      .children = {choice, nameField("Nom de la marque", "itel, Oscal, Blackview…")}};
+    }
+
+    TextControl name_;
+    bool isOther_ = false;
+};
+OpenedPart BrandField::open() { return openState<BrandField>(); }
+
+View DiscountPreview::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const auto reduced = reducedPrice(price, percent);
+    if (!reduced) return {};
+    const QString before = formatMoney(double(*price)), now = formatMoney(double(*reduced));
+    return Spoken{
+        .label = QString{"Prix remisé : %1 au lieu de %2, moins %3 pour cent"}.arg(now, before).arg(*percent),
+        .hidesChildText = true,
+        .child =
+            Row{.gap = gap8,
+                .children = {Text{before, {.color = theme.mutedText, .isStruck = true}},
+                             Icon{"arrow-right", 14, theme.mutedText}, Text{now, {.weight = 700}},
+                             AppBadge{.label = QString{"-%1 %"}.arg(*percent), .variant = BadgeVariant::Primaire}}}};
+}
+
+View ListingTown::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const QString known = town.trimmed();
+    const View name = Text{known.isEmpty() ? "Non renseignée" : known,
+                           {.color = known.isEmpty() ? theme.mutedText : theme.foreground, .maxLines = 2}};
+    const View box = Box{.padding = gap12,
+                         .fill = theme.muted,
+                         .radius = theme.controlRadius,
+                         .child = Row{.gap = gap8, .children = {Icon{"map-pin", 16, theme.mutedText}, Expanded{name}}}};
+    return FieldWithError{.label = "Ville",
+                          .field = box,
+                          .help = known.isEmpty()
+                                      ? "Renseignez votre ville dans votre profil : le fil se filtre par ville."
+                                      : "Celle de votre compte. Elle se change depuis votre profil."};
+}
