@@ -152,6 +152,9 @@ TEST(StockIntake, AScanGoesToTheLineInWorkAndWhatNobodyKnowsIsAskedAbout) {
     app.scan(app.newNumber("Oriva 13", 3), 70ms);  // a slow gun's letters reach the field first
     EXPECT_TRUE(app.shows("2 / 2"));
     EXPECT_TRUE(app.hides("Déjà scanné"));
+    app.scan("SF9FXK1ABCD12");  // stands on the same box
+    EXPECT_TRUE(app.shows("C’est un numéro de série : scannez l’IMEI, sur la même boîte."));
+    EXPECT_TRUE(app.shows("2 / 2"));
     app.scan("356938035643809");
     EXPECT_TRUE(app.shows("Numéro inconnu de Tolvi…"));
     app.tap("Enregistrer 3 modèles");
