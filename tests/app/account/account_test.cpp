@@ -141,6 +141,25 @@ TEST(SpaceChoice, ComesBeforeAnythingElse) {
     EXPECT_EQ(resultOf(app.providers().load(myShopProvider))->nom, "Thiès Connect");
 }
 
+TEST(SpaceChoice, OfOneUserIsNothingToTheNext) {
+    ShopApp app{logins::memberOfTwoShops};
+    app.tap("Thiès Connect, Ma boutique");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    app.open("/espaces");
+    app.waitForAnswers();
+    app.service.forgetRequests();
+    app.service.holdBack("GET /auth/moi", 1);
+    app.service.failWith(503, "GET /auth/moi", 1);
+    app.tap("Jamm Mobile, Gérant");
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("GET /auth/moi") == 1; }));
+    endSession(app.providers());
+    app.signIn(logins::employee);
+    app.service.letGo();
+    app.waitForAnswers();
+    app.open("/clients");
+    EXPECT_TRUE(app.shows("Awa Diop"));
+}
+
 TEST(AuthService, OpensAndDeletesAccounts) {
     Surroundings around;
     const auto state = [&] { return around.providers.read(sessionProvider); };

@@ -60,7 +60,10 @@ TEST(Dashboard, ComparesTheSalesOfTheDay) {
     EXPECT_TRUE(app.shows("Hier : 0 %"));
     EXPECT_EQ(app.service.countRequests("GET /statistiques/evolution"), 2) << "once a visit";
 
-    app.advance(9h);
+    app.waitForAnswers();  // or those under way would come too late
+    app.advance(9h - 1s);
+    app.waitForAnswers();
+    app.advance(1s);
     EXPECT_TRUE(app.shows("Aucune vente enregistrée aujourd’hui")) << "it is the next day";
 }
 
