@@ -6,6 +6,8 @@
 #include "app/kit/cards.h"
 #include "app/kit/field_pair.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
 #include "app/kit/photo_picker.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
@@ -14,6 +16,7 @@
 #include "app/kit/toggles.h"
 #include "app/network/parts/emojis.h"
 #include "app/network/services/listing_facts.h"
+#include "app/network/services/listings.h"
 #include "app/network/services/own_listings.h"
 #include "engine/views/layout.h"
 
@@ -33,13 +36,37 @@ QString whyNotTitle(const QString& title) {
 }
 
 struct ListingEditScreen {
-    PublicationModel listing;
+    qint64 id = 0;
     class State;
 };
 
 class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
     void opened() override {
-        const ListingEdit known = editOf(view().listing);
+        for (const FormText& field :
+             {title_, text_, town_, FormText{price_}, FormText{discount_}, FormText{quantity_}, FormText{battery_}})
+            typing_.push_back(field.listen([this] { rebuild(); }));
+        const auto* listing = providers().known(listingProvider, view().id);
+        if (listing && listing->hasData()) fill(**listing);
+        reload();
+    }
+
+    void reload() {
+        providers().invalidate(listingProvider, view().id);
+        start(beginFromNewest());
+    }
+
+    // Another device may have changed it, or sold some.
+    Task<void> beginFromNewest() {
+        try {
+            const PublicationModel newest = co_await providers().load(listingProvider, view().id);
+            if (isShown() && !form_.isSaving() && !hasChanges()) fill(newest);
+        } catch (const ApiException&) {  // the page tells it, unless it has something to show
+        }
+    }
+
+    void fill(const PublicationModel& listing) {
+        listing_ = listing;
+        const ListingEdit known = editOf(listing);
         title_.setText(known.title);
         text_.setText(known.text);
         town_.setText(known.town);
@@ -49,12 +76,11 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
         battery_.setNumber(known.battery);
         isNegotiable_.set(known.isNegotiable);
         isFlashSale_.set(known.isFlashSale);
-        for (const FormText& field :
-             {title_, text_, town_, FormText{price_}, FormText{discount_}, FormText{quantity_}, FormText{battery_}})
-            typing_.push_back(field.listen([this] { rebuild(); }));
+        rebuild();
     }
 
-    bool isWantedAd() const { return isWanted(view().listing); }
+    bool isWantedAd() const { return isWanted(*listing_); }
+    bool hasChanges() const { return listing_ && typed() != editOf(*listing_); }
 
     ListingEdit typed() const {
         return {.title = title_.trimmed(),
@@ -70,12 +96,12 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
 
     Task<void> save() {
         const ListingEdit edit = typed();
-        const bool lacksPrice = view().listing.type == u"vente" && !edit.price;
+        const bool lacksPrice = listing_->type == u"vente" && !edit.price;
         if (!form_.accepts({{title_, whyNotTitle(edit.title)},
                             {price_, lacksPrice ? "Indiquez un prix : une annonce sans prix ne se vend pas." : ""},
                             {battery_, edit.battery > 100 ? "La batterie est un pourcentage, entre 0 et 100." : ""}}))
             co_return;
-        const auto send = [this, edit] { return saveListing(providers(), view().listing, edit); };
+        const auto send = [this, edit] { return saveListing(providers(), *listing_, edit); };
         if (!co_await form_.save(send) || !isShown()) co_return;
         showToast(context(), {"Annonce mise à jour."});
         popPage(context());
@@ -88,7 +114,7 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
         removed_.insert(photo);
         rebuild();
         try {
-            co_await deletePhoto(providers(), view().listing, photo);
+            co_await deletePhoto(providers(), *listing_, photo);
         } catch (const ApiException& failure) {
             removed_.erase(photo);
             if (!isShown()) co_return;
@@ -99,7 +125,7 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
 
     View photos(const Theme& theme) {
         Wrap tiles{.gap = gap12, .rowGap = gap12};
-        for (const MediaModel& photo : photoRecordsOf(view().listing))
+        for (const MediaModel& photo : photoRecordsOf(*listing_))
             if (!removed_.contains(photo.id))
                 tiles.children.push_back(
                     keyed(quint64(photo.id), RemovablePhoto{.photo = serviceThumbnail(photo.url),
@@ -143,7 +169,12 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
     }
 
     View build(Context& context) override {
-        const PublicationModel& listing = view().listing;
+        const char* pageTitle = "Modifier l’annonce";
+        const auto& loaded = context.watch(listingProvider, view().id);
+        if (!listing_)
+            return RecordPage{.title = pageTitle,
+                              .sections = {whileLoading(loadStateOf(loaded, "Cette annonce n’a pas pu être chargée."),
+                                                        [this] { reload(); })}};
         const View quantity = LabelledTextField{.label = "Quantité",
                                                 .control = quantity_,
                                                 .help = "Zéro affiche « épuisé » sans retirer l’annonce.",
@@ -159,13 +190,13 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
                                             .trailing = QuickEmojiButton{text_}};
         const View town = LabelledTextField{.label = "Ville", .control = town_, .hint = "Dakar"};
         return FormPage{
-            .title = "Modifier l’annonce",
-            .subtitle = listing.titre + " · " + stateOf(listing),
+            .title = pageTitle,
+            .subtitle = listing_->titre + " · " + stateOf(*listing_),
             .fields = {title, isWantedAd() ? price() : FieldPair{price(), discount()}, FieldPair{quantity, battery},
                        text, town, isWantedAd() ? View{} : switches(), photos(themeOf(context))},
             .form = form_,
             .onSave = [this] { start(save()); },
-            .holdsEntry = typed() != editOf(listing),
+            .holdsEntry = hasChanges(),
             .maxWidth = 672};
     }
 
@@ -174,12 +205,11 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
     const FormNumber price_{form_, "prix"}, discount_{form_, "promotion"}, quantity_{form_, "quantite"},
         battery_{form_, "batterie"};
     const FormChoice<bool> isNegotiable_{form_, "negociable"}, isFlashSale_{form_, "vente_flash"};
+    std::optional<PublicationModel> listing_;
     std::vector<Subscription> typing_;
     std::set<qint64> removed_;
 };
 
 }  // namespace
 
-Task<void> openListingEdit(Context from, PublicationModel listing) {
-    co_await pushPage(from, ListingEditScreen{std::move(listing)});
-}
+Task<void> openListingEdit(Context from, qint64 listing) { co_await pushPage(from, ListingEditScreen{listing}); }

@@ -8,6 +8,7 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/toast.h"
+#include "app/network/listings/own_listing_options.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/listings.h"
 #include "app/openers/listings.h"
@@ -59,7 +60,10 @@ Task<void> openReport(Context from, qint64 listing) { co_await showAdaptiveSheet
 
 }  // namespace
 
-std::vector<Action> listingOptions(const Context& from, const PublicationModel& listing) {
+std::vector<Action> listingOptions(const Context& from, const PublicationModel& listing,
+                                   const std::function<void()>& onDeleted) {
+    const Reader& reader = from.read(readerProvider);
+    if (reader.canChange(listing)) return ownListingOptions(from, listing, onDeleted);
     std::vector<Action> ways{{.label = "Publier sur mes réseaux",
                               .icon = "image",
                               .onTap = [from, listing] { start(openListingPicture(from, listing)); },
@@ -68,6 +72,7 @@ std::vector<Action> listingOptions(const Context& from, const PublicationModel& 
                               .icon = "share-2",
                               .onTap = [from, listing] { start(shareLink(from, listing)); },
                               .subtitle = "Le lien de l’annonce sur Tolvi"}};
+    if (reader.owns(listing)) return ways;
     if (const auto& author = listing.auteur)
         ways.push_back(
             {.label = "Donner un avis",

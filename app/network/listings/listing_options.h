@@ -3,5 +3,7 @@
 #include "app/kit/actions.h"
 #include "app/records/listings.h"
 
-// What somebody who comes across a listing can do with it: show it to others, review its seller, report it.
-std::vector<Action> listingOptions(const Context& from, const PublicationModel& listing);
+// What can be done with a listing: its owner looks after it; whoever else comes across it shows it to others, reviews
+// its seller or reports it.
+std::vector<Action> listingOptions(const Context& from, const PublicationModel& listing,
+                                   const std::function<void()>& onDeleted = {});

@@ -16,7 +16,6 @@
 #include "app/network/listings/listing_gallery.h"
 #include "app/network/listings/listing_options.h"
 #include "app/network/listings/lot_lines.h"
-#include "app/network/listings/own_listing_options.h"
 #include "app/network/listings/related_listings.h"
 #include "app/network/parts/listing_card.h"
 #include "app/network/parts/network_marks.h"
@@ -286,12 +285,8 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
                 .sections = {whileLoading(loadStateOf(listing, "Cette annonce n’a pas pu être chargée."), retry)}};
         const std::vector<Action> ways = waysToSeller(*listing);
         const std::function<void()> leave = [context] { popOrGoDashboard(context); };
-        const Reader& reader = context.watch(readerProvider);
-        std::vector<View> menu;
-        if (reader.canChange(*listing))
-            menu = {ActionsMenuButton{ownListingOptions(context, *listing)}};
-        else if (!reader.owns(*listing))
-            menu = {ActionsMenuButton{listingOptions(context, *listing)}};
+        const std::vector<View> menu{
+            ActionsMenuButton{listingOptions(context, *listing, [context] { popPage(context); })}};
         if (isWideLayout(context))
             return HeaderPage{.header = PageHeader{.title = title, .onBack = leave, .actions = menu},
                               .body = content(context, *listing),

@@ -1,6 +1,5 @@
 #include "app/network/listings/own_listing_options.h"
 
-#include "app/core/navigation.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/toast.h"
 #include "app/network/listings/listing_edit_screen.h"
@@ -10,37 +9,38 @@
 
 namespace {
 
-Task<void> deleteIt(Context page, PublicationModel listing, std::shared_ptr<bool> isDone) {
-    co_await deleteListing(page, listing);
+Task<void> deleteIt(Context from, PublicationModel listing, std::shared_ptr<bool> isDone) {
+    co_await deleteListing(from, listing);
     *isDone = true;
 }
 
-Task<void> confirmDeletion(Context page, PublicationModel listing) {
+Task<void> confirmDeletion(Context from, PublicationModel listing, std::function<void()> onDeleted) {
     const Question question{.title = "Supprimer cette annonce",
                             .message = "« " + listing.titre + " » disparaîtra du réseau. Cela ne se rattrape pas.",
                             .confirmLabel = "Supprimer",
                             .isDestructive = true};
-    if (!co_await showConfirmDialog(page, question)) co_return;
+    if (!co_await showConfirmDialog(from, question)) co_return;
     const auto isDone = std::make_shared<bool>(false);
-    co_await tellOutcome(page, deleteIt(page, listing, isDone), "Annonce supprimée.");
-    if (*isDone) popPage(page);
+    co_await tellOutcome(from, deleteIt(from, listing, isDone), "Annonce supprimée.");
+    if (*isDone) callSafely(onDeleted);
 }
 
 }  // namespace
 
-std::vector<Action> ownListingOptions(const Context& page, const PublicationModel& listing) {
+std::vector<Action> ownListingOptions(const Context& from, const PublicationModel& listing,
+                                      const std::function<void()>& onDeleted) {
     using Step = Task<void> (*)(Providers, PublicationModel);
-    const auto run = [page, listing](Step step, const QString& success) {
-        return [=] { start(tellOutcome(page, step(page, listing), success)); };
+    const auto run = [from, listing](Step step, const QString& success) {
+        return [=] { start(tellOutcome(from, step(from, listing), success)); };
     };
     const bool hasShop = listing.boutique && listing.boutique->id, isOnline = listing.statut == u"active";
     std::vector<Action> ways{{.label = "Publier sur mes réseaux",
                               .icon = "image",
-                              .onTap = [page, listing] { start(openListingPicture(page, listing)); },
+                              .onTap = [from, listing] { start(openListingPicture(from, listing)); },
                               .subtitle = "Une image pour WhatsApp, Insta, TikTok, Snap"},
                              {.label = "Modifier l’annonce",
                               .icon = "pencil",
-                              .onTap = [page, listing] { start(openListingEdit(page, listing)); },
+                              .onTap = [from, id = listing.id] { start(openListingEdit(from, id)); },
                               .subtitle = "Corriger le prix, le texte, la quantité",
                               .whyNot = hasShop ? "" : "Cette annonce n’est rattachée à aucune boutique."}};
     if (isOnline)
@@ -60,7 +60,7 @@ std::vector<Action> ownListingOptions(const Context& page, const PublicationMode
                         .subtitle = "L’appareil est parti, l’annonce le dit"});
     ways.push_back({.label = "Supprimer définitivement",
                     .icon = "trash-2",
-                    .onTap = [page, listing] { start(confirmDeletion(page, listing)); },
+                    .onTap = [from, listing, onDeleted] { start(confirmDeletion(from, listing, onDeleted)); },
                     .subtitle = "Elle disparaît pour de bon",
                     .isDestructive = true});
     return ways;

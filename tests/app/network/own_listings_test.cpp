@@ -53,6 +53,20 @@ TEST(OwnListings, AreCorrected) {
     EXPECT_EQ(app.listing()->quantity, quantity);
 }
 
+TEST(OwnListings, AreCorrectedFromAmongOthersWithAllThatTheyTell) {
+    OwnListings app;
+    app.open("/ma-boutique");
+    app.service.holdBack("GET /publications/3002");
+    app.hold("À vendre. " + app.listing()->title + "…");
+    EXPECT_TRUE(app.shows("Modifier l’annonce…"));
+    app.letGo();
+    app.tap("Modifier l’annonce…");
+    EXPECT_TRUE(app.hides("Enregistrer")) << "lists may tell less";
+    app.listing()->text = "Écrit ailleurs";
+    app.service.letGo();
+    EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Titre") == app.listing()->title; }));
+}
+
 TEST(OwnListings, APhotoThatStaysOnTheServiceComesBack) {
     OwnListings app{logins::owner, {1280, 1400}};  // the notice covers no photo
     app.listing()->photos = {{7, "/storage/a.jpg"}, {8, "/storage/b.jpg"}};
