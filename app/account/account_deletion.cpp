@@ -72,18 +72,16 @@ class AccountDeletion::State final : public ViewState<AccountDeletion> {
         const AppButton confirmation{.label = isWide ? "Supprimer définitivement" : "Supprimer",
                                      .look = ButtonLook::Destructive,
                                      .isBusy = isSaving,
-                                     .isWide = !isWide,
                                      .onTap = submit};
         const AppButton cancel{.label = "Annuler", .look = ButtonLook::Outline, .onTap = actionIf(!isSaving, [context] {
                                                                                     closeOverlay(context);
                                                                                 })};
-        const View both = Row{.gap = gap8, .along = Along::End, .children = {cancel, confirmation}};
         return FormSheet{.title = isWide ? "Supprimer votre compte ?" : "Supprimer mon compte",
                          .subtitle = whatIsLost,
                          .fields = {whatStays, hasSecret() ? secretProof() : copyProof()},
                          .form = &form_,
                          .onSave = submit,
-                         .actions = isWide ? both : confirmation};
+                         .actions = isWide ? std::vector{cancel, confirmation} : std::vector{confirmation}};
     }
 
     const QString code_ = makeConfirmationCode();

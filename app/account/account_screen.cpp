@@ -187,7 +187,7 @@ View widePage(const Context& context, const SessionModel& session, ModeTheme mod
                                             entries.appearance(mode), entries.terms(), entries.support()}};
     return HeaderPage{.header = PageHeader{"Mon profil", "Votre carte de visite et vos accès."},
                       .body = PageBody{ResponsiveColumns{.shares = {2, 1}, .children = {own, others}}},
-                      .maxWidth = 1120};
+                      .maxWidth = widestPage};
 }
 
 }  // namespace

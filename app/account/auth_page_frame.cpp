@@ -78,7 +78,7 @@ struct WelcomePanel {
                        .gap = gap16,
                        .children = {Text{"Le stock et les ventes des revendeurs de téléphones.", headline},
                                     Text{"Le carnet de commerce des professionnels de la téléphonie, en application.",
-                                         {.size = sizes.large, .color = faded(ink, 0.85)}},
+                                         {.size = sizes.large, .color = faded(ink, 0.9)}},
                                     Box{.padding = {0, gap8, 0, 0}, .child = lines}}}};
     }
 
@@ -95,13 +95,13 @@ struct WelcomePanel {
         return Box{.maxWidth = pageWidth,
                    .child = Text{"Réservé aux professionnels. Aujourd’hui vous vendez, demain vous achetez : c’est le "
                                  "même compte.",
-                                 {.color = faded(ink, 0.75)}}};
+                                 {.color = faded(ink, 0.9)}}};
     }
 };
 
-// Deep enough at night not to dazzle.
+// Deep enough for small texts, and at night not to dazzle.
 WelcomePanel welcomePanel(const Theme& theme) {
-    if (!theme.isDark) return {theme.accent, theme.onAccent};
+    if (!theme.isDark) return {mixed(theme.accent, Qt::black, 0.85), theme.onAccent};
     return {mixed(chooseTheme(false, true).accent, theme.background, 0.45), theme.foreground};
 }
 

@@ -137,12 +137,7 @@ class ChangeCodeSheet::State final : public ViewState<ChangeCodeSheet> {
             .error = change_.error(),
             .isSaving = isSaving,
             .onSave = submit,
-            .actions = Row{.gap = gap8,
-                           .along = Along::End,
-                           .children = {AppButton{.label = "Annuler",
-                                                  .look = ButtonLook::Outline,
-                                                  .onTap = actionIf(!isSaving, [context] { leaveSheet(context); })},
-                                        AppButton{.label = "Modifier", .isBusy = isSaving, .onTap = submit}}}};
+            .actions = {{.label = "Modifier", .isBusy = isSaving, .onTap = submit}}};
     }
 
     CodeChange change_{[this] { rebuild(); }, true};  // the same code again signs out a lost phone, too

@@ -145,7 +145,7 @@ struct LostCode {
                 "La connexion a coupé avant la réponse de Tolvi. S’il avait déjà un compte, il garde son code "
                 "secret. Sinon, le code de son nouveau compte n’a pas pu s’afficher : demandez-en un autre au "
                 "support Tolvi, dans la messagerie.",
-            .actions = AppButton{.label = "Compris", .isWide = true, .onTap = [context] { closeOverlay(context); }}};
+            .actions = {{.label = "Compris", .onTap = [context] { closeOverlay(context); }}}};
     }
 };
 

@@ -114,7 +114,7 @@ class ReferralScreen::State final : public ViewState<ReferralScreen> {
         return HeaderPage{
             .header = PageHeader{"Parrainage", "Donnez votre code : le confrère le saisit à son inscription."},
             .body = content(context),
-            .maxWidth = 896};
+            .maxWidth = widestPage};
     }
 };
 OpenedPart ReferralScreen::open() { return openState<ReferralScreen>(); }

@@ -190,7 +190,7 @@ class TeamScreen::State : public ViewState<TeamScreen> {
         const PageHeader header{
             .title = "Équipe",
             .subtitle = "Ajoutez un employé par son numéro de téléphone : sans compte Tolvi, il en reçoit un."};
-        return HeaderPage{.header = header, .body = body, .maxWidth = 896};
+        return HeaderPage{.header = header, .body = body, .maxWidth = widestPage};
     }
 };
 OpenedPart TeamScreen::open() { return openState<TeamScreen>(); }

@@ -44,11 +44,11 @@ View identity(const Context& context, const AccountFile& file) {
                                Text{shop + dates, {.size = theme.text.small, .color = theme.mutedText}}}};
 }
 
-View figures(const Context& context, const AccountFile& file) {
-    return fourFigures(context, {{.label = "Ventes", .value = formatCount(file.ventes)},
-                                 {.label = "En stock", .value = formatCount(file.appareils)},
-                                 {.label = "Clients", .value = formatCount(file.clients)},
-                                 {.label = "Factures", .value = formatCount(file.factures)}});
+RecordFigures figures(const AccountFile& file) {
+    return {{{.label = "Ventes", .value = formatCount(file.ventes)},
+             {.label = "En stock", .value = formatCount(file.appareils)},
+             {.label = "Clients", .value = formatCount(file.clients)},
+             {.label = "Factures", .value = formatCount(file.factures)}}};
 }
 
 View habits(const AccountFile& file, const Theme& theme) {
@@ -186,14 +186,12 @@ class AccountPage::State final : public ViewState<AccountPage> {
                                      .title = "Compte supprimé",
                                      .message = "Ce compte n’existe plus. Revenez à la liste : elle est à jour."}};
         if (!file.hasData())
-            return TitledSection{
-                .title = "Compte",
-                .body = whileLoading(loadStateOf(file, "Ce compte n’a pas pu être chargé."), [context, id = view().id] {
-                    context.providers().invalidate(accountFileProvider, id);
-                })};
+            return recordWhileLoading(
+                "Compte", loadStateOf(file, "Ce compte n’a pas pu être chargé."),
+                [context, id = view().id] { context.providers().invalidate(accountFileProvider, id); });
         const RecordPage page{.title = "Compte",
-                              .sections = {identity(context, *file), figures(context, *file), gestures(*file),
-                                           habits(*file, themeOf(context))},
+                              .summary = {identity(context, *file), figures(*file)},
+                              .sections = {gestures(*file), habits(*file, themeOf(context))},
                               .ways = waysToReach(context, view().id, *file)};
         return lockedWhile(busy_ == createOneTimeCode, page);  // who leaves would never see the code
     }

@@ -60,8 +60,7 @@ class MessageForm::State final : public ViewState<MessageForm> {
             .fields = {view().account ? View{} : FieldWithError{.label = "À qui", .field = Text{allSellers}}, text},
             .form = &form_,
             .onSave = onSend,
-            .actions = AppButton{
-                .label = "Envoyer", .icon = "send", .isBusy = form_.isSaving(), .isWide = true, .onTap = onSend}};
+            .actions = {{.label = "Envoyer", .icon = "send", .isBusy = form_.isSaving(), .onTap = onSend}}};
     }
 
     FormState form_{[this] { rebuild(); }};

@@ -86,11 +86,11 @@ class TipForm::State final : public ViewState<TipForm> {
                         .form = &form_,
                         .onSave = onSave};
         if (view().tip)
-            sheet.actions = buttonRow({{.label = "Supprimer",
-                                        .look = ButtonLook::Destructive,
-                                        .icon = "trash-2",
-                                        .onTap = actionIf(!form_.isSaving(), [this] { start(remove()); })},
-                                       {.label = "Enregistrer", .isBusy = form_.isSaving(), .onTap = onSave}});
+            sheet.actions = {{.label = "Supprimer",
+                              .look = ButtonLook::Destructive,
+                              .icon = "trash-2",
+                              .onTap = actionIf(!form_.isSaving(), [this] { start(remove()); })},
+                             {.label = "Enregistrer", .isBusy = form_.isSaving(), .onTap = onSave}};
         return sheet;
     }
 

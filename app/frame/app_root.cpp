@@ -119,15 +119,18 @@ struct Content {
     bool operator==(const Content&) const = default;
 
     View build(Context& context) const {
-        context.watch(openPagesProvider);
-        const bool isDesk = frameAround(pathOf(currentLocation(context))) == Frame::Desk;
-        const double bottomBar = BottomBar::height(context) + gap8;  // its round button stands out
-        const double foot = !isWide ? bottomBar : isDesk ? 80 : 0;
-        const OverlayHost content{SessionWatch{PageRounds{Shell{isWide, isFramed}}}, foot + gap16};
+        const OverlayHost content{SessionWatch{PageRounds{Shell{isWide, isFramed}}}, placeOfNotices(context)};
         return Box{.fill = themeOf(context).background,
                    .child = Column{.across = Across::Stretch,
                                    .children = {WindowTitleBar{}, UpdateSlot{}, Expanded{content}, UsageRecorder{},
                                                 workBesideScreens()}}};
+    }
+
+    // Where nothing lies that is needed next: in the bar above the pages, beside its buttons.
+    Pinned placeOfNotices(const Context& context) const {
+        if (isFramed) return {.top = gap4, .right = 280};
+        if (isWide) return {.top = gap16, .right = gap16};
+        return {.right = gap16, .bottom = BottomBar::height(context) + gap24};  // whose round button stands out
     }
 };
 

@@ -44,11 +44,12 @@ View section(const Context& context, const QString& title, Choice current, void 
 
 struct AppearanceSheet {
     View build(Context& context) const {
-        const View sections =
-            Column{.gap = gap16,
-                   .across = Across::Stretch,
-                   .children = {section(context, "Luminosité", currentThemeMode(context), setThemeMode),
-                                section(context, "Style", currentInterfaceStyle(context), setInterfaceStyle)}};
+        const View brightness = section(context, "Luminosité", currentThemeMode(context), setThemeMode);
+        // Wide windows have only one.
+        const View style = isWideLayout(context)
+                               ? View{}
+                               : section(context, "Style", currentInterfaceStyle(context), setInterfaceStyle);
+        const View sections = Column{.gap = gap16, .across = Across::Stretch, .children = {brightness, style}};
         return Column{.across = Across::Stretch,
                       .children = {SheetHeader{"Apparence"},
                                    Shrinking{Scroll{.child = Box{.padding = {20, 0, 20, 20}, .child = sections}}}}};

@@ -25,10 +25,10 @@ View floating(Pinned place, View child) {
     return place;
 }
 
-View scanButton(const Context& context, double right, double bottom) {
+View scanButton(const Context& context, double bottom) {
     if (!canScanImei(context)) return nullptr;
     const auto scan = [context] { start(scanImeiAndCheck(context)); };
-    return floating({.right = right, .bottom = bottom}, RoundButton{"scan-barcode", "Scanner un IMEI", scan});
+    return floating({.right = gap16, .bottom = bottom}, RoundButton{"scan-barcode", "Scanner un IMEI", scan});
 }
 
 // Below what the menus lead to a narrow window has its bar. Where that floats it lies over the page, which keeps clear
@@ -46,8 +46,8 @@ struct BarredPage {
         const View room = isWide || isFloating ? View{} : Box{.height = barHeight};
         const View bar = isWide ? View{} : floating({.left = 0, .right = 0, .bottom = 0}, BottomBar{path});
         const Column content{.across = Across::Stretch, .children = {Expanded{page}, room}};
-        return Provide<ShellInsets>{
-            insets, Layers{{content, bar, hasScan ? scanButton(context, gap16, barHeight + gap24) : View{}}}};
+        return Provide<ShellInsets>{insets,
+                                    Layers{{content, bar, hasScan ? scanButton(context, barHeight + gap24) : View{}}}};
     }
 };
 
@@ -87,16 +87,12 @@ View Shell::build(Context& context) const {
     const auto& session = context.watch(sessionProvider).session;
     const View sidebar = isFramed ? View{Sidebar{path, context.watch(counterViewProvider)}} : View{};
     const View header = isFramed ? View{SectionHeaderBar{path}} : View{};
-    const Frame frame = frameAround(path);
-    const View scan = isFramed && frame != Frame::Desk ? scanButton(context, 24, 24) : View{};
-    const ShellInsets insets{.bottom = scan ? 64.0 : 0.0};
-    const View pages = Provide<ShellInsets>{insets, AllPages{isFramed}};
     const Box panel{.padding = isFramed ? Insets{1, 1, 0, 0} : Insets{},
                     .fill = theme.background,
                     .border = isFramed ? Border{theme.border, 1, Qt::TopEdge | Qt::LeftEdge} : Border{},
                     .radius = isFramed ? Corners{8, 0, 0, 0} : Corners{},
-                    .child = Column{.across = Across::Stretch, .children = {header, Expanded{Layers{{pages, scan}}}}}};
+                    .child = Column{.across = Across::Stretch, .children = {header, Expanded{AllPages{isFramed}}}}};
     const Box all{.fill = chromeBackground(theme),
                   .child = Row{.across = Across::Stretch, .children = {sidebar, Expanded{panel}}}};
-    return MenuDrawerHost{.isOn = !isWide && session && frame != Frame::None, .child = all};
+    return MenuDrawerHost{.isOn = !isWide && session && frameAround(path) != Frame::None, .child = all};
 }

@@ -5,9 +5,11 @@
 #include "app/core/session.h"
 #include "app/frame/account_menus.h"
 #include "app/frame/notifications_button.h"
+#include "app/frame/quick_actions.h"
 #include "app/frame/theme_reveal.h"
 #include "app/frame/title_bar.h"
 #include "app/frame/waiting_count.h"
+#include "app/kit/buttons.h"
 #include "app/kit/stock_kinds.h"
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
@@ -49,12 +51,13 @@ struct SidebarEntry {
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        const QColor ink = isSelected ? theme.accent : theme.foreground, mark = isSelected ? ink : theme.mutedText;
+        const Tinted selected = tinted(theme.accent, chromeBackground(theme));
+        const QColor ink = isSelected ? selected.ink : theme.foreground, mark = isSelected ? ink : theme.mutedText;
         const TextStyle style{.weight = isSelected ? 600 : 500, .color = ink, .maxLines = 1};
         const View fold =
             isUnfolded ? View{Icon{*isUnfolded ? "chevron-down" : "chevron-right", 16, theme.mutedText}} : View{};
         const View row =
-            Box{.fill = isSelected ? QBrush{faded(theme.accent, 0.1)} : QBrush{},
+            Box{.fill = isSelected ? QBrush{selected.fill} : QBrush{},
                 .radius = theme.controlRadius,
                 .child = Tap{.onTap = onTap,
                              .isSelected = isSelected,
@@ -170,8 +173,17 @@ View SectionHeaderBar::build(Context& context) const {
         crumbs.children.push_back(Icon{"chevron-right", 14, theme.mutedText});
         crumbs.children.push_back(Shrinking{Text{section->label, {.weight = 500, .maxLines = 1}}});
     }
-    return Box{.height = 56,
-               .padding = {16, 0},
-               .border = {theme.border, 1, Qt::BottomEdge},
-               .child = Row{.gap = gap8, .children = {Expanded{crumbs}, NotificationsButton{}, ThemeToggleButton{}}}};
+    const bool hasOwnField = frameAround(path) == Frame::Desk;
+    const View scan = hasOwnField || !canScanImei(context)
+                          ? View{}
+                          : AppButton{.label = "Scanner un IMEI",
+                                      .look = ButtonLook::Outline,
+                                      .size = ButtonSize::Small,
+                                      .icon = "scan-barcode",
+                                      .onTap = [context] { start(scanImeiAndCheck(context)); }};
+    return Box{
+        .height = 56,
+        .padding = {16, 0},
+        .border = {theme.border, 1, Qt::BottomEdge},
+        .child = Row{.gap = gap8, .children = {Expanded{crumbs}, scan, NotificationsButton{}, ThemeToggleButton{}}}};
 }

@@ -19,8 +19,8 @@ ButtonColors colorsOf(ButtonLook look, const Theme& theme) {
         case ButtonLook::Secondary: return {theme.secondary, theme.onSecondary, {}};
         case ButtonLook::Outline: return {theme.card, theme.foreground, theme.border};
         case ButtonLook::Destructive: {
-            const QColor fill = mixed(theme.destructive, theme.card, 0.1);
-            return {fill, readableOn(fill, theme.destructive), {}};
+            const auto [fill, ink] = tinted(theme.destructive, theme.card);
+            return {fill, ink, {}};
         }
         case ButtonLook::DestructiveGhost: return {{}, readableOn(theme.card, theme.destructive), {}};
         case ButtonLook::Ghost: break;
@@ -69,6 +69,11 @@ View iconOrRing(const QString& icon, double size, bool isBusy, const QColor& ink
     return icon.isEmpty() ? View{} : Icon{icon, size, ink};
 }
 
+// Counted from the end, where the main one is.
+quint64 fromEnd(const std::vector<AppButton>& all, const std::vector<View>& before) {
+    return all.size() - before.size();
+}
+
 }  // namespace
 
 std::function<void()> actionIf(bool isPossible, std::function<void()> action) {
@@ -110,10 +115,15 @@ View buttonRow(std::vector<AppButton> buttons) {
     Row row{.gap = gap8};
     for (AppButton& button : buttons) {
         button.isWide = true;
-        // Counted from the end, where the main one is: that keeps the keyboard when others come or go.
-        row.children.push_back(keyed(buttons.size() - row.children.size(), Expanded{std::move(button)}));
+        row.children.push_back(keyed(fromEnd(buttons, row.children), Expanded{std::move(button)}));
     }
     return row;
+}
+
+std::vector<View> keepingKeyboard(const std::vector<AppButton>& buttons) {
+    std::vector<View> children;
+    for (const AppButton& button : buttons) children.push_back(keyed(fromEnd(buttons, children), button));
+    return children;
 }
 
 View IconOnlyButton::build(Context& context) const {

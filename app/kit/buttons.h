@@ -26,6 +26,9 @@ struct AppButton {
 
 View buttonRow(std::vector<AppButton> buttons);  // side by side, equally wide
 
+// As children that keep the keyboard when others of them come or go.
+std::vector<View> keepingKeyboard(const std::vector<AppButton>& buttons);
+
 struct IconOnlyButton {
     QString icon;
     QString label;  // its tooltip, and what is spoken

@@ -128,6 +128,7 @@ View SubjectCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
     QStringList known = facts;
     known.removeAll({});
+    for (QString& fact : known) fact.replace(' ', QChar::Nbsp);  // lines end between facts
     const View texts = Column{
         .children = {Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 2}},
                      textOrNothing(known.isEmpty() ? otherwise : known.join(" - "), {.color = theme.mutedText})}};

@@ -30,12 +30,12 @@ struct CodeCell {
 
 View CodeCell::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const QColor line = hasFailed ? theme.destructive : isNext ? theme.accent : theme.border;
+    const QColor line = hasFailed ? theme.destructive : isNext ? theme.accent : theme.fieldBorder;
     const View mark = digit.isEmpty() ? View{}
                       : isOpen        ? Text{digit, {.size = theme.text.extraLarge, .weight = 700, .lineHeight = 1}}
                                       : View{Box{.width = 12, .height = 12, .fill = theme.foreground, .radius = 6}};
     const View cell = Box{.height = 48,
-                          .fill = theme.card,
+                          .fill = theme.field,
                           .border = {line, hasFailed || isNext ? 2.0 : 1.0},
                           .radius = theme.controlRadius,
                           .child = Placed{.child = mark}};
@@ -134,7 +134,7 @@ struct CodeSheet {
             .title = note.title,
             .subtitle = note.subtitle,
             .fields = {Column{.gap = gap16, .across = Across::Stretch, .children = {note.above, CodeBoxes{note.code}}}},
-            .actions = buttonRow(ways)};
+            .actions = ways};
         return CloseGuard{.holds = [] { return true; },
                           .onRefused = [context](CloseBy, const auto&) { start(askWhetherNoted(context)); },
                           .child = sheet};

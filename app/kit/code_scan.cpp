@@ -62,9 +62,9 @@ class CodeScanDialog::State : public ViewState<CodeScanDialog> {
             .title = title,
             .subtitle = "Scannez le code-barres avec la douchette, ou tapez le numéro puis Entrée.",
             .fields = {FieldWithError{.field = input, .error = error_}},
-            .actions = buttonRow(
-                {{.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { closeOverlay(context); }},
-                 {.label = "Valider", .onTap = [this] { check(); }}})};
+            .actions = {
+                {.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { closeOverlay(context); }},
+                {.label = "Valider", .onTap = [this] { check(); }}}};
         return ScanListener{[this](const QString& number) { take(number); }, sheet};
     }
 

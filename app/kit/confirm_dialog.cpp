@@ -1,6 +1,5 @@
 #include "app/kit/confirm_dialog.h"
 
-#include "app/core/preferences.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
@@ -19,9 +18,9 @@ struct ConfirmSheet {
 View ConfirmSheet::build(Context& context) const {
     const auto answer = [context](bool isYes) { return [=] { closeOverlay(context, isYes); }; };
     const ButtonLook look = question.isDestructive ? ButtonLook::Destructive : ButtonLook::Primary;
-    const View actions =
-        buttonRow({{.label = question.refusalLabel, .look = ButtonLook::Outline, .onTap = answer(false)},
-                   {.label = question.confirmLabel, .look = look, .onTap = answer(true)}});
+    const std::vector<AppButton> actions{
+        {.label = question.refusalLabel, .look = ButtonLook::Outline, .onTap = answer(false)},
+        {.label = question.confirmLabel, .look = look, .onTap = answer(true)}};
     return doneByEnter(actionIf(!question.isDestructive, answer(true)),
                        FormSheet{.title = question.title, .subtitle = question.message, .actions = actions});
 }
@@ -66,10 +65,9 @@ View ConfirmAlert::build(Context& context) const {
 }  // namespace
 
 Task<bool> showConfirmDialog(Context from, Question question) {
-    const auto& style = from.read(interfaceStyleProvider);
-    const bool isIos = style.hasData() && *style == StyleInterface::ios;
-    Overlay dialog = isIos ? Overlay{.content = ConfirmAlert{question}, .barrier = themeOf(from).barrier}
-                           : adaptiveSheet(from, ConfirmSheet{question}, {.heightFraction = 0.4});
+    Overlay dialog = themeOf(from).look == Look::Ios
+                         ? Overlay{.content = ConfirmAlert{question}, .barrier = themeOf(from).barrier}
+                         : adaptiveSheet(from, ConfirmSheet{question}, {.heightFraction = 0.4});
     const std::optional<bool> answer = co_await showOverlay<bool>(from, std::move(dialog));
     co_return answer.value_or(false);
 }

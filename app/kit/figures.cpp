@@ -94,3 +94,26 @@ View FigureStrip::build(Context& context) const {
         Box{.padding = 1, .fill = theme.card, .border = {theme.hairline}, .radius = theme.controlRadius, .child = row};
     return Column{.gap = gap4, .across = Across::Stretch, .children = {band, noteView(note, theme.text.small, theme)}};
 }
+
+View RecordFigures::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    if (!theme.isTouch && !context.find<FigurePlace>().isColumn) return FigureStrip{figures, note};
+    const TextStyle quiet{.size = theme.text.small, .color = theme.mutedText};
+    Column lines{.gap = gap8, .across = Across::Stretch};
+    for (const StripFigure& figure : figures) {
+        const bool isMain = lines.children.empty();
+        const TextStyle value{.size = isMain ? theme.text.extraLarge : theme.text.base,
+                              .weight = 600,
+                              .color = toneColor(figure.tone, theme),
+                              .equalFigures = true};
+        lines.children.push_back(
+            Column{.across = Across::Stretch,
+                   .children = {Row{.gap = gap12,
+                                    .across = Across::Baseline,
+                                    .children = {Expanded{Text{figure.label, quiet}}, Text{figure.value, value}}},
+                                noteView(figure.caption, theme.text.extraSmall, theme)}});
+        if (isMain) lines.children.push_back(Box{.height = 1, .fill = theme.hairline});
+    }
+    lines.children.push_back(noteView(note, theme.text.small, theme));
+    return BorderedCard{.child = lines};
+}

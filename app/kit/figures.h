@@ -34,6 +34,18 @@ struct StripFigure {
     bool operator==(const StripFigure&) const = default;
 };
 
+// Amounts of one record, the main one first: a strip, or a card of lines where there is only a column for them.
+struct RecordFigures {
+    std::vector<StripFigure> figures;
+    QString note = {};
+    bool operator==(const RecordFigures&) const = default;
+    View build(Context& context) const;
+};
+struct FigurePlace {
+    bool isColumn = false;  // told by the page
+    bool operator==(const FigurePlace&) const = default;
+};
+
 struct FigureStrip {
     std::vector<StripFigure> figures;
     QString note = {};

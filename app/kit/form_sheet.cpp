@@ -20,30 +20,35 @@ constexpr double sheetMargin = 20;
 }  // namespace
 
 class FormSheet::State : public ViewState<FormSheet> {
-    View build(Context&) override {
+    View build(Context& context) override {
         FormSheet sheet = view();
         if (sheet.form) sheet.isSaving = sheet.form->isSaving(), sheet.error = sheet.form->error();
         *save_ = actionIf(!sheet.isSaving, sheet.onSave);
-        const View button = !sheet.onSave ? View{}
-                                          : AppButton{.label = sheet.isSaving ? "Enregistrement…" : sheet.saveLabel,
-                                                      .isBusy = sheet.isSaving,
-                                                      .isWide = true,
-                                                      .onTap = *save_};
-        const View foot = sheet.actions ? sheet.actions : button;
         const View asked = Box{.padding = {sheetMargin, gap4, sheetMargin, gap24},
                                .child = Column{.gap = gap24, .across = Across::Stretch, .children = sheet.fields}};
         const SmallForm form{sheet.onSave ? save_ : nullptr};
-        const View body = Provide<SmallForm>{form, Scroll{.child = lockedWhile(sheet.isSaving, asked)}};
-        const View alert =
-            sheet.error.isEmpty() ? View{} : Box{.padding = {0, 0, 0, gap12}, .child = DestructiveAlert{sheet.error}};
-        const bool hasFields = !sheet.fields.empty();
-        const double above =
-            hasFields && (foot || alert) ? gap8 : 0;  // so that fields scrolled away don't touch the button
-        const View below = Box{.padding = {sheetMargin, above, sheetMargin, foot || alert ? sheetMargin : 0},
-                               .child = Column{.across = Across::Stretch, .children = {Growing{.child = alert}, foot}}};
-        return doneByEnter(*save_, Column{.across = Across::Stretch,
-                                          .children = {SheetHeader{sheet.title, sheet.subtitle, sheet.leading},
-                                                       hasFields ? View{Shrinking{body}} : View{}, below}});
+        const View body = Provide<SmallForm>{
+            form, Scroll{.cut = {themeOf(context).border}, .child = lockedWhile(sheet.isSaving, asked)}};
+        const View alert = sheet.error.isEmpty() ? View{} : DestructiveAlert{sheet.error};
+        return doneByEnter(
+            *save_, Column{.across = Across::Stretch,
+                           .children = {
+                               SheetHeader{sheet.title, sheet.subtitle, sheet.leading},
+                               sheet.fields.empty() ? View{} : Shrinking{body},
+                               SheetFoot{isLine ? keepingKeyboard(buttons) : std::vector{buttonRow(buttons)}, alert}}});
+    }
+
+    std::vector<AppButton> buttonsOf(const Context& context, const FormSheet& sheet) const {
+        std::vector<AppButton> buttons = sheet.actions;
+        if (buttons.empty() && sheet.onSave)
+            buttons = {{.label = sheet.isSaving ? "Enregistrement…" : sheet.saveLabel,
+                        .isBusy = sheet.isSaving,
+                        .onTap = *save_}};
+        if (buttons.size() == 1 && sheet.onSave && isWideLayout(context))
+            buttons.insert(buttons.begin(), {.label = "Annuler",
+                                             .look = ButtonLook::Outline,
+                                             .onTap = actionIf(!sheet.isSaving, [context] { leaveSheet(context); })});
+        return buttons;
     }
 
     const std::shared_ptr<std::function<void()>> save_ = std::make_shared<std::function<void()>>();
@@ -56,8 +61,10 @@ View FormPage::build(Context& context) const {
     const View body =
         PageBody{lockedWhile(isSaving, Column{.gap = gap24, .across = Across::Stretch, .children = fields})};
     const View alert = form.error().isEmpty() ? View{} : DestructiveAlert{form.error()};
-    const View button =
-        BottomActionButton{.label = saveLabel, .busyLabel = "Enregistrement…", .isBusy = isSaving, .onTap = onSave};
+    const View button = AppButton{.label = isSaving ? "Enregistrement…" : saveLabel,
+                                  .isBusy = isSaving,
+                                  .isWide = !isWideLayout(context),
+                                  .onTap = onSave};
     const View foot = Column{.gap = gap12, .across = Across::Stretch, .children = {alert, button}};
     const Border line{themeOf(context).hairline, 1, Qt::TopEdge};
     const View page = isWideLayout(context)
@@ -74,18 +81,28 @@ View FormPage::build(Context& context) const {
 
 View SheetHeader::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const View heading =
-        Column{.gap = gap4,
-               .children = {
-                   Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 2, .lineHeight = 1.3}},
-                   subtitle.isEmpty() ? View{} : Text{subtitle, {.size = theme.text.small, .color = theme.mutedText}}}};
-    const double aboveTitle = std::floor((theme.controlHeight - 1.3 * theme.text.large) / 2);  // beside the cross
+    const View heading = Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 2, .lineHeight = 1.3}};
+    const double aroundTitle = std::floor((theme.controlHeight - 1.3 * theme.text.large) / 2);  // beside the cross
     const View mark = !leading ? View{} : Box{.height = theme.controlHeight, .child = Row{.children = {leading}}};
-    return Box{.padding = {sheetMargin, gap8, gap12, gap16},
-               .child = Row{.gap = gap8,
-                            .across = Across::Start,
-                            .children = {mark, Expanded{Box{.padding = {0, aboveTitle, 0, 0}, .child = heading}},
-                                         SheetCloseButton{}}}};
+    const View first =
+        Row{.gap = gap8,
+            .across = Across::Start,
+            .children = {mark, Expanded{Box{.padding = {0, aroundTitle}, .child = heading}}, SheetCloseButton{}}};
+    const View second = subtitle.isEmpty() ? View{}
+                                           : Box{.padding = {0, gap4 - aroundTitle, sheetMargin - gap12, 0},
+                                                 .child = Text{subtitle, {.color = theme.mutedText}}};
+    return Box{.padding = {sheetMargin, gap8, gap12, subtitle.isEmpty() ? gap8 : gap16},
+               .child = Column{.across = Across::Stretch, .children = {first, second}}};
+}
+
+View SheetFoot::build(Context& context) const {
+    if (actions.empty() && !alert) return {};
+    const View buttons = isWideLayout(context)
+                             ? View{Wrap{.gap = gap8, .rowGap = gap8, .along = Along::End, .children = actions}}
+                             : Column{.gap = gap8, .across = Across::Stretch, .children = actions};
+    const View told = !alert ? View{} : Box{.padding = {0, 0, 0, gap12}, .child = alert};
+    return Box{.padding = {sheetMargin, gap12, sheetMargin, sheetMargin},
+               .child = Column{.across = Across::Stretch, .children = {Growing{.child = told}, buttons}}};
 }
 
 View SheetCloseButton::build(Context& context) const {

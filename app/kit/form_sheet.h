@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/kit/buttons.h"
 #include "app/kit/form.h"
 
 // The frame of editing dialogs: what is asked for in the middle, and the button that saves it always in sight. Enter
@@ -13,7 +14,7 @@ struct FormSheet {
     QString saveLabel = "Enregistrer";
     bool isSaving = false;
     std::function<void()> onSave = {};
-    View actions = {};  // instead of the button
+    std::vector<AppButton> actions = {};  // instead of the usual buttons, the main one last
     class State;
     static OpenedPart open();
 };
@@ -34,6 +35,13 @@ struct FormPage {
 struct SheetHeader {
     QString title, subtitle = {};
     View leading = {};
+    View build(Context& context) const;
+};
+
+// The foot of a dialog: as wide as their labels, at the right.
+struct SheetFoot {
+    std::vector<View> actions;
+    View alert = {};
     View build(Context& context) const;
 };
 

@@ -4,6 +4,7 @@
 
 #include "app/core/navigation.h"
 #include "app/kit/buttons.h"
+#include "app/kit/loading_effects.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
@@ -132,6 +133,13 @@ View whileLoading(const LoadState& state, std::function<void()> onRetry) {
     if (state.error.isEmpty()) return LoadingView{};
     if (state.isGone) return MessageState{.icon = "search", .message = state.error, .actions = {WayBack{}}};
     return loadFailure(state.error, std::move(onRetry));
+}
+
+View recordWhileLoading(const QString& title, const LoadState& state, std::function<void()> onRetry) {
+    if (!state.error.isEmpty()) return TitledSection{.title = title, .body = whileLoading(state, std::move(onRetry))};
+    const View heading = Box{.height = 24, .child = Row{.children = {PulsingPlaceholder{120, 14, 4}}}};
+    return RecordPage{
+        .title = title, .summary = {CardSkeleton{72}, CardSkeleton{152}}, .sections = {heading, ListSkeleton{4}}};
 }
 
 class DestructiveAlert::State final : public ViewState<DestructiveAlert> {

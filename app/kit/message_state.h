@@ -23,8 +23,9 @@ struct LoadingView {
     View build(Context& context) const;
 };
 
-// In place of a record that isn't there yet.
+// In place of what isn't there yet: a ring, or the shape of a whole RecordPage.
 View whileLoading(const LoadState& state, std::function<void()> onRetry);
+View recordWhileLoading(const QString& title, const LoadState& state, std::function<void()> onRetry);
 
 // What went wrong with what was typed or asked for. It comes into sight when it appears.
 struct DestructiveAlert {

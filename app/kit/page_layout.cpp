@@ -1,6 +1,7 @@
 #include "app/kit/page_layout.h"
 
 #include "app/core/navigation.h"
+#include "app/kit/figures.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
@@ -21,6 +22,7 @@ struct ContentPlace {
     double margin = gap16, maxWidth = 0;
     bool isCentered = false;
     double below = gap24;
+    Qt::Edges cuts = Qt::TopEdge;  // where a line tells that the content goes on
     bool operator==(const ContentPlace&) const = default;
 };
 constexpr double aboveContent = gap4;  // the halo of a first field isn't cut
@@ -33,6 +35,24 @@ View capped(const View& content, const ContentPlace& place) {
 View secondary(const QString& text, const Theme& theme) {
     if (text.isEmpty()) return {};
     return Text{text, {.color = theme.mutedText, .maxLines = 2}};
+}
+
+View stacked(std::vector<View> sections) {
+    if (sections.empty()) return {};
+    return Column{.gap = gap16, .across = Across::Stretch, .children = std::move(sections)};
+}
+
+View besideSummary(const RecordPage& page) {
+    if (page.summary.empty()) return stacked(page.sections);
+    return Measured{
+        [summary = stacked(page.summary), sections = stacked(page.sections)](Context&, QSizeF room) -> View {
+            constexpr double enoughForTwo = 780, summaryWidth = 320;
+            if (room.width() < enoughForTwo) return stacked({summary, sections});
+            const View column = Provide<FigurePlace>{{.isColumn = true}, summary};
+            return Row{.gap = gap24,
+                       .across = Across::Start,
+                       .children = {Expanded{sections}, Box{.width = summaryWidth, .child = column}}};
+        }};
 }
 
 }  // namespace
@@ -74,11 +94,9 @@ View ScrollPage::build(Context& context) const {
 
 View HeaderPage::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const double covered = context.find<ShellInsets>().bottom;
-    const ContentPlace place{pageMargin, maxWidth, isCentered, pageMargin + covered};
-    // The foot doesn't scroll: it ends beside the round button in the corner.
+    const ContentPlace place{pageMargin, maxWidth, isCentered, pageMargin};
     const View foot = !footer ? View{}
-                              : Box{.padding = {pageMargin, gap12, pageMargin + covered, gap12},
+                              : Box{.padding = {pageMargin, gap12},
                                     .border = {theme.hairline, 1, Qt::TopEdge},
                                     .child = capped(footer, place)};
     return Box{.fill = theme.background,
@@ -97,7 +115,8 @@ View FootedPage::build(Context& context) const {
 View PageBody::build(Context& context) const {
     ContentPlace place = context.find<ContentPlace>();
     if (!isWideLayout(context)) place.below += context.find<ShellInsets>().bottom;
-    return Scroll{.child = Box{.padding = {place.margin, aboveContent, place.margin, place.below},
+    return Scroll{.cut = {themeOf(context).hairline, 1, place.cuts},
+                  .child = Box{.padding = {place.margin, aboveContent, place.margin, place.below},
                                .child = capped(child, place)}};
 }
 
@@ -108,32 +127,30 @@ View TitledSection::build(Context& context) const {
         return Column{.across = Across::Stretch,
                       .children = {ScreenTopBar{.title = title, .onBack = back}, Expanded{FootedPage{body, bottom}}}};
     if (!context.find<PagePlace>().isInDialog)
-        return HeaderPage{.header = PageHeader{title, subtitle, back, actions}, .body = body, .maxWidth = 960};
-    const View foot = actions.empty()
-                          ? View{}
-                          : Box{.padding = {20, gap12},
-                                .border = {themeOf(context).hairline, 1, Qt::TopEdge},
-                                .child = Wrap{.gap = gap8, .rowGap = gap8, .along = Along::End, .children = actions}};
+        return HeaderPage{.header = PageHeader{title, subtitle, onBack || canPop(context) ? back : nullptr, actions},
+                          .body = body,
+                          .maxWidth = widestPage};
+    const ContentPlace place{.margin = 20, .cuts = Qt::TopEdge | Qt::BottomEdge};
     return Column{
         .across = Across::Stretch,
-        .children = {SheetHeader{title, subtitle}, Shrinking{Provide<ContentPlace>{{.margin = 20}, body}}, foot}};
+        .children = {SheetHeader{title, subtitle}, Shrinking{Provide<ContentPlace>{place, body}}, SheetFoot{actions}}};
 }
 
 View RecordPage::build(Context& context) const {
-    Column content{.gap = gap16, .across = Across::Stretch, .children = sections};
     if (isWideLayout(context))
         return HeaderPage{
             .header =
                 PageHeader{.title = title, .onBack = [context] { popOrGoDashboard(context); }, .actions = actions},
-            .body = PageBody{content},
-            .footer = ways.empty() ? View{} : buttonRow(buttonsFor(ways)),
-            .maxWidth = 720};
+            .body = PageBody{besideSummary(*this)},
+            .footer = ways.empty() ? View{}
+                                   : Wrap{.gap = gap8, .rowGap = gap8, .children = keepingKeyboard(buttonsFor(ways))},
+            .maxWidth = widestPage};
     Column below{.gap = gap8, .across = Across::Stretch};
     for (AppButton& way : buttonsFor(ways)) {
         way.isWide = true;
         below.children.push_back(std::move(way));
     }
-    content.children.push_back(ways.empty() ? View{} : below);
+    const View content = stacked({stacked(summary), stacked(sections), ways.empty() ? View{} : below});
     return TitledSection{.title = title, .body = PageBody{content}, .bottom = bottom};
 }
 

@@ -27,6 +27,7 @@ struct ScrollPage {
 };
 
 inline constexpr double pageMargin = 24;
+inline constexpr double widestPage = 1200;  // of what isn't a table
 
 // The frame around the pages provides this.
 struct ShellInsets {
@@ -75,6 +76,7 @@ struct PagePlace {
 struct RecordPage {
     QString title;
     std::vector<View> actions = {};  // as in TitledSection, as is the bottom
+    std::vector<View> summary = {};  // who it is about and what it amounts to: beside the sections, where there is room
     std::vector<View> sections;
     std::vector<Action> ways = {};
     View bottom = {};

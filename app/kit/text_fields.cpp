@@ -158,13 +158,13 @@ View focusHalo(const QColor& color, double radius) {
 View InputFrame::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const QColor strong = hasFailed ? theme.destructive : theme.accent;
+    const QColor line = hasFocus || hasFailed ? strong : isEnabled ? theme.fieldBorder : theme.border;
     const double radius = theme.controlRadius;
-    return Layers{
-        {hasFocus ? focusHalo(strong, radius) : View{}, Box{.minHeight = theme.controlHeight,
-                                                            .fill = isEnabled ? theme.card : theme.muted,
-                                                            .border = {hasFocus || hasFailed ? strong : theme.border},
-                                                            .radius = radius,
-                                                            .child = child}}};
+    return Layers{{hasFocus ? focusHalo(strong, radius) : View{}, Box{.minHeight = theme.controlHeight,
+                                                                      .fill = isEnabled ? theme.field : theme.muted,
+                                                                      .border = {line},
+                                                                      .radius = radius,
+                                                                      .child = child}}};
 }
 
 View FieldButton::build(Context& context) const {

@@ -36,6 +36,8 @@ Theme productTheme(bool isDark) {
         theme.mutedText = "#A2A2A2";
         theme.destructive = "#E5573F";
         theme.card = "#171717";
+        theme.field = "#1C1C1C";
+        theme.fieldBorder = "#6A6A6A";
         theme.border = "#292929";
         theme.hairline = faded("#E2E8F0", 0.1);
         theme.accents = darkAccents();
@@ -49,6 +51,8 @@ Theme productTheme(bool isDark) {
         theme.onSecondary = "#202020";
         theme.mutedText = "#737373";
         theme.destructive = "#CA3214";
+        theme.field = "#FFFFFF";
+        theme.fieldBorder = "#919191";
         theme.border = "#DFDFDF";
         theme.hairline = faded("#171717", 0.1);
         theme.accents = lightAccents();
@@ -68,6 +72,7 @@ Theme iosTheme(bool isDark) {
     theme.mutedText = isDark ? "#8D8D93" : "#8A8A8E";
     theme.destructive = isDark ? "#FF453A" : "#FF3B30";
     theme.card = isDark ? "#1C1C1E" : "#FFFFFF";
+    if (!isDark) theme.fieldBorder = "#8A8A8E";
     theme.border = isDark ? "#38383A" : "#C6C6C8";
     theme.controlRadius = 14;
     theme.cardRadius = 26;
@@ -154,6 +159,11 @@ QColor readableOn(const QColor& background, QColor color) {
             QColor::fromHslF(std::max(0.0f, color.hslHueF()), color.hslSaturationF(), float(lightness), color.alphaF());
     }
     return color;
+}
+
+Tinted tinted(const QColor& color, const QColor& surface, double breath) {
+    const QColor fill = mixed(color, surface, breath);
+    return {fill, readableOn(fill, color)};
 }
 
 AccessibleAccent pickAccessibleAccent(const QColor& color, const QColor& background) {

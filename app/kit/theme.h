@@ -26,8 +26,9 @@ struct Theme {
     QColor muted, mutedText;
     QColor destructive, onDestructive;
     QColor card;
-    QColor border;    // around fields, between areas
-    QColor hairline;  // around cards, between rows
+    QColor field, fieldBorder;  // what is typed into
+    QColor border;              // around buttons, between areas
+    QColor hairline;            // around cards, between rows
     TapTints tapTints;
     AccentPalette accents;
 
@@ -62,6 +63,12 @@ struct AccessibleAccent {
 };
 AccessibleAccent pickAccessibleAccent(const QColor& color, const QColor& background);
 QColor readableOn(const QColor& background, QColor color);  // as much darker or lighter as small texts in it need
+
+// A surface with a breath of a colour, and that colour as texts on it need it.
+struct Tinted {
+    QColor fill, ink;
+};
+Tinted tinted(const QColor& color, const QColor& surface, double breath = 0.1);
 
 QColor faded(QColor color, double opacity);                             // a tint, to lie on any surface
 TapTints strongTints(const QColor& ink);                                // for buttons, on any surface

@@ -84,11 +84,14 @@ void ShownNotices::gone(quint64 id) {
     onChange_();
 }
 
-View ShownNotices::build(double belowThem) {
+View ShownNotices::build(Pinned place) {
     if (all_.empty()) return nullptr;
     Column column{.gap = 8 - 2 * shadowRoom, .across = Across::End};
     for (const Shown& each : all_) column.children.push_back(keyed(each.id, build(each)));
-    return Pinned{.right = 16 - shadowRoom, .bottom = belowThem - shadowRoom, .child = column};
+    for (auto* distance : {&place.left, &place.top, &place.right, &place.bottom})
+        if (*distance) **distance -= shadowRoom;
+    place.child = column;
+    return place;
 }
 
 View ShownNotices::build(const Shown& notice) {

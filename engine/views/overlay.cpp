@@ -154,7 +154,7 @@ void OverlayHost::State::gone(quint64 id) {
 View OverlayHost::State::build(Context&) {
     Layers layers{{Layer{.child = view().child}}};
     for (const Open& each : open_) layers.children.push_back(keyed(each.id, cover(each)));
-    layers.children.push_back(keyed("notices", notices_.build(view().belowNotices)));
+    layers.children.push_back(keyed("notices", notices_.build(view().notices)));
     layers.children.push_back(keyed("tooltip", tooltip_.build()));
     return Provide<OverlayLink>{{this, outermost_}, layers};
 }

@@ -4,6 +4,7 @@
 #include <variant>
 
 #include "engine/views/box.h"
+#include "engine/views/layout.h"
 #include "engine/views/motion.h"
 #include "engine/views/text.h"
 
@@ -14,7 +15,7 @@
 // opened beside it, from a title bar say, shows there too.
 struct OverlayHost {
     View child;
-    double belowNotices = 16;  // kept free
+    Pinned notices = {.right = 16, .bottom = 16};  // where they stand
     class State;
     static OpenedPart open();
 };

@@ -12,7 +12,7 @@ public:
     void close(quint64 id);
     void closeAll();
     void shorten();  // they may hide buttons of a dialog that the user has gone on to
-    View build(double belowThem);
+    View build(Pinned place);
 
 private:
     struct Shown {

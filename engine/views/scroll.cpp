@@ -40,6 +40,15 @@ private:
     bool isDragged_ = false;
 };
 
+class CutLine final : public QWidget {
+public:
+    explicit CutLine(QWidget* parent) : QWidget{parent} { setAttribute(Qt::WA_TransparentForMouseEvents); }
+    QColor color;
+
+protected:
+    void paintEvent(QPaintEvent*) override { QPainter{this}.fillRect(rect(), color); }
+};
+
 // Clips what is scrolled.
 class Viewport final : public QWidget, public Stacked {
 public:
@@ -119,6 +128,21 @@ public:
         }
     }
 
+    void placeCuts() {
+        const Border& cut = view().cut;
+        placeCut(topCut_, cut.edges & Qt::TopEdge && offset_ > 0, 0);
+        placeCut(bottomCut_, cut.edges & Qt::BottomEdge && offset_ < end() - 1, size().height() - cut.width);
+    }
+    void placeCut(QPointer<CutLine>& line, bool isCut, double at) {
+        isCut &= view().cut.color.isValid();
+        if (!line && !isCut) return;
+        if (!line) line = new CutLine{own()};
+        line->color = view().cut.color;
+        line->setGeometry(QRectF{0, at, size().width(), view().cut.width}.toRect());
+        line->setVisible(isCut);
+        line->raise();
+    }
+
     // A strip's bar would lie on what the strip shows, so it waits for the pointer.
     void placeBar() {
         const double window = windowLength(), content = contentLength();
@@ -172,6 +196,7 @@ private:
         if (offset_ >= awaited_) awaited_ = 0;
         const int shift = -qRound(offset_);
         content_->move(isVertical() ? QPoint{0, shift} : QPoint{shift, 0});
+        placeCuts();
         placeBar();
         if (before != offset_) {
             callSafely(view().onScroll, offset_);
@@ -190,6 +215,7 @@ private:
 
     QPointer<Surface<QWidget>> content_;
     QPointer<ScrollBar> bar_;
+    QPointer<CutLine> topCut_, bottomCut_;
     Timer glide_;
     double offset_ = 0, awaited_ = 0, knownEnd_ = 0, knownLength_ = -1;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/clock.h"
+#include "engine/views/box.h"
 #include "engine/views/view.h"
 
 class ScrollPart;
@@ -30,6 +31,7 @@ struct Scroll {
     double nearEnd = 600;
     std::function<void(double offset)> onScroll = {};
     bool startsAtEnd = false;  // and stays there while it is at the end
+    Border cut = {};           // a line along those of its edges where the child goes on
     View child;
     static OpenedPart open();
 };

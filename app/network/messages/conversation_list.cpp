@@ -43,6 +43,11 @@ struct TalkRow {
     QString spokenForm() const;
     View firstLine(const Theme& theme) const;
     View lastLine(const Theme& theme) const;
+
+    QColor ground(const Theme& theme) const {
+        return isSelected ? tinted(theme.accent, theme.background).fill : theme.background;
+    }
+    QColor quiet(const Theme& theme) const { return readableOn(ground(theme), theme.mutedText); }
 };
 
 QString TalkRow::spokenForm() const {
@@ -63,19 +68,19 @@ View TalkRow::firstLine(const Theme& theme) const {
     const bool isNew = talk.nonLus > 0;
     const TextStyle timeStyle{.size = theme.text.extraSmall,
                               .weight = isNew ? 600 : 400,
-                              .color = isNew ? theme.accent : theme.mutedText,
+                              .color = isNew ? readableOn(ground(theme), theme.accent) : quiet(theme),
                               .maxLines = 1};
     const View name = Row{.gap = gap4,
                           .children = {Shrinking{Text{talk.name(), {.weight = isNew ? 600 : 500, .maxLines = 1}}},
                                        talk.partner().estVerifie ? View{VerifiedMark{}} : View{},
-                                       talk.epingle ? Icon{"pin", 13, theme.mutedText} : View{}}};
+                                       talk.epingle ? Icon{"pin", 13, quiet(theme)} : View{}}};
     const View time = talk.dernierMessageA ? View{Text{dateLabel(*talk.dernierMessageA), timeStyle}} : View{};
     return Row{.gap = gap8, .children = {Expanded{name}, time}};
 }
 
 View TalkRow::lastLine(const Theme& theme) const {
     const bool isNew = talk.nonLus > 0;
-    const QColor ink = hasFailed ? theme.destructive : isNew ? theme.foreground : theme.mutedText;
+    const QColor ink = hasFailed ? theme.destructive : isNew ? theme.foreground : quiet(theme);
     const TextStyle style{.size = theme.text.small, .weight = isNew ? 500 : 400, .color = ink, .maxLines = 1};
     return Row{.gap = gap8, .children = {Expanded{Text{line, style}}, CountBadge{int(talk.nonLus)}}};
 }
@@ -83,7 +88,7 @@ View TalkRow::lastLine(const Theme& theme) const {
 View TalkRow::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const QString place = talk.estSupport ? QString{} : talk.partner().place();
-    const TextStyle placeStyle{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
+    const TextStyle placeStyle{.size = theme.text.extraSmall, .color = quiet(theme), .maxLines = 1};
     const View texts =
         Column{.across = Across::Stretch,
                .children = {firstLine(theme), place.isEmpty() ? View{} : Text{place, placeStyle}, lastLine(theme)}};
@@ -99,7 +104,7 @@ View TalkRow::build(Context& context) const {
                          .child = Box{.minHeight = 68,
                                       .padding = {gap16, gap8},
                                       .child = Row{.gap = gap12, .children = {portrait, Expanded{texts}}}}};
-    return Box{.fill = isSelected ? QBrush{faded(theme.accent, 0.1)} : QBrush{},
+    return Box{.fill = isSelected ? QBrush{ground(theme)} : QBrush{},
                .border = {theme.hairline, 1, Qt::BottomEdge},
                .child = row};
 }

@@ -162,8 +162,7 @@ class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
                                        .onTap = markAll};
             return HeaderPage{.header = PageHeader{.title = title, .actions = {hasUnread ? all : View{}}},
                               .body = list(context, inbox),
-                              .maxWidth = 560,
-                              .isCentered = true};
+                              .maxWidth = widestPage};
         }
         const View all = IconOnlyButton{
             .icon = "check-check", .label = "Tout marquer comme lu", .isBusy = isMarking_, .onTap = markAll};

@@ -241,9 +241,8 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
     View build(Context& context) override {
         const auto& order = context.watch(orderProvider, view().id);
         if (!order.hasData())
-            return TitledSection{
-                .title = "Commande",
-                .body = whileLoading(loadStateOf(order, "La commande n’a pas pu être chargée."), [this] { reload(); })};
+            return recordWhileLoading("Commande", loadStateOf(order, "La commande n’a pas pu être chargée."),
+                                      [this] { reload(); });
         const Ways ways = waysOn(*order);
         RecordPage page{.title = order->numero, .sections = sectionsOf(context, *order)};
         if (isWideLayout(context)) {

@@ -167,7 +167,7 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
                 .gap = gap16, .across = Across::Stretch, .children = {place(theme), keyed(step_ + 1, content(theme))}}},
             .form = &form_,
             .onSave = next,
-            .actions = step_ == Rating ? buttonRow({forth}) : buttonRow({back, forth})};
+            .actions = step_ == Rating ? std::vector{forth} : std::vector{back, forth}};
     }
 
     View place(const Theme& theme) const {

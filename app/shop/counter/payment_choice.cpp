@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr double margin = 20;  // as other sheets
-
 struct PaymentOptionTile {
     ModePaiement method;
     bool isSelected = false;
@@ -78,9 +76,15 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
 
     View build(Context& context) override {
         const std::function<void()> done = [this] { confirm(); };
-        const View sheet = Column{
-            .across = Across::Stretch,
-            .children = {header(themeOf(context)), Shrinking{Scroll{.child = body(context)}}, buttons(context, done)}};
+        const FormSheet sheet{
+            .title = "Encaissement",
+            .subtitle = "Sélectionnez le mode de paiement",
+            .fields = {Column{.gap = gap16,
+                              .across = Across::Stretch,
+                              .children = {amount(themeOf(context)), methods(), amountField()}}},
+            .actions = {
+                {.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { closeOverlay(context); }},
+                {.label = "Confirmer · " + formatMoney(due()), .onTap = actionIf(!isBlocked(), done)}}};
         // A phone scanned now is no amount.
         const auto refuseScan = [context](const QString&) {
             showToast(context, {.title = "Terminez l’encaissement avant de scanner.", .isFailure = true});
@@ -90,34 +94,24 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
         return ScanListener{refuseScan, KeyWatch{isHeld, doneByEnter(done, Shortcuts{{{Qt::Key_F2, done}}, sheet})}};
     }
 
-    static View header(const Theme& theme) {
-        const View title = Text{"Sélectionnez le mode de paiement",
-                                {.size = theme.text.large, .weight = 600, .maxLines = 2, .lineHeight = 1.3}};
-        return Box{.padding = {margin, gap8, gap12, gap16},
-                   .child = Row{
-                       .gap = gap8,
-                       .across = Across::Start,
-                       .children = {Expanded{Column{.gap = gap4, .children = {SectionCaption{"Encaissement"}, title}}},
-                                    SheetCloseButton{}}}};
+    View amount(const Theme& theme) const {
+        const auto [fill, ink] = tinted(theme.accent, theme.background, 0.08);
+        const TextStyle style{
+            .size = theme.text.gigantic, .weight = 700, .color = ink, .lineHeight = 1.2, .shrinks = true};
+        return Box{
+            .padding = {gap16, gap12},
+            .fill = fill,
+            .radius = theme.controlRadius,
+            .child = Column{.gap = gap4,
+                            .children = {SectionCaption{"Montant à encaisser"}, Text{formatMoney(due()), style}}}};
     }
 
-    View body(const Context& context) {
-        const Theme& theme = themeOf(context);
-        const View amount = Text{
-            formatMoney(due()),
-            {.size = theme.text.gigantic, .weight = 700, .color = theme.accent, .lineHeight = 1.2, .shrinks = true}};
-        const View box = Box{.padding = {gap16, gap12},
-                             .fill = faded(theme.accent, 0.08),
-                             .radius = theme.controlRadius,
-                             .child = Column{.gap = gap4, .children = {SectionCaption{"Montant à encaisser"}, amount}}};
+    View methods() {
         Grid methods{.columns = 2, .gap = gap12, .rowGap = gap12};
         for (const ModePaiement each : membersOf<ModePaiement>())
             methods.children.push_back(
                 PaymentOptionTile{each, each == method_, [this, each] { method_ = each, rebuild(); }});
-        const View choice =
-            Column{.gap = gap8, .across = Across::Stretch, .children = {SectionCaption{"Mode de paiement"}, methods}};
-        return Box{.padding = {margin, gap4, margin, gap24},
-                   .child = Column{.gap = gap16, .across = Across::Stretch, .children = {box, choice, amountField()}}};
+        return FieldWithError{.label = "Mode de paiement", .field = methods};
     }
 
     View amountField() {
@@ -133,15 +127,6 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
             field.error = "Reste dû : " + formatMoney(rest) +
                           ". Fermez et associez d’abord le client : il vous devra cette somme.";
         return field;
-    }
-
-    View buttons(const Context& context, const std::function<void()>& done) {
-        return Box{
-            .padding = {margin, gap12, margin, margin},
-            .border = {themeOf(context).hairline, 1, Qt::TopEdge},
-            .child = buttonRow(
-                {{.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { closeOverlay(context); }},
-                 {.label = "Confirmer · " + formatMoney(due()), .onTap = actionIf(!isBlocked(), done)}})};
     }
 
     ModePaiement method_ = ModePaiement::especes;

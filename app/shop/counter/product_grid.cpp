@@ -4,6 +4,7 @@
 
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"
+#include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/search_field.h"
@@ -96,14 +97,30 @@ class ProductTile::State : public ViewState<ProductTile> {
 };
 
 // As many columns as keep a tile from growing wider than it may.
+int columnsIn(double width) {
+    return std::max(1, int(std::ceil((width + gapBetweenTiles) / (widestTile + gapBetweenTiles))));
+}
+
+struct WaitingTiles {
+    bool operator==(const WaitingTiles&) const = default;
+    View build(Context&) const {
+        return Measured{[](Context&, QSizeF room) -> View {
+            const int columns = columnsIn(room.width());
+            return Grid{.columns = columns,
+                        .gap = gapBetweenTiles,
+                        .rowGap = gapBetweenTiles,
+                        .children = std::vector<View>(2 * columns, CardSkeleton{tileHeight})};
+        }};
+    }
+};
+
 struct TileRows {
     SaleFormState* sale;
     SellableArticles articles;
 
     View build(Context&) const {
         return Measured{[all = *this](Context&, QSizeF room) -> View {
-            const int columns =
-                std::max(1, int(std::ceil((room.width() + gapBetweenTiles) / (widestTile + gapBetweenTiles))));
+            const int columns = columnsIn(room.width());
             const int count = (int(all.articles.size()) + columns - 1) / columns;
             return Rows{.count = count, .gap = gapBetweenTiles, .usualHeight = tileHeight, .row = [=](int row) {
                             return all.rowOf(row * columns, columns);
@@ -137,10 +154,13 @@ class ProductGrid::State : public ViewState<ProductGrid> {
                                             search_ = text;
                                             rebuild();
                                         }};
-        return Column{.gap = gap12,
-                      .across = Across::Stretch,
-                      .children = {header(), search, kinds(articles, stock.hasData()),
-                                   Expanded{products(context, stock, articles)}}};
+        const View all = Column{
+            .gap = gap12,
+            .across = Across::Stretch,
+            .children = {header(), search, kinds(articles, stock.hasData()), products(context, stock, articles)}};
+        // The bar has a place of its own beside the tiles, and the search has room for its halo.
+        return Box{.padding = {-gap4, 0, -besideTiles, 0},
+                   .child = Scroll{.child = Box{.padding = {gap4, 0, besideTiles, gap16}, .child = all}}};
     }
 
     Task<void> enterNewStock() {
@@ -158,11 +178,12 @@ class ProductGrid::State : public ViewState<ProductGrid> {
     }
 
     View kinds(const SellableArticles& articles, bool isKnown) {
-        Wrap chips{.gap = gap8, .rowGap = gap8};
+        Wrap chips{.gap = gap4, .rowGap = gap4};
         const auto add = [&](const QString& label, std::optional<Rayon> kind, qsizetype count) {
             chips.children.push_back(
                 ChoicePill{.label = label.contains('%') ? label.arg(formatCount(double(count))) : label,
                            .isSelected = kind_ == kind,
+                           .look = ChipLook::Filter,
                            .onTap = [this, kind] {
                                kind_ = kind;
                                rebuild();
@@ -175,7 +196,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
 
     View products(const Context& context, const Loaded<StockToSell>& stock, const SellableArticles& articles) {
         const LoadState state = loadStateOf(stock, "Le stock n’a pas pu être chargé.");
-        if (state.isLoading) return LoadingView{};
+        if (state.isLoading) return WaitingTiles{};
         if (!state.error.isEmpty())
             return loadFailure(state.error, [context] { context.providers().invalidate(stockToSellProvider); });
         if (articles.empty())
@@ -192,9 +213,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
                 .message = "Vérifiez le nom, ou scannez l’IMEI à droite.",
                 .actions = {
                     AppButton{.label = "Tout afficher", .look = ButtonLook::Outline, .onTap = [this] { showAll(); }}}};
-        // The bar has a place of its own beside the tiles.
-        const View tiles = Box{.padding = {0, 0, besideTiles, gap16}, .child = TileRows{view().sale, found}};
-        return Box{.padding = {0, 0, -besideTiles, 0}, .child = Scroll{.child = tiles}};
+        return TileRows{view().sale, found};
     }
 
     QString search_;

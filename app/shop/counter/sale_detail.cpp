@@ -23,31 +23,21 @@ namespace {
 // A cancelled sale counts for nothing, and nothing is owed on it.
 FigureTone toneOf(const VenteModel& sale, FigureTone tone) { return sale.isCancelled() ? FigureTone::Neutre : tone; }
 
-FigureTilesRow amounts(const VenteModel& sale) {
+RecordFigures amounts(const VenteModel& sale, bool hasMargin) {
     const qint64 due = sale.isCancelled() ? 0 : sale.amountDue();
-    return {
-        .tiles = {
-            {.label = "Total", .value = formatMoney(sale.totalVente), .tone = toneOf(sale, FigureTone::Accent)},
-            {.label = "Payé", .value = formatMoney(sale.montantPaye)},
-            {.label = "Reste", .value = formatMoney(due), .tone = due > 0 ? FigureTone::Alerte : FigureTone::Neutre}}};
-}
-
-FigureTile margin(const VenteModel& sale) {
-    return {.label = "Marge",
-            .value = formatMoney(sale.marge),
-            .caption = "Coût d’achat " + formatMoney(sale.totalAchat),
-            .tone = toneOf(sale, sale.marge < 0 ? FigureTone::Negatif : FigureTone::Positif)};
-}
-
-// In one row where there is room.
-View figures(const VenteModel& sale, bool isWide, bool hasMargin) {
-    FigureTilesRow first = amounts(sale);
-    if (isWide && hasMargin) first.tiles.push_back(margin(sale));
-    if (sale.remise > 0) first.note = "Remise " + formatMoney(sale.remise);
-    if (sale.remise > 0 && sale.montantTva > 0) first.note += " · ";
-    if (sale.montantTva > 0) first.note += "TVA " + formatMoney(sale.montantTva) + " incluse";
-    const View below = !isWide && hasMargin ? View{FigureTilesRow{.tiles = {margin(sale)}}} : View{};
-    return Column{.gap = gap8, .across = Across::Stretch, .children = {first, below}};
+    RecordFigures all{
+        {{.label = "Total", .value = formatMoney(sale.totalVente), .tone = toneOf(sale, FigureTone::Accent)},
+         {.label = "Payé", .value = formatMoney(sale.montantPaye)},
+         {.label = "Reste", .value = formatMoney(due), .tone = due > 0 ? FigureTone::Alerte : FigureTone::Neutre}}};
+    if (hasMargin)
+        all.figures.push_back({.label = "Marge",
+                               .value = formatMoney(sale.marge),
+                               .caption = "Coût d’achat " + formatMoney(sale.totalAchat),
+                               .tone = toneOf(sale, sale.marge < 0 ? FigureTone::Negatif : FigureTone::Positif)});
+    if (sale.remise > 0) all.note = "Remise " + formatMoney(sale.remise);
+    if (sale.remise > 0 && sale.montantTva > 0) all.note += " · ";
+    if (sale.montantTva > 0) all.note += "TVA " + formatMoney(sale.montantTva) + " incluse";
+    return all;
 }
 
 QString originOf(const ArticleVente& line) {
@@ -62,21 +52,23 @@ View lines(const VenteModel& sale, const Theme& theme) {
     for (const ArticleVente& line : sale.articles)
         group.tiles.push_back(RecordListRow{
             .title = line.produit ? formatProductLabel(*line.produit) : "Modèle inconnu",
-            .subtitle = formatCount(line.quantite) + " x " + formatMoney(line.prixVenteUnitaire) + originOf(line),
+            .subtitle = formatCount(line.quantite) + " × " + formatMoney(line.prixVenteUnitaire) + originOf(line),
             .amount = formatMoney(line.total)});
     return group;
 }
 
-std::vector<View> sectionsOf(const VenteModel& sale, Context& context) {
-    const Theme& theme = themeOf(context);
-    const QString notes = sale.notes.value_or(QString{}).trimmed();
-    const SubjectCard buyer{.leading = Icon{"user-round", 20, theme.mutedText},
+std::vector<View> summaryOf(const VenteModel& sale, Context& context) {
+    const SubjectCard buyer{.leading = Icon{"user-round", 20, themeOf(context).mutedText},
                             .title = buyerOf(sale),
                             .facts = {sale.client ? sale.client->telephone.value_or(QString{}) : QString{},
                                       formatDateDayMonthYear(sale.saleDate())},
                             .trailing = SaleStatusBadge{sale}};
-    return {buyer, figures(sale, isWideLayout(context), seesMargins(context.watch(sessionProvider))),
-            PageSection{{.title = "Appareils vendus"}, lines(sale, theme)},
+    return {buyer, amounts(sale, seesMargins(context.watch(sessionProvider)))};
+}
+
+std::vector<View> sectionsOf(const VenteModel& sale, const Theme& theme) {
+    const QString notes = sale.notes.value_or(QString{}).trimmed();
+    return {PageSection{{.title = "Appareils vendus"}, lines(sale, theme)},
             notes.isEmpty() ? View{} : PageSection{{.title = "Notes"}, Text{notes}}};
 }
 
@@ -125,14 +117,14 @@ class SaleDetailScreen::State : public ViewState<SaleDetailScreen> {
         const qint64 id = id_;
         const auto& sale = context.watch(saleDetailProvider, id);
         if (!sale.hasData())
-            return TitledSection{
-                .title = "Vente",
-                .body = whileLoading(loadStateOf(sale, "La vente n’a pas pu être chargée."),
-                                     [context, id] { context.providers().invalidate(saleDetailProvider, id); })};
-        RecordPage page{.title = sale->numero, .sections = sectionsOf(*sale, context)};
+            return recordWhileLoading("Vente", loadStateOf(sale, "La vente n’a pas pu être chargée."),
+                                      [context, id] { context.providers().invalidate(saleDetailProvider, id); });
+        RecordPage page{.title = sale->numero,
+                        .summary = summaryOf(*sale, context),
+                        .sections = sectionsOf(*sale, themeOf(context))};
         if (!sale->isCancelled()) page.ways = waysOn(*sale);
         if (const qint64 due = sale->amountDue(); due > 0 && !sale->isCancelled()) {
-            const QString label = "Encaisser (reste " + formatMoneyCompact(due) + ")";
+            const QString label = "Encaisser (reste " + formatMoney(due) + ")";
             const auto onTap = doing(&State::collect, *sale);
             page.actions = {AppButton{.label = label, .icon = "hand-coins", .onTap = onTap}};
             page.bottom = BottomActionButton{.label = label, .onTap = onTap};

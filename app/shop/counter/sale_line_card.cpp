@@ -41,7 +41,7 @@ View summaryOf(const SaleLineCard& card, const Theme& theme) {
     const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
     Column texts{.gap = 2, .children = {Text{formatProductLabel(line.product), {.weight = 600, .maxLines = 2}}}};
     if (line.quantity > 1)
-        texts.children.push_back(Text{formatCount(line.quantity) + " x " + formatMoney(line.unitPrice), secondary});
+        texts.children.push_back(Text{formatCount(line.quantity) + " × " + formatMoney(line.unitPrice), secondary});
     if (line.offStock) texts.children.push_back(Text{sourceOf(line), secondary});
     if (line.product.suiviImei) {
         const bool isComplete = isLineImeiComplete(line);

@@ -164,15 +164,14 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         const std::function<void()> save = actionIf(!isSubmitted_, [this] { submit(); });
         return ScanListener{
             [this](const QString& code) { takeScan(code); },
-            FormSheet{.title = isNew() ? "Ajouter un appareil" : "Modifier l’appareil",
-                      .fields = {stock(context), entry(), ModelPickerField{.model = model_}, amounts(),
-                                 isTracked() || !numbers_.isEmpty() ? devices() : View{}, offStock(themeOf(context))},
-                      .form = &form_,
-                      .onSave = save,
-                      .actions = AppButton{.label = (isNew() ? "Ajouter" : "Enregistrer") + total,
-                                           .isBusy = isSubmitted_,
-                                           .isWide = true,
-                                           .onTap = save}}};
+            FormSheet{
+                .title = isNew() ? "Ajouter un appareil" : "Modifier l’appareil",
+                .fields = {stock(context), entry(), ModelPickerField{.model = model_}, amounts(),
+                           isTracked() || !numbers_.isEmpty() ? devices() : View{}, offStock(themeOf(context))},
+                .form = &form_,
+                .onSave = save,
+                .actions = {
+                    {.label = (isNew() ? "Ajouter" : "Enregistrer") + total, .isBusy = isSubmitted_, .onTap = save}}}};
     }
 
     View stock(const Context& context) {

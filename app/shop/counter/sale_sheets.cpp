@@ -35,15 +35,11 @@ struct SaleResultSheet {
                                                      " est en dette du client : il le réglera à sa prochaine visite.",
                                                  "Paiement partiel enregistré"};
         const auto goOn = closeWith(context, SaleResultChoice::nouvelle);
-        const View ways =
-            Column{.gap = gap8,
-                   .across = Across::Stretch,
-                   .children = {AppButton{.label = "Facture et détail",
-                                          .look = ButtonLook::Outline,
-                                          .icon = "receipt-text",
-                                          .isWide = true,
-                                          .onTap = closeWith(context, SaleResultChoice::voir)},
-                                AppButton{.label = "Nouvelle vente", .icon = "plus", .isWide = true, .onTap = goOn}}};
+        const std::vector<AppButton> ways{{.label = "Facture et détail",
+                                           .look = ButtonLook::Outline,
+                                           .icon = "receipt-text",
+                                           .onTap = closeWith(context, SaleResultChoice::voir)},
+                                          {.label = "Nouvelle vente", .icon = "plus", .onTap = goOn}};
         const auto scan = [goOn, onScan = onScan](const QString& code) {
             goOn();
             onScan(code);

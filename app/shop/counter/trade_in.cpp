@@ -210,9 +210,9 @@ class TradeInStockEntry::State final : public ViewState<TradeInStockEntry> {
                                         .help = "Le prix auquel vous le comptez dans votre stock."}},
             .form = &form_,
             .onSave = save,
-            .actions = buttonRow(
-                {{.label = "Pas maintenant", .look = ButtonLook::Outline, .onTap = actionIf(!form_.isSaving(), leave)},
-                 {.label = "Entrer en stock", .isBusy = form_.isSaving(), .onTap = save}})};
+            .actions = {
+                {.label = "Pas maintenant", .look = ButtonLook::Outline, .onTap = actionIf(!form_.isSaving(), leave)},
+                {.label = "Entrer en stock", .isBusy = form_.isSaving(), .onTap = save}}};
     }
 
     FormState form_{[this] { rebuild(); }};

@@ -216,8 +216,7 @@ View widePage(Context& context, const StatsDateRange& days) {
             period,
             whenLoaded(context, Row{.gap = gap16, .children = std::vector<View>(4, Expanded{CardSkeleton{140}})}, tiles,
                        shopFiguresProvider, days),
-            whenLoaded(context, CardSkeleton{400}, activity, salesByDayProvider, days), best,
-            Box{.height = 48}}};  // the last row can be scrolled clear of the round button
+            whenLoaded(context, CardSkeleton{400}, activity, salesByDayProvider, days), best}};
 }
 
 // --- a narrow one

@@ -43,43 +43,29 @@ struct IdentityCard {
     }
 };
 
-// The amount as it is, below a short form of it.
-FigureTile amountTile(const QString& label, qint64 amount, FigureTone tone) {
-    const QString whole = formatMoney(amount), compact = formatMoneyCompact(amount);
-    return {.label = label, .value = compact, .caption = compact == whole ? QString{} : whole, .tone = tone};
-}
-
-View amounts(const FactureModel& invoice) {
+RecordFigures amounts(const FactureModel& invoice) {
     const bool isOwed = !invoice.isFullyPaid() && !invoice.isCancelled();
-    return FigureTilesRow{
-        .tiles = {amountTile("Total", invoice.total, FigureTone::Accent),
-                  amountTile("Payé", invoice.montantPaye, FigureTone::Neutre),
-                  amountTile("Reste", invoice.amountDue(), isOwed ? FigureTone::Alerte : FigureTone::Neutre)}};
-}
-
-View discountAndTax(const FactureModel& invoice) {
-    FigureTilesRow row;
-    if (invoice.remise > 0)
-        row.tiles.push_back({.label = "Remise",
-                             .value = "- " + formatMoneyCompact(invoice.remise),
-                             .caption = "Sous-total " + formatMoneyCompact(invoice.sousTotal)});
-    if (invoice.taxe > 0) row.tiles.push_back({.label = "Taxe", .value = "+ " + formatMoneyCompact(invoice.taxe)});
-    return row.tiles.empty() ? View{} : row;
-}
-
-View dueDate(const FactureModel& invoice) {
-    const auto due = invoice.dueDate();
-    if (!due) return {};
-    const bool isLate = !invoice.isFullyPaid() && due->isBefore(now());
-    return FigureTilesRow{.tiles = {{.label = "Échéance",
-                                     .value = formatDateDayMonthYear(due),
-                                     .tone = isLate ? FigureTone::Alerte : FigureTone::Neutre}}};
+    RecordFigures figures{{{.label = "Total", .value = formatMoney(invoice.total), .tone = FigureTone::Accent}}};
+    const auto add = [&](const QString& label, const QString& value, FigureTone tone = FigureTone::Neutre) {
+        figures.figures.push_back({.label = label, .value = value, .tone = tone});
+    };
+    if (invoice.remise > 0) {
+        add("Sous-total", formatMoney(invoice.sousTotal));
+        add("Remise", "− " + formatMoney(invoice.remise));
+    }
+    if (invoice.taxe > 0) add("Taxe", "+ " + formatMoney(invoice.taxe));
+    add("Payé", formatMoney(invoice.montantPaye));
+    add("Reste", formatMoney(invoice.amountDue()), isOwed ? FigureTone::Alerte : FigureTone::Neutre);
+    if (const auto due = invoice.dueDate())
+        add("Échéance", formatDateDayMonthYear(due),
+            isOwed && due->isBefore(now()) ? FigureTone::Alerte : FigureTone::Neutre);
+    return figures;
 }
 
 RecordListRow lineRow(const ArticleFacture& line) {
     const QString color = line.couleur.value_or(QString{}), imei = line.imei.value_or(QString{});
     return {.title = articleName(line),
-            .subtitle = QString::number(line.quantite) + " x " + formatMoney(line.prixUnitaire) +
+            .subtitle = QString::number(line.quantite) + " × " + formatMoney(line.prixUnitaire) +
                         (color.isEmpty() ? color : " - " + color),
             .amount = formatMoney(line.total),
             .badge = imei.isEmpty() ? QString{} : "IMEI " + imei};
@@ -94,10 +80,7 @@ View lines(const FactureModel& invoice, const Theme& theme) {
 
 std::vector<View> sectionsOf(const FactureModel& invoice, const Theme& theme) {
     const QString notes = invoice.notes.value_or(QString{});
-    const View figures = Column{.gap = gap8,
-                                .across = Across::Stretch,
-                                .children = {amounts(invoice), discountAndTax(invoice), dueDate(invoice)}};
-    return {IdentityCard{invoice}, figures, PageSection{{.title = "Lignes"}, lines(invoice, theme)},
+    return {PageSection{{.title = "Lignes"}, lines(invoice, theme)},
             notes.isEmpty() ? View{} : PageSection{{.title = "Notes"}, Text{notes}}};
 }
 
@@ -170,12 +153,11 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
         const auto& invoice = context.watch(invoiceByIdProvider, id);
         if (invoice.hasData())
             return RecordPage{.title = invoice->numero,
+                              .summary = {IdentityCard{*invoice}, amounts(*invoice)},
                               .sections = sectionsOf(*invoice, themeOf(context)),
                               .ways = actionsFor(*invoice)};
-        return TitledSection{
-            .title = "Document",
-            .body = whileLoading(loadStateOf(invoice, "Le document n’a pas pu être chargé."),
-                                 [context, id] { context.providers().invalidate(invoiceByIdProvider, id); })};
+        return recordWhileLoading("Document", loadStateOf(invoice, "Le document n’a pas pu être chargé."),
+                                  [context, id] { context.providers().invalidate(invoiceByIdProvider, id); });
     }
 
     Work work_ = Work::None;

@@ -43,20 +43,24 @@ View invoiceRow(const Context& page, const FactureModel& invoice) {
 }
 
 // What isn't known yet reads "—".
-View totalsBand(const Listed<FactureModel>& invoices) {
+View totalsBand(const Listed<FactureModel>& invoices, bool isWide) {
     std::optional<double> issued, remaining, count;
     if (const auto totals = invoices.summed(invoiceTotals)) {
         issued = totals->issued, remaining = totals->remaining;
         count = invoices.records->size();
     }
+    const char* note = "Totaux calculés sur les documents chargés.";
+    const FigureTone owed = remaining > 0.0 ? FigureTone::Alerte : FigureTone::Neutre;
+    if (isWide)
+        return FigureStrip{{{"Émis", formatMoney(issued), counted(count, "document(s)"), FigureTone::Accent},
+                            {"Reste à payer", formatMoney(remaining), {}, owed}},
+                           note};
     return FigureTilesRow{.tiles = {{.label = "Émis",
                                      .value = formatMoneyCompact(issued),
                                      .caption = counted(count, "document(s)"),
                                      .tone = FigureTone::Accent},
-                                    {.label = "Reste à payer",
-                                     .value = formatMoneyCompact(remaining),
-                                     .tone = remaining > 0.0 ? FigureTone::Alerte : FigureTone::Neutre}},
-                          .note = "Totaux calculés sur les documents chargés."};
+                                    {.label = "Reste à payer", .value = formatMoneyCompact(remaining), .tone = owed}},
+                          .note = note};
 }
 
 std::function<void()> previewing(const Context& page) {
@@ -93,7 +97,7 @@ View InvoiceListScreen::build(Context& context) const {
         .search = {"N°, client, téléphone, IMEI, modèle, date…",
                    chosenIn(context, invoiceFiltersProvider, &InvoiceFilters::search), 300ms},
         .filters = {filterBy(context, chosenIn(context, invoiceFiltersProvider, &InvoiceFilters::type), types)},
-        .summary = totalsBand(invoices),
+        .summary = totalsBand(invoices, isWideLayout(context)),
         .rows = rowsOf(context, invoices, invoicesTable, invoiceRow),
         .empty = nothingYet(context),
         .countedAs = "document"};

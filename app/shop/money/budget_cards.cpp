@@ -92,7 +92,7 @@ struct BudgetBreakdown {
         const auto textOf = [&](qint64 amount) { return boxes ? maskedMoney(amount, isHidden) : QString{"…"}; };
         const QString money = textOf(known.money()), stock = textOf(known.valeurStock), profit = textOf(known.profit());
         const QString longest = std::ranges::max({money, stock, profit}, {}, &QString::size);
-        const TextStyle secondary{.size = theme.text.small, .color = faded(theme.onAccent, 0.85), .maxLines = 1};
+        const TextStyle secondary{.size = theme.text.small, .color = faded(theme.onAccent, 0.9), .maxLines = 1};
         const TextStyle value{
             .size = theme.text.large, .weight = 700, .color = theme.onAccent, .shrinks = true, .shrinksWith = longest};
         const auto figure = [&](const QString& label, const QString& amount, const QString& below = " ") -> View {
@@ -101,8 +101,9 @@ struct BudgetBreakdown {
         };
         const qint64 count = known.telephonesEnStock;
         const QString phones = boxes ? formatCount(count) + (count < 2 ? " téléphone" : " téléphones") : QString{" "};
+        const QColor deeper = theme.onAccent.lightnessF() > 0.5 ? Qt::black : Qt::white;
         return Box{.padding = gap12,
-                   .fill = faded(theme.onAccent, 0.12),
+                   .fill = faded(deeper, 0.12),
                    .radius = theme.controlRadius,
                    .child = Row{.gap = gap12,
                                 .across = Across::Start,
@@ -133,7 +134,7 @@ View BudgetTotalCard::build(Context& context) const {
         .children = {Row{.gap = gap8, .children = {Icon{"coins", 20, theme.onAccent}, title, HideSwitch{isHidden}}},
                      Text{total, totalStyle},
                      Text{state.error.isEmpty() ? "Argent et stock réunis" : state.error,
-                          {.color = faded(theme.onAccent, 0.85), .maxLines = 4}},
+                          {.color = theme.onAccent, .maxLines = 4}},
                      Box{.padding = {0, gap12, 0, gap16},
                          .child = state.error.isEmpty() ? View{BudgetBreakdown{boxes.data, isHidden}} : retry},
                      Row{.along = Along::Spread,

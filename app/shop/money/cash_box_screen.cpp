@@ -132,10 +132,8 @@ struct CashBoxScreen {
     View build(Context& context) const {
         const auto& file = context.watch(cashBoxProvider, id);
         if (!file.hasData())
-            return TitledSection{
-                .title = "Caisse",
-                .body = whileLoading(loadStateOf(file, "La caisse n’a pas pu être chargée."),
-                                     [context, id = id] { context.providers().invalidate(cashBoxProvider, id); })};
+            return recordWhileLoading("Caisse", loadStateOf(file, "La caisse n’a pas pu être chargée."),
+                                      [context, id = id] { context.providers().invalidate(cashBoxProvider, id); });
         const bool isHidden = context.watch(hideAmountsProvider);
         context.watch(cancellationsProvider);  // for all lines
         MoneyByDay days;
@@ -145,7 +143,8 @@ struct CashBoxScreen {
             days.lines.empty() ? View{Text{"Aucun mouvement pour l’instant.", {.color = themeOf(context).mutedText}}}
                                : days;
         return RecordPage{.title = file->caisse.nom,
-                          .sections = {balanceCard(context, file->caisse, isHidden), movements}};
+                          .summary = {balanceCard(context, file->caisse, isHidden)},
+                          .sections = {movements}};
     }
 };
 

@@ -84,55 +84,38 @@ View editButton(const Context& page, const ClientModel& client, bool isWide) {
         }};
 }
 
-struct ClientFile {
-    std::shared_ptr<const ClientDetail> file;
-
-    View build(Context& context) const {
-        const bool isNarrow = !isWideLayout(context);
-        return PageBody{Column{
-            .gap = gap16,
-            .across = Across::Stretch,
-            .children = {
-                ClientIdentityCard{file->client}, isNarrow ? editButton(context, file->client, true) : View{},
-                figures(),
-                Grid{.tileWidth = 380, .gap = gap16, .rowGap = gap16, .children = {debts(context), sales(context)}}}}};
+View debts(Context& page, const ClientDetail& file) {
+    const auto& session = page.watch(sessionProvider).session;
+    const bool keepsAccounts = session && session->hasModuleAccess("caisse");
+    std::vector<View> rows;
+    for (const DetteModel& debt : file.dettes) {
+        const std::function<void()> settle = [page, debt] { start(recordPaymentFlow(page, debt)); };
+        rows.push_back(keyed(quint64(debt.id), ClientDebtRow{debt, keepsAccounts ? settle : nullptr}));
     }
+    SectionTitleRow title{.title = "Dettes en cours", .linkLabel = "Noter"};
+    if (keepsAccounts) title.onLink = [page, client = file.client] { start(noteDebt(page, client)); };
+    return section(page, title, std::move(rows), "Rien en cours : ce client ne vous doit rien.");
+}
 
-    View debts(Context& context) const {
-        const auto& session = context.watch(sessionProvider).session;
-        const bool keepsAccounts = session && session->hasModuleAccess("caisse");
-        std::vector<View> rows;
-        for (const DetteModel& debt : file->dettes) {
-            const std::function<void()> settle = [context, debt] { start(recordPaymentFlow(context, debt)); };
-            rows.push_back(keyed(quint64(debt.id), ClientDebtRow{debt, keepsAccounts ? settle : nullptr}));
-        }
-        SectionTitleRow title{.title = "Dettes en cours", .linkLabel = "Noter"};
-        if (keepsAccounts) title.onLink = [context, client = file->client] { start(noteDebt(context, client)); };
-        return section(context, title, std::move(rows), "Rien en cours : ce client ne vous doit rien.");
-    }
+View sales(const Context& page, const ClientDetail& file) {
+    std::vector<View> rows;
+    for (const VenteModel& sale : file.ventes)
+        rows.push_back(
+            keyed(quint64(sale.id), SaleRow{.sale = sale, .isInClientFile = true, .onTap = [page, id = sale.id] {
+                                                start(openSaleDetail(page, id));
+                                            }}));
+    return section(page, {.title = "Achats"}, std::move(rows), "Ce client n’a encore rien acheté.");
+}
 
-    View sales(const Context& context) const {
-        std::vector<View> rows;
-        for (const VenteModel& sale : file->ventes)
-            rows.push_back(
-                keyed(quint64(sale.id), SaleRow{.sale = sale, .isInClientFile = true, .onTap = [context, id = sale.id] {
-                                                    start(openSaleDetail(context, id));
-                                                }}));
-        return section(context, {.title = "Achats"}, std::move(rows), "Ce client n’a encore rien acheté.");
-    }
-
-    View figures() const {
-        const auto lastVisit = file->ventes.empty() ? std::nullopt : file->ventes.front().saleDate();
-        return FigureTilesRow{.tiles = {{.label = "Total acheté",
-                                         .value = formatMoneyCompact(file->client.totalAchete),
-                                         .tone = FigureTone::Accent},
-                                        {.label = "Vous doit",
-                                         .value = formatMoneyCompact(file->totalDu),
-                                         .caption = QString{"%1 dette(s)"}.arg(file->dettes.size()),
-                                         .tone = file->totalDu > 0 ? FigureTone::Alerte : FigureTone::Neutre},
-                                        {.label = "Dernière visite", .value = formatRelativeTime(lastVisit)}}};
-    }
-};
+RecordFigures figures(const ClientDetail& file) {
+    const auto lastVisit = file.ventes.empty() ? std::nullopt : file.ventes.front().saleDate();
+    return {{{.label = "Total acheté", .value = formatMoney(file.client.totalAchete), .tone = FigureTone::Accent},
+             {.label = "Vous doit",
+              .value = formatMoney(file.totalDu),
+              .caption = QString{"%1 dette(s)"}.arg(file.dettes.size()),
+              .tone = file.totalDu > 0 ? FigureTone::Alerte : FigureTone::Neutre},
+             {.label = "Dernière visite", .value = formatRelativeTime(lastVisit)}}};
+}
 
 struct ClientDetailScreen {
     qint64 id;
@@ -140,16 +123,16 @@ struct ClientDetailScreen {
 
     View build(Context& context) const {
         const auto& file = context.watch(clientDetailProvider, id);
-        const std::optional<ClientModel> client = file.hasData() ? file->client : known;
-        TitledSection page{.title = client ? client->nom : "Client"};
-        if (file.hasData()) {
-            page.actions = {editButton(context, *client, false)};
-            page.body = ClientFile{file.data};
-        } else {
-            page.body = whileLoading(loadStateOf(file, "La fiche n’a pas pu être chargée."),
-                                     [context, id = id] { context.providers().invalidate(clientDetailProvider, id); });
-        }
-        return page;
+        if (!file.hasData())
+            return recordWhileLoading(known ? known->nom : "Client",
+                                      loadStateOf(file, "La fiche n’a pas pu être chargée."),
+                                      [context, id = id] { context.providers().invalidate(clientDetailProvider, id); });
+        const bool isWide = isWideLayout(context);
+        const View edit = editButton(context, file->client, !isWide);
+        return RecordPage{.title = file->client.nom,
+                          .actions = {edit},
+                          .summary = {ClientIdentityCard{file->client}, isWide ? View{} : edit, figures(*file)},
+                          .sections = {debts(context, *file), sales(context, *file)}};
     }
 };
 

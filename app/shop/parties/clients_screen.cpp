@@ -23,17 +23,21 @@ Task<void> addClient(Context page) {
 }
 
 // What isn't known yet reads "—".
-View figuresOf(const Listed<ClientModel>& clients) {
+View figuresOf(const Listed<ClientModel>& clients, bool isWide) {
     std::optional<double> count, bought;
     if (clients.records) {
         count = clients.source.paging.total;
         bought = 0;
         for (const ClientModel& client : *clients.records) *bought += client.totalAchete;
     }
+    const char* note = "Total acheté calculé sur les clients chargés.";
+    if (isWide)
+        return FigureStrip{
+            {{"Clients", formatCount(count)}, {"Total acheté", formatMoney(bought), {}, FigureTone::Accent}}, note};
     return FigureTilesRow{
         .tiles = {{.label = "Clients", .value = formatCount(count)},
                   {.label = "Total acheté", .value = formatMoneyCompact(bought), .tone = FigureTone::Accent}},
-        .note = "Total acheté calculé sur les clients chargés."};
+        .note = note};
 }
 
 QString orDash(const std::optional<QString>& text) { return text.value_or("").isEmpty() ? "—" : *text; }
@@ -75,7 +79,7 @@ View ClientsScreen::build(Context& context) const {
         .subtitle = "Votre carnet : qui achète chez vous, comment le joindre, combien il a pris.",
         .search = {"Chercher un nom ou un numéro…", search},
         .add = {"Nouveau client", [context] { start(addClient(context)); }},
-        .summary = figuresOf(clients),
+        .summary = figuresOf(clients, isWideLayout(context)),
         .rows = rowsOf(context, clients, clientsTable, clientRow),
         .empty = {
             .icon = "book-user",

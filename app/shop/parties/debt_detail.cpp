@@ -6,6 +6,7 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/payment_methods.h"
 #include "app/kit/screen_state.h"
+#include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
@@ -53,15 +54,17 @@ struct DebtDetailSheet {
     }
 
     View form(const Context& context) const {
-        return FormSheet{
+        const auto settle = actionIf(debt.isOpen(), closingFirst(context, doing(recordPaymentFlow)));
+        const std::vector<AppButton> buttons(settle ? 1 : 0, {.label = settlingLabel(debt), .onTap = settle});
+        const FormSheet sheet{
             .title = debt.tiers.value_or(debt.isReceivable() ? "Client" : "Fournisseur"),
             .subtitle = (debt.isReceivable() ? "On vous doit " : "Vous devez ") + formatMoney(debt.resteAPayer),
             .fields = {Column{.gap = gap16,
                               .across = Across::Stretch,
                               .children = {beginning(themeOf(context)), dueDate(context), DebtPaymentsHistory{debt.id},
                                            ActionRows{ways()}}}},
-            .saveLabel = settlingLabel(debt),
-            .onSave = actionIf(debt.isOpen(), closingFirst(context, doing(recordPaymentFlow)))};
+            .actions = buttons};
+        return doneByEnter(settle, sheet);
     }
 
     std::function<void()> doing(Task<void> (*flow)(Context, DetteModel)) const {

@@ -94,6 +94,7 @@ struct BalanceTiles {
 struct DueCell {
     DetteModel debt;
     View build(Context& context) const {
+        if (!debt.isOpen()) return {};
         const QString day = formatDateDayMonthYear(debt.dueDate());
         if (!debt.echue) return Text{day, {.maxLines = 1}};
         const TextStyle alarming{
@@ -117,11 +118,10 @@ struct StateCell {
 
 View actionsCell(const Context& page, const DetteModel& debt) {
     if (!debt.isOpen()) return {};
-    const View settle = AppButton{.label = "Régler",
-                                  .look = ButtonLook::Outline,
-                                  .size = ButtonSize::Small,
-                                  .icon = "hand-coins",
-                                  .onTap = [page, debt] { start(recordPaymentFlow(page, debt)); }};
+    const View settle =
+        AppButton{.label = "Régler", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = [page, debt] {
+                      start(recordPaymentFlow(page, debt));
+                  }};
     const View others =
         ActionsMenuButton{{{"Échéance", "calendar", [page, debt] { start(changeDueDateFlow(page, debt)); }},
                            {.label = "Annuler la dette",
@@ -142,11 +142,8 @@ View debtsTable(const Context& page, const Debts& debts) {
                     {.title = "Montant", .amount = std::mem_fn(&DetteModel::montant), .share = 2, .minTableWidth = 760},
                     {.title = "Reste", .amount = std::mem_fn(&DetteModel::resteAPayer), .look = strong, .share = 2},
                     {.title = "Échéance", .cell = [](const DetteModel& debt) { return DueCell{debt}; }, .share = 2},
-                    {.title = "Statut",
-                     .cell = [](const DetteModel& debt) { return StateCell{debt}; },
-                     .width = 80,
-                     .minTableWidth = 660},
-                    {.cell = actions, .width = 130}},
+                    {.title = "Statut", .cell = [](const DetteModel& debt) { return StateCell{debt}; }, .width = 76},
+                    {.cell = actions, .width = 100}},
         .rows = debts,
         .onRowTap = [page](const DetteModel& debt) { start(openDebtActions(page, debt)); }};
 }

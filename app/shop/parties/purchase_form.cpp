@@ -146,7 +146,7 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
         const Line& line = lines_[place];
         const QString label = formatProductLabel(line.product);
         const View texts = Column{.children = {Text{label, {.weight = 500}},
-                                               Text{formatCount(line.quantity) + " x " + formatMoney(line.price),
+                                               Text{formatCount(line.quantity) + " × " + formatMoney(line.price),
                                                     {.size = theme.text.small, .color = theme.mutedText}}}};
         const View remove =
             IconOnlyButton{.icon = "x", .label = "Retirer " + label, .onTap = [this, place] { this->remove(place); }};

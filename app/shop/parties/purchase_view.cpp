@@ -77,7 +77,7 @@ View goods(const AchatModel& purchase) {
     for (const LigneAchat& line : purchase.articles)
         lines.tiles.push_back(
             RecordListRow{.title = labelOf(line),
-                          .subtitle = formatCount(line.quantite) + " x " + formatMoney(line.prixUnitaire),
+                          .subtitle = formatCount(line.quantite) + " × " + formatMoney(line.prixUnitaire),
                           .amount = formatMoney(line.quantite * line.prixUnitaire)});
     return PageSection{{.title = "Marchandise"}, lines};
 }

@@ -53,7 +53,7 @@ class DeviceSelectionSheet::State final : public ViewState<DeviceSelectionSheet>
                                       .fields = {devices},
                                       .error = error_,
                                       .onSave = sell,
-                                      .actions = AppButton{.label = "Vendre" + count, .isWide = true, .onTap = sell}}};
+                                      .actions = {{.label = "Vendre" + count, .onTap = sell}}}};
     }
 
     View tile(const AppareilModel& device) {

@@ -73,9 +73,10 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
         return FormSheet{
             .title = device_.hasImei() ? formatImeiGroups(device_.numeroImei) : "Appareil sans IMEI",
             .subtitle = formatProductLabel(view().product),
-            .fields = {Column{.gap = gap12, .across = Across::Stretch, .children = {head(theme), facts()}}},
+            .fields = {Column{
+                .gap = gap12, .across = Across::Stretch, .children = {head(theme), facts(), otherWays(theme)}}},
             .error = error_,
-            .actions = actions(theme)};
+            .actions = mainWays()};
     }
 
     // --- what is known
@@ -125,31 +126,37 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
     // --- what can be done
 
     AppButton button(const QString& label, const QString& icon, ButtonLook look, std::function<void()> action) {
-        return {.label = label, .look = look, .icon = icon, .isWide = true, .onTap = actionIf(!isBusy_, action)};
+        return {.label = label, .look = look, .icon = icon, .onTap = actionIf(!isBusy_, action)};
     }
 
-    View actions(const Theme& theme) {
-        using enum ButtonLook;
+    std::vector<AppButton> mainWays() {
         const bool hasNumber = device_.hasImei();
-        AppButton sell = button("Vendre celui-ci", "shopping-cart", hasNumber ? Primary : Outline,
-                                [this] { closeOverlay(context(), DeviceCardResult::vente); });
-        if (!hasNumber) sell.onTap = nullptr;
-        const View number = button("Renseigner l’IMEI", "scan-barcode", Primary, [this] { start(tellNumber()); });
-        const View why = Text{"Renseignez l’IMEI pour vendre cet appareil précis.",
-                              {.size = theme.text.small, .color = theme.mutedText, .align = TextAlign::Center}};
+        const AppButton sell =
+            button("Vendre celui-ci", "shopping-cart", hasNumber ? ButtonLook::Primary : ButtonLook::Outline,
+                   actionIf(hasNumber, [this] { closeOverlay(context(), DeviceCardResult::vente); }));
+        if (hasNumber) return {sell};
+        return {sell,
+                button("Renseigner l’IMEI", "scan-barcode", ButtonLook::Primary, [this] { start(tellNumber()); })};
+    }
+
+    View otherWays(const Theme& theme) {
+        using enum ButtonLook;
+        const View why = device_.hasImei() ? View{}
+                                           : Text{"Renseignez l’IMEI pour vendre cet appareil précis.",
+                                                  {.size = theme.text.small, .color = theme.mutedText}};
         const auto remove = [this](const Removal& removal) { return [this, removal] { start(takeOut(removal)); }; };
         const AppButton repair = button("En SAV", "package-minus", Outline, remove(sendToRepair)),
                         comeBack = button("Remettre en stock", "undo-2", Outline, [this] { start(takeBack()); });
         return Column{
             .gap = gap8,
             .across = Across::Stretch,
-            .children = {hasNumber ? View{} : number, sell, hasNumber ? View{} : why,
-                         buttonRow({button("Modifier", "pencil", Outline, [this] { start(edit()); }),
+            .children = {buttonRow({button("Modifier", "pencil", Outline, [this] { start(edit()); }),
                                     button("État", "clipboard-check", Outline, [this] { start(tellState()); })}),
                          buttonRow({button("Réparation", "wrench", Outline, [this] { start(addRepair()); }),
                                     device_.statut == u"sav" ? comeBack : repair}),
                          buttonRow({button("Perdu", "circle-x", DestructiveGhost, remove(declareLost)),
-                                    button("Supprimer", "trash-2", DestructiveGhost, remove(deletion))})}};
+                                    button("Supprimer", "trash-2", DestructiveGhost, remove(deletion))}),
+                         why}};
     }
 
     void show(const std::optional<AppareilModel>& changed, const QString& message) {

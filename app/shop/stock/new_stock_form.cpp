@@ -97,16 +97,15 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
         for (const Line& line : lines_) fields.push_back(keyed(quint64(line.get()), shown(line)));
         fields.push_back(Row{.children = {another}});
         const QString label = total() > 1 ? QString{"Entrer %1 téléphones"}.arg(total()) : "Entrer en stock";
-        return FormSheet{
-            .title = "Nouveau stock",
-            .subtitle = "Le modèle et le nombre. Les IMEI se tapent à la vente.",
-            .fields = fields,
-            .form = &form_,
-            .onSave = save,
-            .actions = buttonRow({{.label = "Annuler",
-                                   .look = ButtonLook::Outline,
-                                   .onTap = actionIf(!form_.isSaving(), [context] { leaveSheet(context); })},
-                                  {.label = label, .isBusy = form_.isSaving(), .onTap = save}})};
+        return FormSheet{.title = "Nouveau stock",
+                         .subtitle = "Le modèle et le nombre. Les IMEI se tapent à la vente.",
+                         .fields = fields,
+                         .form = &form_,
+                         .onSave = save,
+                         .actions = {{.label = "Annuler",
+                                      .look = ButtonLook::Outline,
+                                      .onTap = actionIf(!form_.isSaving(), [context] { leaveSheet(context); })},
+                                     {.label = label, .isBusy = form_.isSaving(), .onTap = save}}};
     }
 
     View shown(const Line& line) {

@@ -172,16 +172,15 @@ class PendingEntriesSheet::State final : public ViewState<PendingEntriesSheet> {
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
         const Entries entries = knownEntries(context);
-        const View sendNow =
-            AppButton{.label = "Envoyer maintenant",
-                      .icon = "send",
-                      .isBusy = isSending_,
-                      .isWide = true,
-                      .onTap = actionIf(!isSending_, [this] { start(send(sendPendingEntries(providers()))); })};
+        const AppButton sendNow{
+            .label = "Envoyer maintenant",
+            .icon = "send",
+            .isBusy = isSending_,
+            .onTap = actionIf(!isSending_, [this] { start(send(sendPendingEntries(providers()))); })};
         return FormSheet{.title = "Entrées en attente",
                          .subtitle = "Saisies sans réseau. Le stock les comptera dès que le serveur les aura reçues.",
                          .fields = {entries.empty() ? nothingLeft(theme) : list(theme, entries)},
-                         .actions = countPending(entries) > 0 ? sendNow : View{}};
+                         .actions = countPending(entries) > 0 ? std::vector{sendNow} : std::vector<AppButton>{}};
     }
 
     static View nothingLeft(const Theme& theme) {

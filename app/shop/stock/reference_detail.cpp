@@ -42,15 +42,15 @@ std::vector<LotModel> lotsWith(const QString& digits, std::vector<LotModel> lots
     return lots;
 }
 
-FigureTilesRow figuresOf(const ResumeArticleModel& summary) {
+RecordFigures figuresOf(const ResumeArticleModel& summary) {
     const bool isLow = summary.quantiteMinimale > 0 && summary.quantite <= summary.quantiteMinimale;
-    return {.tiles = {{.label = "En stock",
-                       .value = formatCount(summary.quantite),
-                       .caption = summary.quantiteReservee > 0 ? formatCount(summary.quantiteReservee) + " réservé(s)"
-                                                               : QString{},
-                       .tone = isLow ? FigureTone::Alerte : FigureTone::Accent},
-                      {.label = "Coût moyen", .value = formatMoney(summary.coutMoyen)},
-                      {.label = "Valeur", .value = formatMoney(summary.valeur)}}};
+    return {
+        {{.label = "En stock",
+          .value = formatCount(summary.quantite),
+          .caption = summary.quantiteReservee > 0 ? formatCount(summary.quantiteReservee) + " réservé(s)" : QString{},
+          .tone = isLow ? FigureTone::Alerte : FigureTone::Accent},
+         {.label = "Coût moyen", .value = formatMoney(summary.coutMoyen)},
+         {.label = "Valeur", .value = formatMoney(summary.valeur)}}};
 }
 
 // --- a product without numbers
@@ -221,21 +221,20 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
     View build(Context& context) override {
         const auto& detail = context.watch(articleDetailProvider, id());
         if (!detail.hasData())
-            return TitledSection{
-                .title = "Référence",
-                .body = whileLoading(loadStateOf(detail, "Le détail de cette référence n’a pas pu être chargé."),
-                                     [this] { reload(); })};
+            return recordWhileLoading("Référence",
+                                      loadStateOf(detail, "Le détail de cette référence n’a pas pu être chargé."),
+                                      [this] { reload(); });
 
         const bool isTracked = detail->produit.suiviImei;
         std::optional<ArticleStockModel> article;
         if (!isTracked)
             if (const auto& known = context.watch(stockArticleProvider, id()); known.hasData()) article = *known;
 
-        RecordPage page{
-            .title = formatProductLabel(detail->produit),
-            .sections = {summary(*detail), isTracked ? devices(*detail) : countedOnly(article, themeOf(context)),
-                         search_.isEmpty() ? View{LatestMovements{id()}} : View{}},
-            .ways = waysOn(*detail, article)};
+        RecordPage page{.title = formatProductLabel(detail->produit),
+                        .summary = {summary(*detail)},
+                        .sections = {isTracked ? devices(*detail) : countedOnly(article, themeOf(context)),
+                                     search_.isEmpty() ? View{LatestMovements{id()}} : View{}},
+                        .ways = waysOn(*detail, article)};
         if (!freeDevices(*detail, {}).empty()) {
             const AppButton button = sellButton(*detail);
             page.actions = {button};

@@ -171,7 +171,7 @@ TEST(Parts, ATitledSectionIsAPageAScreenOrTheContentOfADialog) {
                                        .body = nullptr,
                                        .bottom = BottomActionButton{.label = "Enregistrer"}};
     const std::tuple<bool, View, const char*> cases[] = {
-        {true, section, "Retour | Awa Diop | Modifier"},
+        {true, section, "Awa Diop | Modifier"},  // below which no other page lies
         {true, Provide<PagePlace>{{.isInDialog = true}, section}, "Awa Diop | Fermer | Modifier"},
         {false, section, "Retour | Awa Diop | Enregistrer"},
     };

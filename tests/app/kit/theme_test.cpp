@@ -26,3 +26,18 @@ TEST(Theme, ABrandColourBecomesReadableOnItsBackground) {
         if (each.onAccent) EXPECT_EQ(picked.onAccent, QColor(each.onAccent));
     }
 }
+
+TEST(Theme, TextsAndFieldsAreSeenInEveryLook) {
+    for (const bool isDark : {false, true})
+        for (const Look look : {Look::Tolvi, Look::Ios})
+            for (const char* brand : {"", "#0F766E", "#FFEE00", "#101040"}) {
+                SCOPED_TRACE(testing::Message() << brand << (isDark ? " dark" : " light") << int(look));
+                const Theme& theme = chooseTheme(isDark, look == Look::Tolvi, parseBrandColor(brand), look);
+                const auto [fill, ink] = tinted(theme.accent, theme.background);
+                EXPECT_GE(contrastRatio(ink, fill), 4.5);
+                for (const QColor& surface : {theme.background, theme.card, theme.muted})
+                    EXPECT_GE(contrastRatio(theme.mutedText, surface), 4.5) << surface.name().toStdString();
+                for (const QColor& around : {theme.background, theme.card, theme.field})
+                    EXPECT_GE(contrastRatio(theme.fieldBorder, around), 3) << around.name().toStdString();
+            }
+}

@@ -38,6 +38,20 @@ TEST(Scroll, RowsAreThereHoweverTheyComeIntoSight) {
     EXPECT_TRUE(app.shows("Ligne 3")) << "they stand on a layer, far down";
 }
 
+TEST(Scroll, ALineTellsWhereItsChildGoesOn) {
+    const ScrollControl control;
+    TestApp app{Scroll{.control = control, .cut = {Qt::red}, .child = lines(50)}, {}, {300, 400}};
+    const auto cuts = [&] {
+        const QImage screen = app.picture();
+        return std::pair{screen.pixelColor(9, 0) == QColor{Qt::red}, screen.pixelColor(9, 399) == QColor{Qt::red}};
+    };
+    EXPECT_EQ(cuts(), std::pair(false, true));
+    control.jumpTo(control.end() / 2);
+    EXPECT_EQ(cuts(), std::pair(true, true));
+    control.jumpTo(control.end());
+    EXPECT_EQ(cuts(), std::pair(true, false));
+}
+
 namespace {
 
 // Messages of different heights, as in a long conversation.
