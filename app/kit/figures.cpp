@@ -105,7 +105,7 @@ View RecordFigures::build(Context& context) const {
         const TextStyle value{.size = isMain ? theme.text.extraLarge : theme.text.base,
                               .weight = 600,
                               .color = toneColor(figure.tone, theme),
-                              .equalFigures = true};
+                              .equalFigures = !isMain};
         lines.children.push_back(
             Column{.across = Across::Stretch,
                    .children = {Row{.gap = gap12,

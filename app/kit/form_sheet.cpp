@@ -30,6 +30,8 @@ class FormSheet::State : public ViewState<FormSheet> {
         const View body = Provide<SmallForm>{
             form, Scroll{.cut = {themeOf(context).border}, .child = lockedWhile(sheet.isSaving, asked)}};
         const View alert = sheet.error.isEmpty() ? View{} : DestructiveAlert{sheet.error};
+        const std::vector<AppButton> buttons = buttonsOf(context, sheet);
+        const bool isLine = isWideLayout(context) || buttons.empty();
         return doneByEnter(
             *save_, Column{.across = Across::Stretch,
                            .children = {

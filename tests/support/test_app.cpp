@@ -227,6 +227,14 @@ std::vector<Context> TestApp::controlsCalled(const QString& name) const {
     return named.empty() ? holding : named;
 }
 
+namespace {
+
+// A second click on the very same place soon after the first would be taken for a repeated one.
+QPoint lastTap{-100, -100};
+bool isElsewhere(QPoint at) { return (at - lastTap).manhattanLength() > QApplication::startDragDistance(); }
+
+}  // namespace
+
 // The n-th of that name that a click reaches, scrolled into sight.
 TestApp::Target TestApp::aim(const QString& name, int number) const {
     Target missed{.obstacle = "isn't there"};
@@ -239,6 +247,7 @@ TestApp::Target TestApp::aim(const QString& name, int number) const {
         for (const double x : {0.02, 0.25, 0.75, 0.98})
             for (const double y : {0.1, 0.5, 0.9})
                 spots.push_back((bounds.topLeft() + QPointF{x * bounds.width(), y * bounds.height()}).toPoint());
+        std::ranges::stable_partition(spots, isElsewhere);
         const auto spot = std::ranges::find_if(spots, isFree);
         if (spot == spots.end())
             missed.obstacle = "is covered";
@@ -276,6 +285,7 @@ void TestApp::tapNth(int number, const QString& control, Caller caller) {
 
 void TestApp::tapAgain() {
     QTest::mouseClick(stage_->windowHandle(), Qt::LeftButton, {}, pointer_);
+    lastTap = pointer_;
     settle();
 }
 

@@ -288,10 +288,13 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
         const std::vector<View> menu{
             ActionsMenuButton{listingOptions(context, *listing, [context] { popPage(context); })}};
         if (isWideLayout(context))
-            return HeaderPage{.header = PageHeader{.title = title, .onBack = leave, .actions = menu},
-                              .body = content(context, *listing),
-                              .footer = ways.empty() ? View{} : buttonRow(buttonsFor(ways)),
-                              .maxWidth = 1280};
+            return HeaderPage{
+                .header = PageHeader{.title = title, .onBack = leave, .actions = menu},
+                .body = content(context, *listing),
+                .footer = ways.empty()
+                              ? View{}
+                              : Wrap{.gap = gap8, .rowGap = gap8, .children = keepingKeyboard(buttonsFor(ways))},
+                .maxWidth = widestPage};
         return Column{.across = Across::Stretch,
                       .children = {ScreenTopBar{.title = title, .onBack = leave, .actions = menu},
                                    Expanded{FootedPage{content(context, *listing), BottomWays{ways}}}}};
