@@ -127,7 +127,7 @@ class ChangeCodeSheet::State final : public ViewState<ChangeCodeSheet> {
         closeOverlay(context());
     }
 
-    View build(Context& context) override {
+    View build(Context&) override {
         const auto submit = [this] { start(save()); };
         const bool isSaving = change_.isSaving();
         return FormSheet{
