@@ -11,13 +11,21 @@
 constexpr int patience = 500;  // milliseconds
 
 void saveFile(const QString& path, const QByteArray& content) {
-    QDir{}.mkpath(QFileInfo{path}.path());
+    makePrivateFolder(QFileInfo{path}.path());
     for (const QDeadlineTimer end{patience};; QThread::msleep(10)) {
         QSaveFile file{path};
         const bool isWritten = file.open(QSaveFile::WriteOnly) && file.write(content) == content.size();
         if (isWritten && file.commit()) return;
         if (!isWritten || end.hasExpired()) throw std::runtime_error{file.errorString().toStdString()};
     }
+}
+
+bool makePrivateFolder(const QString& path) {
+    constexpr auto forUser = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner;
+    const QFileInfo folder{path};
+    if (folder.isDir()) return true;
+    const bool isMade = makePrivateFolder(folder.path()) && QDir{}.mkdir(path, forUser);
+    return isMade || QFileInfo{path}.isDir();  // another thread may have been quicker
 }
 
 bool trySaveFile(const QString& path, const QByteArray& content) {

@@ -8,6 +8,7 @@
 
 #include "app/core/app_settings.h"
 #include "app/core/http_transport.h"
+#include "engine/save_file.h"
 
 namespace {
 
@@ -68,6 +69,7 @@ QByteArray contentOf(const QString& path) {
 }  // namespace
 
 const Provider<OfflineState> offlineStateProvider{[](Ref&) { return OfflineState{}; }};
+const Provider<bool> isMissingAnswersProvider{[](Ref&) { return false; }};
 
 void markOnline(const Providers& providers) { providers.set(offlineStateProvider, {}); }
 
@@ -106,7 +108,7 @@ struct OfflineCacheStore::Files {
     QString pathOf(const QString& name) const { return folder + '/' + name; }
 
     void noteSession(const QString& newSession) {
-        if (session == newSession || !QDir{}.mkpath(folder)) return;
+        if (session == newSession || !makePrivateFolder(folder)) return;
         const QByteArray text = newSession.toUtf8();
         if (contentOf(pathOf(sessionFile)) != text) {
             clear();

@@ -17,6 +17,9 @@ struct OfflineState {
 };
 extern const Provider<OfflineState> offlineStateProvider;
 
+// Something was asked for in vain, and the screens may show what is old. For whoever has it loaded again.
+extern const Provider<bool> isMissingAnswersProvider;
+
 void markOnline(const Providers& providers);
 void markServedOffline(const Providers& providers, std::optional<DateTime> cacheDate);
 
@@ -42,7 +45,7 @@ class OfflineCacheStore {
 public:
     explicit OfflineCacheStore(const QString& folder);
 
-    void noteCacheSession(const QString& session) const;  // to be called before every request
+    void noteCacheSession(const QString& session) const;  // whose answers are kept from now on
     void writeCacheEntry(const CacheRequest& request, const QByteArray& body) const;
     Task<std::optional<CacheEntry>> readCacheEntry(CacheRequest request) const;
     void clearCacheFolder() const;

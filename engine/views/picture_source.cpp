@@ -81,11 +81,12 @@ void keepOnDisk(const QString& path, const QByteArray& bytes) {
     trySaveFile(path, bytes);
 }
 
+// An empty path keeps nothing.
 QImage decodeAndKeep(QByteArray bytes, const QString& path, const PictureUse& use) {
     QBuffer buffer{&bytes};
     buffer.open(QIODevice::ReadOnly);
     const Decoded decoded = decode(buffer, use);
-    if (decoded.isPicture) keepOnDisk(path, bytes);
+    if (decoded.isPicture && !path.isEmpty()) keepOnDisk(path, bytes);
     return decoded.image;
 }
 
@@ -141,6 +142,14 @@ QImage PictureSource::known(const PictureUse& use) const {
     return known ? *known : QImage{};
 }
 
+void PictureSource::forget() {
+    ++round_;
+    inMemory_.clear();
+    decoders_.start([folder = QDir{folder_}] {
+        for (const QFileInfo& file : folder.entryInfoList(QDir::Files)) QFile::remove(file.filePath());
+    });
+}
+
 Subscription PictureSource::request(const PictureUse& use, Answered answered) {
     auto known = std::ranges::find_if(jobs_, [&use](const auto& job) { return job->use == use; });
     const auto job = known == jobs_.end() ? std::make_shared<Job>(Job{use}) : *known;
@@ -158,6 +167,7 @@ Subscription PictureSource::request(const PictureUse& use, Answered answered) {
 Task<void> PictureSource::run(std::shared_ptr<PictureSource> self, std::shared_ptr<Job> job) {
     const PictureUse use = job->use;
     const bool isFetched = isRemote(use.address);
+    const auto isOfNow = [self, round = self->round_] { return self->round_ == round; };
     const QByteArray name = QCryptographicHash::hash(use.address.toUtf8(), QCryptographicHash::Sha256).toHex();
     const QString path = isFetched ? self->folder_ + '/' + name : use.address;
     QImage image;
@@ -168,7 +178,8 @@ Task<void> PictureSource::run(std::shared_ptr<PictureSource> self, std::shared_p
         if (isFetched && !(found.isPicture && found.isFresh)) {
             const QByteArray bytes = co_await self->download(job);
             const QImage fetched = co_await offLoop<QImage>(
-                [bytes, path, use] { return decodeAndKeep(bytes, path, use); }, &self->decoders_);
+                [bytes, use, kept = isOfNow() ? path : QString{}] { return decodeAndKeep(bytes, kept, use); },
+                &self->decoders_);
             if (!fetched.isNull()) image = fetched;  // an old photo is better than none
         }
     } catch (...) {
@@ -176,7 +187,7 @@ Task<void> PictureSource::run(std::shared_ptr<PictureSource> self, std::shared_p
     }
     std::erase(self->jobs_, job);
     const bool isMissed = failure && !job->listeners.empty();
-    if (isFetched && !image.isNull())
+    if (isFetched && !image.isNull() && isOfNow())
         self->inMemory_.insert(use, new QImage{image}, int(image.sizeInBytes() / 1024) + 1);
     while (!job->listeners.empty()) {
         const Answered answered = job->listeners.extract(job->listeners.begin()).mapped();

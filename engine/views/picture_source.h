@@ -31,6 +31,9 @@ public:
     using Answered = std::function<void(const QImage& picture)>;
     [[nodiscard]] Subscription request(const PictureUse& use, Answered answered);
 
+    // Somebody else uses the program now: nothing is left of what was fetched.
+    void forget();
+
 private:
     struct Job;
     struct Download;
@@ -46,6 +49,7 @@ private:
     QThreadPool decoders_;
     std::vector<std::shared_ptr<Job>> jobs_;
     std::vector<std::shared_ptr<Download>> waiting_, running_;
+    int round_ = 0;  // another one after each forgetting
 };
 
 // Fetches over the network, with limits for time, size and redirections. Tests put another source in its place.

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QTemporaryDir>
 #include <thread>
 
@@ -25,4 +26,7 @@ TEST(SaveFile, ReplacesAFileOnceNobodyReadsItAnyMore) {
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     EXPECT_EQ(file.readAll(), "new");
     EXPECT_FALSE(trySaveFile(path + "/within", "")) << "a file is no folder";
+
+    constexpr auto ofOthers = QFile::ReadGroup | QFile::ReadOther | QFile::ExeGroup | QFile::ExeOther;
+    EXPECT_FALSE(QFileInfo{folder.filePath("Aïssatou")}.permissions() & ofOthers);
 }

@@ -54,7 +54,7 @@ PendingStockEntries StockEntryFile::read() const {
 }
 
 PendingStockEntries StockEntryFile::change(const std::function<void(PendingStockEntries& entries)>& change) const {
-    QDir{}.mkpath(QFileInfo{path_}.path());
+    makePrivateFolder(QFileInfo{path_}.path());
     QLockFile lock{path_ + ".lock"};
     lock.setStaleLockTime(longestChange);
     if (!take(lock)) fail("le fichier est occupé.");

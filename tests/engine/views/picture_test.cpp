@@ -8,6 +8,7 @@
 #include <QTcpSocket>
 #include <QTemporaryDir>
 #include <QtEndian>
+#include <QTest>
 
 #include "engine/views/layout.h"
 #include "engine/views/text.h"
@@ -94,6 +95,9 @@ TEST(Picture, IsFetchedOnceAndEasesInOverItsPlaceholder) {
     TestApp app{Placed{0, 0, photo(awa)}, network.providers()};
     EXPECT_TRUE(waitForPhoto(app));
     EXPECT_EQ(network.asked, QStringList{awa});
+
+    app.providers().read(pictureSourceProvider)->forget();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return QDir{network.folder.path()}.isEmpty(); })) << "nor do others find it";
 }
 
 TEST(Picture, ALateAnswerOrARuinedFileShowsNoWrongPhoto) {
