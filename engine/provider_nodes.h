@@ -7,7 +7,7 @@
 #include <memory>
 #include <vector>
 
-#include "engine/tasks.h"
+#include "engine/clock.h"
 
 // The machinery under providers.h: one node a value, linked to the nodes it was made from.
 
@@ -37,11 +37,16 @@ public:
     explicit ProviderNode(std::weak_ptr<ProviderStore> store) : store_{std::move(store)} {}
     virtual ~ProviderNode();
 
-    void refresh();        // makes the value when it is missing or out of date; a failure is a value like another
-    void invalidate();     // the next reading makes it anew
+    void refresh();     // makes the value when it is missing or out of date; a failure is a value like another
+    void invalidate();  // the next reading makes it anew
+    void loadAgain();   // what it was loaded from elsewhere for it, quietly
+    void loadAgainIfOld();
     void replaceMaking();  // whatever is still under way comes too late from now on
     [[nodiscard]] Subscription listen(std::function<void()> onChange);
-    bool isWatched() const { return !listeners_.empty() || !dependants_.empty(); }
+    virtual bool isLoaded() const { return false; }  // it was waited for, and nothing is under way
+    virtual bool isOld() const { return false; }
+    bool isListenedTo() const { return !listeners_.empty(); }
+    bool isWatched() const { return isListenedTo() || !dependants_.empty(); }
 
 protected:
     virtual void make(Ref ref) = 0;
@@ -63,6 +68,7 @@ private:
     enum class Freshness { Fresh, InCheck, Unsure, Stale, Unmade };
 
     void watch(const std::shared_ptr<ProviderNode>& source);
+    void loadAgain(bool (ProviderNode::*isDue)() const);
     void becomeUnsure();
     void tellOthers();
     bool hasNewerSource();
@@ -75,7 +81,7 @@ private:
     std::map<int, Listener> listeners_;
     Freshness freshness_ = Freshness::Unmade;
     int version_ = 0, build_ = 0, lastListener_ = 0, owner_ = 0;
-    bool isQueued_ = false;
+    bool isQueued_ = false, isFromElsewhere_ = false, isLookedThrough_ = false;
 };
 
 template <class T>
@@ -115,6 +121,7 @@ public:
 
     void settle();  // brings everything watched up to date and tells who listens
     bool isSettled() const { return queued_.empty(); }
+    std::vector<std::shared_ptr<ProviderNode>> listenedTo() const;
     void close();  // lets every value go
 
     std::map<const void*, std::shared_ptr<const void>> replacements;  // bodies put in place of a provider's own

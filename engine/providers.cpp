@@ -38,6 +38,18 @@ void ProviderNode::invalidate() {
     freshness_ = Freshness::Stale;
 }
 
+void ProviderNode::loadAgain() { loadAgain(&ProviderNode::isLoaded); }
+void ProviderNode::loadAgainIfOld() { loadAgain(&ProviderNode::isOld); }
+
+void ProviderNode::loadAgain(bool (ProviderNode::*isDue)() const) {
+    if (std::exchange(isLookedThrough_, true)) return;  // values made of each other lead back here
+    for (const Source& source : std::vector{sources_}) source.node->loadAgain(isDue);
+    isLookedThrough_ = false;
+    const bool changesElsewhere =
+        std::ranges::any_of(sources_, [](const Source& source) { return source.node->isFromElsewhere_; });
+    if (changesElsewhere && (this->*isDue)()) invalidate();
+}
+
 void ProviderNode::replaceMaking() {
     if (const auto store = store_.lock()) owner_ = store->owner;
     ++build_;
@@ -137,9 +149,28 @@ void ProviderStore::settle() {
     }
 }
 
+std::vector<std::shared_ptr<ProviderNode>> ProviderStore::listenedTo() const {
+    std::vector<std::shared_ptr<ProviderNode>> found;
+    for (const auto& [provider, entries] : nodes_)
+        for (const Entry& entry : entries)
+            if (entry.node->isListenedTo()) found.push_back(entry.node);
+    return found;
+}
+
 void ProviderStore::close() {
     queued_.clear();
     const auto nodes = std::exchange(nodes_, {});
+}
+
+void Providers::loadAgainWhatIsWatched() const {
+    for (const auto& node : store_->listenedTo()) node->loadAgain();
+}
+void Providers::loadAgainWhatIsOld() const {
+    for (const auto& node : store_->listenedTo()) node->loadAgainIfOld();
+}
+
+void Ref::comesFromElsewhere() const {
+    if (const auto node = node_.lock()) node->isFromElsewhere_ = true;
 }
 
 bool Ref::isCurrent() const {

@@ -65,7 +65,7 @@ public:
     template <class Source, class... Key>
     const typename Source::Value* known(const Source& source, const Key&... key) const;
 
-    // A loader's data, once it is there; its failure otherwise.
+    // A loader's data, once it is there; its failure otherwise. What failed a while ago is tried again.
     template <class T, class K, class... Key>
     Task<T> load(const Loader<T, K>& loader, Key... key) const;
 
@@ -82,6 +82,11 @@ public:
     // The next reading makes the value anew; a loader keeps showing its last data meanwhile.
     template <class Source, class... Key>
     void invalidate(const Source& source, const Key&... key) const;
+
+    // What is loaded with the help of a value that comes from elsewhere is changed by others, too. Whoever begins to
+    // watch it has it loaded again when it is old, and so have those who watch it when these are called.
+    void loadAgainWhatIsOld() const;
+    void loadAgainWhatIsWatched() const;
 
     // Somebody else uses the program now: what is loaded again shows none of the last data meanwhile.
     void changeOwner() const { ++store_->owner; }
@@ -117,7 +122,8 @@ public:
     template <class Source, class... Key>
     const typename Source::Value& watch(const Source& source, const Key&... key);
 
-    bool isCurrent() const;  // false once the value was made anew or let go
+    bool isCurrent() const;           // false once the value was made anew or let go
+    void comesFromElsewhere() const;  // see loadAgainWhatIsOld
 
 private:
     void watchNode(const std::shared_ptr<ProviderNode>& source);

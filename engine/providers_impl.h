@@ -22,6 +22,7 @@ public:
 
 private:
     void make(Ref ref) override {
+        begun_ = uptime();
         this->set({this->hasNewOwner_ ? nullptr : lastData(), nullptr, true});
         start(run(std::static_pointer_cast<LoadedNode>(this->shared_from_this()), std::move(ref)));
     }
@@ -35,7 +36,18 @@ private:
         } catch (...) {
             failure = std::current_exception();
         }
-        if (ref.isCurrent()) self->set({std::move(data), failure, false});  // a late answer is dropped
+        if (!ref.isCurrent()) co_return;  // a late answer is dropped
+        self->ended_ = uptime();
+        self->set({std::move(data), failure, false});
+    }
+
+    bool isLoaded() const override { return this->value_ && !this->value_->isLoading; }
+    // What took long is believed for longer: on a poor line a page that is left and opened again doesn't block others.
+    bool isOld() const override {
+        constexpr double youngFailure = 500, young = 2'000, timesItTook = 10;
+        if (!isLoaded()) return false;
+        const double age = uptime() - ended_;
+        return age > (this->value_->hasFailed() ? youngFailure : std::max(young, timesItTook * (ended_ - begun_)));
     }
 
     // Equal data keeps its address, so that nothing is built again for it.
@@ -49,6 +61,7 @@ private:
     std::shared_ptr<const T> lastData() const { return this->value_ ? this->value_->data : nullptr; }
 
     std::function<Task<T>(Ref)> body_;
+    double begun_ = 0, ended_ = 0;
 };
 
 template <class T, class Key>
@@ -111,6 +124,7 @@ template <class T, class K, class... Key>
 Task<T> Providers::load(const Loader<T, K>& loader, Key... key) const {
     const auto loading = node(loader, key...);
     const auto& now = valueIn<Loaded<T>>(loading);
+    if (const auto* last = now.known(); last && last->hasFailed() && loading->isOld()) loading->invalidate();
     loading->refresh();
     while (now.value().isLoading) {
         const Answer<Nothing> change;
@@ -150,6 +164,7 @@ void Providers::invalidate(const Source& source, const Key&... key) const {
 template <class Source, class... Key>
 Subscription Providers::listen(std::function<void()> onChange, const Source& source, const Key&... key) const {
     const auto watched = node(source, key...);
+    if (!watched->isListenedTo()) watched->loadAgainIfOld();
     watched->refresh();
     return watched->listen(std::move(onChange));
 }

@@ -11,11 +11,13 @@
 #include "app/core/session_store.h"
 #include "app/core/startup_values.h"
 #include "app/records/value.h"
+#include "engine/views/picture_source.h"
 
 namespace {
 
 constexpr auto somethingWentWrong = "Une erreur est survenue.";
 constexpr auto notReached = "Impossible de joindre Tolvi. Vérifiez votre connexion.";
+constexpr auto somethingWentWrongThere = "Tolvi a rencontré un problème. Réessayez dans un instant.";
 constexpr auto jsonType = "application/json";
 constexpr int largeBody = 64 * 1024;  // worth a trip to another thread
 
@@ -112,6 +114,14 @@ Task<Credentials> currentCredentials(Providers providers) {
     co_return {session->token, "Bearer " + session->token.toUtf8(), space ? QByteArray::number(*space) : QByteArray{}};
 }
 
+// Somebody may have signed out meanwhile, or changed the shop.
+bool areCurrent(const Providers& providers, const Credentials& credentials) {
+    const auto& stored = providers.read(storedSessionProvider);
+    const QString token = stored.hasData() && *stored ? (*stored)->token : QString{};
+    const auto space = providers.read(activeSpaceIdProvider);
+    return token == credentials.token && (space ? QByteArray::number(*space) : QByteArray{}) == credentials.space;
+}
+
 void keepForOffline(const OfflineCacheStore& cache, const CacheRequest& request, const ApiAnswer& answer) {
     const auto& [json, hasSecrets] = answer.body;
     if (answer.status == 200 && request.isCacheable() && json && json->is_structured() && !hasSecrets)
@@ -122,8 +132,6 @@ void keepForOffline(const OfflineCacheStore& cache, const CacheRequest& request,
 struct Answered {
     QSet<QString> requests;  // read in this run
     std::optional<DateTime> lastWrite;
-    QSet<QString> outdated;  // what the cache answered last
-    bool isReloadDue = false;
 
     bool isNewerThan(const CacheEntry& entry, const CacheRequest& request) const {
         return lastWrite && entry.date.isBefore(*lastWrite) && requests.contains(request.signature);
@@ -144,38 +152,30 @@ void noteWrite(const Providers& providers) {
 
 void noteRead(const Providers& providers, const QString& signature) {
     Answered answered = providers.read(answeredProvider);
-    if (answered.requests.contains(signature) && !answered.outdated.contains(signature)) return;
+    if (answered.requests.contains(signature)) return;
     answered.requests.insert(signature);
-    answered.outdated.remove(signature);
     providers.set(answeredProvider, std::move(answered));
-}
-
-void noteOutdated(const Providers& providers, const QString& signature) {
-    Answered answered = providers.read(answeredProvider);
-    if (answered.outdated.contains(signature)) return;
-    answered.outdated.insert(signature);
-    answered.isReloadDue = true;
-    providers.set(answeredProvider, std::move(answered));
-}
-
-// The service is back, and the screens may show what is old. They load again once: a part of it may stay away for long
-// while all others answer.
-void reloadOutdated(const Providers& providers) {
-    Answered answered = providers.read(answeredProvider);
-    if (!std::exchange(answered.isReloadDue, false)) return;
-    providers.set(answeredProvider, std::move(answered));
-    noteShopDataChange(providers);
 }
 
 Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCacheStore cache, CacheRequest request,
                                                bool mayBeOld) {
+    if (mayBeOld) providers.set(isMissingAnswersProvider, true);
     std::optional<CacheEntry> entry;
     if (mayBeOld && request.isCacheable()) entry = co_await cache.readCacheEntry(request);
     markServedOffline(providers, entry ? std::optional{entry->date} : std::nullopt);
     if (!entry) co_return std::nullopt;
-    noteOutdated(providers, request.signature);
     if (providers.read(answeredProvider).isNewerThan(*entry, request)) co_return std::nullopt;
     co_return ApiAnswer{.body = {std::move(entry->body)}};
+}
+
+// By how much the service's clock is ahead, in milliseconds.
+const Provider<qint64> serviceClockProvider{[](Ref&) { return qint64{0}; }};
+
+void noteClock(const Providers& providers, const std::optional<DateTime>& there) {
+    constexpr qint64 aMinute = 60'000;
+    if (!there) return;
+    const qint64 ahead = (there->microseconds() - now().microseconds()) / 1000;
+    if (std::abs(ahead - providers.read(serviceClockProvider)) > aMinute) providers.set(serviceClockProvider, ahead);
 }
 
 ApiException failureOf(const HttpFailure& http) {
@@ -207,7 +207,6 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     const HttpRequest sent = httpRequest(request, credentials);
     const OfflineCacheStore cache = providers.read(offlineCacheStoreProvider);
     const CacheRequest cached{request.path, request.query, credentials.authorization, credentials.space};
-    if (!isDoor) cache.noteCacheSession(cached.session);
 
     HttpAnswer http;
     std::optional<HttpFailure> failure;
@@ -229,6 +228,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
         throw told;
     }
 
+    noteClock(providers, http.date);
     ApiAnswer answer{http.status, http.body, {}};
     if (!request.wantsBytes || !answer.isSuccess()) answer.body = co_await readBody(http.body);
     if (isOutOfReach) co_return answer;
@@ -236,8 +236,8 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
         co_await onTokenRefused(providers, credentials.token);
         if (!co_await loadStoredSession(providers)) cache.clearCacheFolder();
     }
-    reloadOutdated(providers);
     markOnline(providers);
+    if (!isDoor && answer.isSuccess() && areCurrent(providers, credentials)) cache.noteCacheSession(cached.session);
     if (request.isReading()) {
         keepForOffline(cache, cached, answer);
         noteRead(providers, cached.signature);
@@ -296,8 +296,26 @@ QByteArray uploadBody(const std::vector<FormPart>& form, const QByteArray& bound
     return body + "--" + boundary + "--\r\n";
 }
 
+// What the service's own tools say for themselves is no message for users.
+bool isForDevelopers(const QString& message) {
+    static const QRegularExpression beginning{
+        "^(The|This|Too|No|Not|Server Error|Service Unavailable|Internal|Bad|Gateway|Page Expired|Payload|Forbidden|"
+        "Unauthori[sz]ed|Unauthenticated|CSRF|SQLSTATE|Undefined|Call to|Attempt to|Maximum exec|Invalid)\\b"};
+    return beginning.match(message).hasMatch();
+}
+QString messageFor(int status, const QString& told) {
+    constexpr int tooMany = 429, brokenFrom = 500;
+    if (!told.isEmpty() && !isForDevelopers(told)) return told;
+    if (status == tooMany) return "Trop de demandes à la suite. Patientez une minute, puis réessayez.";
+    return status >= brokenFrom && !told.isEmpty() ? somethingWentWrongThere : somethingWentWrong;
+}
+
 // Some answers give one text instead of a list. However a refusal is written, it stays a refusal.
-QStringList messagesIn(const Json& told) { return told.is_array() ? textsOf(told) : QStringList{jsonText(told)}; }
+QStringList messagesIn(const Json& told) {
+    QStringList messages = told.is_array() ? textsOf(told) : QStringList{jsonText(told)};
+    std::ranges::replace_if(messages, isForDevelopers, QString{"Cette valeur est refusée."});
+    return messages;
+}
 
 QString exceptionText(const QString& message, std::optional<int> statusCode) {
     return QString{"ApiException(%1): %2"}.arg(statusCode ? QString::number(*statusCode) : "null", message);
@@ -323,7 +341,7 @@ ApiException ApiException::fromResponse(int status, const Json& body) {
     });
     if (status == 422 && telling != errors.end()) message = telling->second.first().trimmed();
 
-    ApiException failure{message.isEmpty() ? somethingWentWrong : message, status};
+    ApiException failure{messageFor(status, message), status};
     failure.errors = std::move(errors);
     return failure;
 }
@@ -377,7 +395,11 @@ ApiClient ApiClient::aside() const {
 }
 
 const Provider<ApiClient> apiClientProvider{[](Ref& ref) {
-    if (ref.watch(sessionRevisionProvider) > 0) ref.read(offlineCacheStoreProvider).clearCacheFolder();
+    ref.comesFromElsewhere();
+    if (ref.watch(sessionRevisionProvider) > 0) {
+        ref.read(offlineCacheStoreProvider).clearCacheFolder();
+        ref.read(pictureSourceProvider)->forget();
+    }
     return ApiClient{ref};
 }};
 
@@ -390,6 +412,11 @@ ApiClient watchShopData(Ref& ref) {
 
 void noteShopDataChange(const Providers& providers) {
     providers.set(shopDataRevisionProvider, providers.read(shopDataRevisionProvider) + 1);
+}
+
+QDate dayAtService(const Providers& providers, const QDate& day) {
+    const DateTime there = now().addMilliseconds(providers.read(serviceClockProvider));
+    return day == now().date() ? std::min(day, there.toUtc().date()) : day;  // Senegal's clocks show UTC all year
 }
 
 QString pathSegment(const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text)); }

@@ -1,6 +1,7 @@
 #include "app/core/http_transport.h"
 
 #include <QCoreApplication>
+#include <QLocale>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QPointer>
@@ -53,6 +54,7 @@ QNetworkRequest networkRequest(const HttpRequest& request) {
     made.setAttribute(QNetworkRequest::RedirectPolicyAttribute, request.method == "GET"
                                                                     ? QNetworkRequest::SameOriginRedirectPolicy
                                                                     : QNetworkRequest::ManualRedirectPolicy);
+    if (request.method != "GET") made.setPriority(QNetworkRequest::HighPriority);  // the user waits for it
     // Over HTTP/2, whatever begins just as the server closes an idle connection is lost.
     made.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
     made.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
@@ -78,7 +80,7 @@ public:
         if (wasSent_)
             waitForAnswer();
         else
-            wait(connectLimit, HttpFailure::ConnectingTooSlow);
+            wait(std::min(connectLimit, forAnswer_), HttpFailure::ConnectingTooSlow);
         QObject::connect(&reply, &QNetworkReply::requestSent, &context_, [this] {
             wasSent_ = true;
             waitForAnswer();
@@ -161,6 +163,13 @@ const char* textOf(HttpFailure::Reason reason) {
     return "the request failed";
 }
 
+// "Fri, 01 Jan 2027 09:30:00 GMT"
+std::optional<DateTime> dateIn(const QByteArray& header) {
+    QDateTime date = QLocale::c().toDateTime(header, "ddd, dd MMM yyyy hh:mm:ss 'GMT'");
+    date.setTimeSpec(Qt::UTC);
+    return date.isValid() ? std::optional{DateTime::from(date)} : std::nullopt;
+}
+
 }  // namespace
 
 HttpFailure::HttpFailure(Reason reason, int status)
@@ -180,7 +189,7 @@ Task<HttpAnswer> exchange(HttpRequest request) {
     if (body.size() < reply->header(QNetworkRequest::ContentLengthHeader).toLongLong())
         throw HttpFailure{HttpFailure::Interrupted, status};
     if (!isComplete(status, reply->error())) throw HttpFailure{reasonOf(reply->error(), limits.wasSent()), status};
-    co_return {status, body};
+    co_return {status, body, dateIn(reply->rawHeader("Date"))};
 }
 
 QByteArray formEncoded(const QString& text) { return text.toUtf8().toPercentEncoding().replace("%20", "+"); }

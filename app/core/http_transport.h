@@ -17,6 +17,7 @@ struct HttpRequest {
 struct HttpAnswer {
     int status = 0;
     QByteArray body;
+    std::optional<DateTime> date = {};  // by the server's clock
 };
 
 // No complete answer came.

@@ -70,7 +70,6 @@ std::optional<qint64> spaceToGoOnIn(const ExpiredSession& expired, const Session
 const Loader<std::optional<SessionModel>> storedSessionProvider{[](Ref) { return readStoredSession(); }};
 
 Task<std::optional<SessionModel>> loadStoredSession(Providers providers) {
-    if (providers.read(storedSessionProvider).hasFailed()) providers.invalidate(storedSessionProvider);
     co_return co_await providers.load(storedSessionProvider);
 }
 

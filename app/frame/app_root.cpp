@@ -15,6 +15,7 @@
 #include "app/frame/shell.h"
 #include "app/frame/theme_reveal.h"
 #include "app/frame/title_bar.h"
+#include "app/frame/up_to_date.h"
 #include "app/frame/usage_events.h"
 #include "app/frame/window_control.h"
 #include "app/kit/actions.h"
@@ -70,6 +71,8 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
             closeAllOverlays(context());
             if (!providers().read(heldPagesProvider)) startPageRound(providers());
         }
+        if (before && last_ && before->boutiqueActive != last_->boutiqueActive)
+            closeAllOverlays(context());  // the notices tell of the shop that was left
         if (before && last_ && before->utilisateur.id == last_->utilisateur.id) tellOfRemoval(before->espaces);
         tellOfKeyStore();
     }
@@ -123,7 +126,7 @@ struct Content {
         return Box{.fill = themeOf(context).background,
                    .child = Column{.across = Across::Stretch,
                                    .children = {WindowTitleBar{}, UpdateSlot{}, Expanded{content}, UsageRecorder{},
-                                                workBesideScreens()}}};
+                                                UpToDate{}, workBesideScreens()}}};
     }
 
     // Where nothing lies that is needed next: in the bar above the pages, beside its buttons.

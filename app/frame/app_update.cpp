@@ -1,9 +1,8 @@
 #include "app/frame/app_update.h"
 
-#include <QApplication>
-
 #include "app/core/api_client.h"
 #include "app/core/app_settings.h"
+#include "app/frame/input_watch.h"
 #include "app/frame/notice_bars.h"
 #include "app/frame/program_end.h"
 #include "app/kit/toast.h"
@@ -37,23 +36,6 @@ Task<bool> hasStarted(QString version) {
         co_return false;
     }
 }
-
-// Hears every touch of the mouse and the keyboard, whatever it is meant for.
-class InputWatch final : public QObject {
-public:
-    explicit InputWatch(std::function<void()> onInput) : onInput_{std::move(onInput)} {
-        qApp->installEventFilter(this);
-    }
-
-private:
-    bool eventFilter(QObject*, QEvent* event) override {
-        static const QList kinds{QEvent::MouseMove, QEvent::MouseButtonPress, QEvent::Wheel, QEvent::KeyPress,
-                                 QEvent::TouchBegin};
-        if (kinds.contains(event->type())) onInput_();
-        return false;
-    }
-    std::function<void()> onInput_;
-};
 
 std::array<int, 3> numbersOf(const QString& version) {
     const QStringList parts = version.split('.');

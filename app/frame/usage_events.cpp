@@ -4,6 +4,7 @@
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
+#include "app/core/session_store.h"
 #include "app/records/value.h"
 
 const Loader<QStringList> usageHabitsProvider{[](Ref ref) -> Task<QStringList> {
@@ -23,6 +24,8 @@ const Loader<QStringList> usageHabitsProvider{[](Ref ref) -> Task<QStringList> {
 class UsageRecorder::State final : public ViewState<UsageRecorder> {
     void opened() override {
         pageChange_ = providers().listen([this] { noteScreen(); }, openPagesProvider);
+        userChange_ =
+            providers().listen([this] { events_.clear(); }, sessionRevisionProvider);  // they are nobody else's
         everyMinute_ = every(1min, [this] { start(send()); });
         noteScreen();
     }
@@ -44,11 +47,13 @@ class UsageRecorder::State final : public ViewState<UsageRecorder> {
         if (isSending_ || events_.empty() || !providers().read(sessionProvider).session) co_return;
         isSending_ = true;
         const std::vector<Json> batch = std::exchange(events_, {});
+        const int session = providers().read(sessionRevisionProvider);
         try {
             const ApiClient client = providers().read(apiClientProvider);
             co_await client.aside().post("/usage", {{"evenements", batch}});
         } catch (const std::exception&) {
-            events_.insert(events_.begin(), batch.begin(), batch.end());
+            if (providers().read(sessionRevisionProvider) == session)
+                events_.insert(events_.begin(), batch.begin(), batch.end());
             keepNewest();
         }
         isSending_ = false;
@@ -59,7 +64,7 @@ class UsageRecorder::State final : public ViewState<UsageRecorder> {
     std::vector<Json> events_;  // not told yet, oldest first
     QString last_;
     bool isSending_ = false;
-    Subscription pageChange_;
+    Subscription pageChange_, userChange_;
     Timer everyMinute_;
 };
 

@@ -200,18 +200,7 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
 }  // namespace
 
 class ListPage::State : public ViewState<ListPage> {
-    void opened() override {
-        follow();
-        if (!view().rows.source.state.isLoading) reload();  // what is known may be old
-        coming_ = onReturnTo(context(), [this] {
-            constexpr double minute = 60'000;
-            if (uptime() - loadedAt_ > minute) reload();
-        });
-    }
-    void reload() {
-        loadedAt_ = uptime();
-        if (view().rows.source.onRetry) view().rows.source.onRetry();
-    }
+    void opened() override { follow(); }
     void updated(const ListPage&) override { follow(); }
 
     void follow() {
@@ -225,7 +214,7 @@ class ListPage::State : public ViewState<ListPage> {
             last_ = view();
             wait_.stop();
         } else if (last_ && !wait_.isRunning()) {
-            wait_ = after(isComingBack_ ? 2s : 300ms, [this] { last_.reset(), rebuild(); });
+            wait_ = after(isComingBack_ ? ApiClient::patience : 300ms, [this] { last_.reset(), rebuild(); });
         }
     }
 
@@ -262,10 +251,8 @@ class ListPage::State : public ViewState<ListPage> {
 
     std::optional<ListPage> last_;
     bool isComingBack_ = false;
-    double loadedAt_ = uptime();
     ScrollControl scroll_;
     Timer wait_;
-    Subscription coming_;
 };
 OpenedPart ListPage::open() { return openState<ListPage>(); }
 

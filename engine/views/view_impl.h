@@ -48,6 +48,7 @@ struct Context::Anchor {
 template <class Source, class... Key>
 const typename Source::Value& Context::watch(const Source& source, const Key&... key) const {
     const auto node = providers().node(source, key...);
+    if (!node->isListenedTo()) node->loadAgainIfOld();
     node->refresh();
     if (isShown()) anchor_->watch(*node);
     return valueIn<typename Source::Value>(node).value();

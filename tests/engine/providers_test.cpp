@@ -167,3 +167,75 @@ TEST(Providers, DataGivenToALoaderIsSeenWhileItsFirstReaderWaits) {
     clock.advance(10ms);
     EXPECT_EQ(*shop.read(debt), 25000);
 }
+
+namespace {
+
+int timesAsked = 0;
+bool isDown = false;
+const Provider<int> service{[](Ref& ref) {
+    ref.comesFromElsewhere();
+    return 0;
+}};
+const Loader<int> stock{[](Ref ref) -> Task<int> {
+    ref.watch(service);
+    ++timesAsked;
+    co_await delay(100ms);
+    if (isDown) throw std::runtime_error{"nobody answers"};
+    co_return 7;
+}};
+const Provider<int> stockShown{[](Ref& ref) {
+    const auto& loaded = ref.watch(stock);
+    return loaded.hasData() ? *loaded : 0;
+}};
+
+}  // namespace
+
+TEST(Providers, WhatOthersChangeIsLoadedAgainForWhoeverComesBackToIt) {
+    ManualClock clock;
+    const Providers shop;
+    timesAsked = 0, isDown = false;
+    const auto begin = [&] { return shop.listen([] {}, stockShown); };
+    Subscription screen = begin();
+    clock.advance(1min);
+    const Subscription other = begin();
+    EXPECT_EQ(timesAsked, 1) << "somebody was there all the time";
+
+    const auto comeBackAfter = [&](Millis absence) {
+        Subscription again = shop.listen([] {}, stock);
+        again = {};
+        clock.advance(absence);
+        again = shop.listen([] {}, stock);
+        clock.advance(100ms);
+        return timesAsked;
+    };
+    EXPECT_EQ(comeBackAfter(1s), 2) << "a minute old by then, and young the second time";
+    EXPECT_EQ(comeBackAfter(5s), 3);
+    shop.loadAgainWhatIsOld();
+    clock.advance(100ms);
+    EXPECT_EQ(timesAsked, 3);
+    shop.loadAgainWhatIsWatched();
+    shop.loadAgainWhatIsWatched();
+    clock.advance(100ms);
+    EXPECT_EQ(timesAsked, 4);
+}
+
+TEST(Providers, WhatHasFailedIsTriedAgainWhenItIsWantedAgain) {
+    ManualClock clock;
+    const Providers shop;
+    const auto outcome = [&] {
+        QString told;
+        start([](Providers shop, QString* told) -> Task<void> {
+            try {
+                *told = QString::number(co_await shop.load(stock));
+            } catch (const std::exception& failure) {
+                *told = failure.what();
+            }
+        }(shop, &told));
+        clock.advance(1s);
+        return told;
+    };
+    isDown = true;
+    EXPECT_EQ(outcome(), "nobody answers");
+    isDown = false;
+    EXPECT_EQ(outcome(), "7");
+}

@@ -241,11 +241,9 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
         settling_ = after(500ms, [] {});
     }
 
-    // Others may have sold meanwhile.
     void comeBack() {
         day_ = now().date();
         takeHabits();
-        reload(providers());
         rebuild();
     }
 

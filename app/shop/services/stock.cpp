@@ -117,7 +117,7 @@ StockToSell toSellFrom(const std::vector<ArticleStockModel>& articles) {
 struct SoldGoods {
     std::map<int, std::map<qint64, ProduitModel>> byRevision;
     int revisionRead = -1;
-    double allReadAt = 0;
+    double allReadAt = 0, allReadFor = 0;
 
     // All since the stock was read; nothing when anything else has changed, too, or when it is asked for anew. Others
     // sell and buy meanwhile, so now and then everything is.
@@ -131,6 +131,11 @@ struct SoldGoods {
             goods.insert(sold->second.begin(), sold->second.end());
         }
         return goods;
+    }
+
+    // Whoever comes back to the counter after a while has everything read, too, unless that takes long.
+    bool isYoung(int revision) const {
+        return revisionRead == revision && uptime() - allReadAt < std::max(2'000.0, 10 * allReadFor);
     }
 };
 const Provider<std::shared_ptr<SoldGoods>> soldGoodsProvider{[](Ref& ref) {
@@ -159,6 +164,7 @@ Task<StockToSell> readAll(Ref ref) {
 }  // namespace
 
 const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
+    ref.watch(apiClientProvider);
     const auto sold = ref.watch(soldGoodsProvider);
     const int revision = ref.watch(shopDataRevisionProvider);
     const auto* known = ref.known(stockToSellProvider);
@@ -166,10 +172,11 @@ const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
     const std::map<qint64, ProduitModel> goods = sold->until(revision);
     const bool isAlmostKnown = last && !goods.empty();
     const double begun = uptime();
+    if (last && sold->isYoung(revision)) co_return StockToSell{*last};
     StockToSell stock = co_await (isAlmostKnown ? readAgain(ref, *last, goods) : readAll(ref));
     if (ref.isCurrent()) {
         sold->revisionRead = revision;
-        if (!isAlmostKnown) sold->allReadAt = begun;
+        if (!isAlmostKnown) sold->allReadAt = begun, sold->allReadFor = uptime() - begun;
     }
     co_return StockToSell{std::move(stock)};
 }};

@@ -148,6 +148,11 @@ TEST_F(ApiClientTest, MessagesOfAnswersReadAsTheFormsNeedThem) {
         {404, {{"message", ""}}, "Une erreur est survenue."},
         {500, {{"message", {{"code", 7}}}}, "Une erreur est survenue."},
         {400, Json::array({"message"}), "Une erreur est survenue."},
+        {429,
+         {{"message", "Too Many Attempts."}},
+         "Trop de demandes à la suite. Patientez une minute, puis réessayez."},
+        {500, {{"message", "Server Error"}}, "Tolvi a rencontré un problème. Réessayez dans un instant."},
+        {422, {{"errors", {{"b", {"The b field is required."}}}}}, "Cette valeur est refusée."},
     };
     for (const auto& [status, body, message] : cases)
         EXPECT_EQ(ApiException::fromResponse(status, body).message, message) << body;

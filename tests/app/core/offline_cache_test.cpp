@@ -53,21 +53,6 @@ TEST_F(OfflineCacheTest, AnswersFromTheLastTimeWhileTheServiceIsAway) {
     EXPECT_EQ(state(), OfflineState{});
 }
 
-TEST_F(OfflineCacheTest, WhatIsOldLoadsAgainOnceTheServiceIsBackAndNotWithoutEndWhileAPartOfItStaysAway) {
-    const auto revision = [this] { return providers.read(shopDataRevisionProvider); };
-    for (const char* path : {"/dettes", "/clients"}) ask(path);
-    for (int outage = 1; outage <= 2; ++outage) {
-        service.failWith(500, "GET /dettes");
-        for (int round = 0; round < 3; ++round) {
-            ask("/dettes");
-            ask("/clients");
-            EXPECT_EQ(revision(), outage);
-        }
-        service.behave();
-        ask("/dettes");
-    }
-}
-
 TEST_F(OfflineCacheTest, TheAnswerToAWriteIsNotReadLater) {
     ask("/clients/1");
     resultOf(client().put("/clients/1", {{"nom", "Awa Diop"}, {"telephone", "77 000 00 00"}}));
@@ -77,7 +62,13 @@ TEST_F(OfflineCacheTest, TheAnswerToAWriteIsNotReadLater) {
 
 TEST_F(OfflineCacheTest, BelongsToOnePersonInOneShop) {
     const std::pair<const char*, std::function<void()>> changes[]{
-        {"another shop", [this] { setActiveSpace(providers, 2); }},
+        {"another shop",
+         [this] {
+             signIn(logins::memberOfTwoShops);
+             ask("/clients");
+             setActiveSpace(providers, providers.read(sessionProvider).session->espaces.back().boutiqueId);
+             ask("/auth/moi");  // one that can't be entered leaves all as it was
+         }},
         {"another person", [this] { signIn(logins::employee); }},
         {"nobody", [this] { endSession(providers); }},
     };

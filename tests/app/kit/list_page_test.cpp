@@ -64,7 +64,7 @@ TEST(ListPage, AsksOnceForRowsThatAreNotThere) {
     EXPECT_EQ(list.asked, 3);
     app.tap("Actualiser");
     EXPECT_TRUE(app.shows("Page 1 sur 5"));
-    EXPECT_EQ(list.retried, 2) << "once when it was opened";
+    EXPECT_EQ(list.retried, 1);
 }
 
 TEST(ListPage, AsksAgainAfterTheListHasBegunAgain) {
@@ -100,7 +100,7 @@ TEST(ListPage, SaysWhyThereIsNothing) {
         app.show(list.view(isWide));
         EXPECT_TRUE(app.shows("Pas de réseau."));
         app.tap("Réessayer");
-        EXPECT_EQ(list.retried, 2);
+        EXPECT_EQ(list.retried, 1);
         list.page.rows.source.state = {.isLoading = true};
         app.show(list.view(isWide));
         EXPECT_TRUE(app.hides("Pas de réseau."));
@@ -147,7 +147,7 @@ TEST(ListPage, StaysWhereItWasScrolledToWhileItBeginsAgain) {
     EXPECT_TRUE(app.shows("Vente 50"));
 
     reload(20);
-    clock.advance(2s);
+    clock.advance(20s);
     EXPECT_TRUE(app.hides("Vente 50")) << "when the others don't come";
 }
 
@@ -164,8 +164,8 @@ TEST(ListPage, IsLoadedAgainForWhoComesBackLater) {
         app.waitForAnswers();
         return app.service.countRequests("GET /clients");
     };
-    EXPECT_EQ(comeBackAfter(10s), 0);
-    EXPECT_EQ(comeBackAfter(1min), 1);
+    EXPECT_EQ(comeBackAfter(1s), 0);
+    EXPECT_EQ(comeBackAfter(10s), 1);
     app.tap("Actualiser");
     app.waitForAnswers();
     EXPECT_EQ(app.service.countRequests("GET /clients"), 2);

@@ -56,6 +56,7 @@ TEST(Dashboard, ComparesTheSalesOfTheDay) {
     app.tap("Ventes du jour");
     EXPECT_EQ(app.location(), "/ventes");
     app.sell(0, 5'000);  // on another device
+    app.advance(5s);
     app.open(page);
     EXPECT_TRUE(app.shows("Hier : 0 %"));
     EXPECT_EQ(app.service.countRequests("GET /statistiques/evolution"), 2) << "once a visit";

@@ -1,0 +1,67 @@
+#include "app/frame/up_to_date.h"
+
+#include "app/core/offline_cache.h"
+#include "app/core/unread_notifications.h"
+#include "app/frame/input_watch.h"
+
+namespace {
+
+// The lightest question there is. Any answer will do.
+Task<bool> isServiceThere(Providers providers) {
+    providers.invalidate(unreadNotificationsProvider);
+    try {
+        co_await providers.load(unreadNotificationsProvider);
+    } catch (const std::exception&) {
+    }
+    co_return !providers.read(offlineStateProvider).isOffline;
+}
+
+}  // namespace
+
+class UpToDate::State final : public ViewState<UpToDate> {
+    void opened() override {
+        line_ = providers().listen([this] { follow(); }, offlineStateProvider);
+        answers_ = providers().listen([this] { follow(); }, isMissingAnswersProvider);
+    }
+
+    // Others have sold meanwhile, here or elsewhere.
+    void userIsThere() {
+        constexpr double aWhile = 30'000;
+        if (uptime() - std::exchange(lastInput_, uptime()) > aWhile) providers().loadAgainWhatIsOld();
+    }
+
+    // A part of the service may stay away while all others answer: then it is asked less and less often.
+    void follow() {
+        const bool isAway = providers().read(offlineStateProvider).isOffline;
+        if (!isAway && !providers().read(isMissingAnswersProvider)) {
+            next_.stop();
+            if (!calm_.isRunning()) calm_ = after(2 * longest, [this] { gap_ = shortest; });
+        } else {
+            calm_.stop();
+            if (!next_.isRunning() && !isLooking_) next_ = after(gap_, [this] { start(look()); });
+        }
+    }
+    Task<void> look() {
+        isLooking_ = true;
+        const bool isBack = co_await isServiceThere(providers());
+        isLooking_ = false;
+        if (!isShown()) co_return;
+        gap_ = std::min<Millis>(2 * gap_, isBack ? longest : longestWhileAway);
+        if (isBack && providers().read(isMissingAnswersProvider)) {
+            providers().set(isMissingAnswersProvider, false);
+            providers().loadAgainWhatIsWatched();
+        }
+        follow();
+    }
+
+    View build(Context&) override { return nullptr; }
+
+    static constexpr Millis shortest = 2s, longestWhileAway = 8s, longest = 1min;
+    const InputWatch input_{[this] { userIsThere(); }};
+    double lastInput_ = uptime();
+    Subscription line_, answers_;
+    Millis gap_ = shortest;
+    Timer next_, calm_;
+    bool isLooking_ = false;
+};
+OpenedPart UpToDate::open() { return openState<UpToDate>(); }
