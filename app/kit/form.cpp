@@ -9,6 +9,7 @@
 struct FormField::Shared {
     QString name, error;
     std::function<void()> onChange;  // of the form
+    std::function<void()> onTouch = {};
     std::function<bool()> isReadable = {};
     Context place;  // where it is shown
     QString label;
@@ -19,6 +20,9 @@ struct FormField::Shared {
 
 FormField::FormField(FormState& form, const QString& name)
     : field_{std::make_shared<Shared>(Shared{.name = name, .onChange = form.onChange_})} {
+    field_->onTouch = [form = std::weak_ptr{form.self_}] {
+        if (const auto self = form.lock()) (*self)->touched();
+    };
     std::erase_if(form.fields_, [](const auto& field) { return field.expired(); });
     form.fields_.push_back(field_);
 }
@@ -39,11 +43,13 @@ void FormField::changed() const {
     if (!field_) return;
     field_->error.clear();
     field_->onChange();
+    field_->onTouch();
 }
 
 FormText::FormText(FormState& form, const QString& name) : FormField{form, name} {
     field_->typing = listen([field = field_.get()] {
         if (!std::exchange(field->error, {}).isEmpty()) field->onChange();
+        field->onTouch();
     });
 }
 
@@ -59,6 +65,13 @@ void FormNumber::setNumber(std::optional<qint64> number) const {
 }
 
 // --- the whole
+
+void FormState::touched() {
+    constexpr double aWhile = 15'000;
+    if (!look_ || isSaving_ || (lookedAt_ && uptime() - *lookedAt_ < aWhile)) return;
+    lookedAt_ = uptime();
+    start(look_(), "Enregistrement non préparé : ");
+}
 
 std::vector<std::shared_ptr<FormField::Shared>> FormState::fields() const {
     std::vector<std::shared_ptr<FormField::Shared>> fields;

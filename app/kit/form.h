@@ -89,6 +89,10 @@ public:
     const QString& error() const { return error_; }  // of no field in sight
     QString allErrors() const;                       // for who has left the form meanwhile
 
+    // Begins when something is typed or chosen, and again when that was a while ago: what a save has to know beforehand
+    // is then at hand.
+    void prepareBy(std::function<Task<void>()> look) { look_ = std::move(look); }
+
     // The program's own checks; empty messages are no refusals. True when nothing is refused, else the first field that
     // is takes the keyboard.
     bool accepts(const std::vector<std::pair<FormField, QString>>& refusals = {});
@@ -118,6 +122,7 @@ private:
     static Task<void> keep(std::function<Task<T>()> work, std::optional<T>& result) {
         result = co_await work();
     }
+    void touched();
     std::vector<std::shared_ptr<FormField::Shared>> fields() const;
     void tell(const ApiException& refusal);
     void showRefusals();
@@ -128,6 +133,8 @@ private:
     const std::function<void()> onChange_;
     std::vector<std::weak_ptr<FormField::Shared>> fields_;
     const std::shared_ptr<FormState*> self_ = std::make_shared<FormState*>(this);
+    std::function<Task<void>()> look_;
+    std::optional<double> lookedAt_;
     QString error_;
     bool isSaving_ = false;
 };

@@ -1,5 +1,6 @@
 #include "tests/service/local_service.h"
 
+#include <QLocale>
 #include <QPointer>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -27,10 +28,12 @@ struct HttpReply {
     bool isCut = false;
 };
 
-void send(QTcpSocket& socket, const HttpReply& reply) {
+void send(QTcpSocket& socket, const HttpReply& reply, const DateTime& date) {
+    const QString told = QLocale::c().toString(date.toUtc().qt(), u"ddd, dd MMM yyyy hh:mm:ss 'GMT'");
     socket.setSocketOption(QAbstractSocket::LowDelayOption, 1);
-    socket.write("HTTP/1.1 " + QByteArray::number(reply.status) + " -\r\nContent-Type: " + reply.type +
-                 "\r\nContent-Length: " + QByteArray::number(reply.body.size()) + "\r\n\r\n");
+    socket.write("HTTP/1.1 " + QByteArray::number(reply.status) + " -\r\nDate: " + told.toLatin1() +
+                 "\r\nContent-Type: " + reply.type + "\r\nContent-Length: " + QByteArray::number(reply.body.size()) +
+                 "\r\n\r\n");
     socket.write(reply.isCut ? reply.body.first(reply.body.size() / 2) : reply.body);
     if (reply.isCut) socket.disconnectFromHost();
 }
@@ -57,6 +60,9 @@ public:
 
 private:
     void handle(server::HttpRequest& request, QTcpSocket* socket);
+    void send(QTcpSocket& socket, const HttpReply& reply) const {
+        ::send(socket, reply, now().addDays(-service_.daysBehind));
+    }
     void answer(const ReceivedRequest& request, QTcpSocket* socket);
     HttpReply usualReply(const ReceivedRequest& request);
     std::vector<Trouble> troublesOf(const ReceivedRequest& request);
@@ -106,7 +112,7 @@ void LocalService::Listener::answer(const ReceivedRequest& request, QTcpSocket* 
     else
         reply = usualReply(request);
     reply.isCut = kind == Trouble::Cut;
-    const auto sendIt = [reply, socket = QPointer{socket}] {
+    const auto sendIt = [this, reply, socket = QPointer{socket}] {
         if (socket) send(*socket, reply);
     };
     if (isHeld) return held.push_back(sendIt);

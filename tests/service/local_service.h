@@ -66,6 +66,8 @@ public:
     // The facts behind the answers, to look up or to change.
     server::World& world();
 
+    int daysBehind = 0;  // its clock, as each answer tells it
+
 private:
     class Listener;
     std::unique_ptr<Listener> listener_;

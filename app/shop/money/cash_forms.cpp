@@ -63,6 +63,8 @@ class BudgetForm::State : public ViewState<BudgetForm> {
     Task<void> save() {
         const std::optional<qint64> amount = amount_.number();
         if (!form_.accepts({{amount_, amount ? "" : "Indiquez un montant."}})) co_return;
+        // Declared once more it would be counted from today on, without what was earned and spent since.
+        if (amount == view().amount) co_return closeOverlay(context());
         if (co_await form_.save([this, amount] { return setBudget(providers(), *amount); }) && isShown())
             closeOverlay(context(), true);
     }
@@ -93,6 +95,10 @@ struct ExpenseForm {
 };
 
 class ExpenseForm::State : public ViewState<ExpenseForm> {
+    void opened() override {
+        form_.prepareBy([this] { return prepareExpense(providers()); });
+    }
+
     Task<void> save() {
         if (!form_.accepts({{amount_, refusalOf(amount_)},
                             {reason_, reason_.trimmed().isEmpty() ? "Dites à quoi il a servi." : ""}}))
@@ -139,11 +145,24 @@ class CashMoveForm::State : public ViewState<CashMoveForm> {
     bool isAddition() const { return view().gesture == CashGesture::ajouter; }
 
     void opened() override {
+        form_.prepareBy([this] { return prepare(); });
         from_.set(view().box);
         const auto* boxes = providers().known(cashBoxesProvider);
         if (*from_ || !isAddition() || !boxes || !boxes->hasData()) return;
         for (const CashBoxModel& box : (*boxes)->caisses)
             if (box.isForProfits() && !*from_) from_.set(box.id);
+    }
+
+    CashMove typed() const {
+        return {.gesture = view().gesture,
+                .box = (*from_).value_or(0),
+                .target = (*to_).value_or(0),
+                .amount = amount_.number().value_or(0),
+                .reason = reason_.trimmed(),
+                .begun = form_.begun()};
+    }
+    Task<void> prepare() {
+        if (*from_) co_await prepareCashMove(providers(), typed());
     }
 
     QString refusalOfSource() const {
@@ -159,13 +178,7 @@ class CashMoveForm::State : public ViewState<CashMoveForm> {
     Task<void> save() {
         if (!form_.accepts({{from_, refusalOfSource()}, {to_, refusalOfTarget()}, {amount_, refusalOf(amount_)}}))
             co_return;
-        const CashMove move{.gesture = view().gesture,
-                            .box = **from_,
-                            .target = (*to_).value_or(0),
-                            .amount = *amount_.number(),
-                            .reason = reason_.trimmed(),
-                            .begun = form_.begun()};
-        const auto answer = co_await form_.save([this, move] { return moveCash(providers(), move); });
+        const auto answer = co_await form_.save([this, move = typed()] { return moveCash(providers(), move); });
         if (answer && isShown()) closeOverlay(context(), *answer);
     }
 

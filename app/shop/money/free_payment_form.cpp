@@ -17,6 +17,10 @@ struct FreePaymentForm {
 };
 
 class FreePaymentForm::State : public ViewState<FreePaymentForm> {
+    void opened() override {
+        form_.prepareBy([this] { return prepareFreePayment(providers(), {.isIncoming = *isIncoming_}); });
+    }
+
     Task<void> save() {
         const qint64 amount = amount_.number().value_or(0);
         if (!form_.accepts({{amount_, amount < 1 ? "Indiquez le montant." : ""}})) co_return;

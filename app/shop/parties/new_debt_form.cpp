@@ -10,7 +10,10 @@
 #include "app/shop/services/debts.h"
 
 class NewDebtForm::State : public ViewState<NewDebtForm> {
-    void opened() override { client_.set(view().client); }
+    void opened() override {
+        form_.prepareBy([this] { return prepareDebt(providers(), {.isReceivable = *isReceivable_}); });
+        client_.set(view().client);
+    }
 
     Task<void> save() {
         const bool isReceivable = *isReceivable_;

@@ -198,19 +198,24 @@ Task<std::vector<CashBoxModel>> latestBoxes(Providers providers) {
 
 QString described(const QString& name, std::optional<qint64> amount) { return name + " · " + formatMoney(amount); }
 
-}  // namespace
-
-Task<void> recordExpense(Providers providers, NewExpense expense) {
+RecordWrite<ExpenseModel> writeOf(const Providers& providers, const NewExpense& expense) {
     const auto text = [](const ExpenseModel& found) {
         return described(found.motif, found.montant) + clockSuffix(found.date);
     };
-    co_await recordOnce<ExpenseModel>(providers,
-                                      {.path = "/budget/depenses",
-                                       .likeness = [=](const ExpenseModel& found) { return likeness(expense, found); },
-                                       .text = text,
-                                       .begun = expense.begun,
-                                       .send = [=] { return postExpense(providers, expense); },
-                                       .latest = [=] { return latestExpenses(providers); }});
+    return {.path = "/budget/depenses",
+            .likeness = [=](const ExpenseModel& found) { return likeness(expense, found); },
+            .text = text,
+            .begun = expense.begun,
+            .send = [=] { return postExpense(providers, expense); },
+            .latest = [=] { return latestExpenses(providers); }};
+}
+
+}  // namespace
+
+Task<void> prepareExpense(Providers providers) { return prepareRecord(providers, writeOf(providers, {})); }
+
+Task<void> recordExpense(Providers providers, NewExpense expense) {
+    co_await recordOnce(providers, writeOf(providers, expense));
 }
 
 Task<void> createCashBox(Providers providers, QString name, qint64 amount, std::optional<DateTime> begun) {
@@ -286,9 +291,7 @@ Task<Moved> postMove(Providers providers, CashMove move, QString path, Json body
     co_return moved;
 }
 
-}  // namespace
-
-Task<QString> moveCash(Providers providers, CashMove move) {
+RecordWrite<Moved> writeOf(const Providers& providers, const CashMove& move) {
     const bool isTransfer = move.gesture == CashGesture::transferer;
     const QString direction = move.gesture == CashGesture::ajouter ? "entree" : "sortie";
     const QString path = isTransfer ? "/caisses/transfert" : pathOf(move.box) + "/mouvements";
@@ -299,12 +302,21 @@ Task<QString> moveCash(Providers providers, CashMove move) {
     const auto text = [](const Moved& found) {
         return described(found.line.libelle, found.line.montant) + clockSuffix(found.line.date);
     };
-    const Moved moved =
-        co_await recordOnce<Moved>(providers, {.path = place,
-                                               .likeness = [=](const Moved& found) { return likeness(move, found); },
-                                               .text = text,
-                                               .begun = move.begun,
-                                               .send = [=] { return postMove(providers, move, path, body); },
-                                               .latest = [=] { return latestMoves(providers, move); }});
+    return {.path = place,
+            .likeness = [=](const Moved& found) { return likeness(move, found); },
+            .text = text,
+            .begun = move.begun,
+            .send = [=] { return postMove(providers, move, path, body); },
+            .latest = [=] { return latestMoves(providers, move); }};
+}
+
+}  // namespace
+
+Task<void> prepareCashMove(Providers providers, CashMove move) {
+    return prepareRecord(providers, writeOf(providers, move));
+}
+
+Task<QString> moveCash(Providers providers, CashMove move) {
+    const Moved moved = co_await recordOnce(providers, writeOf(providers, move));
     co_return QString{moved.answer};
 }

@@ -95,6 +95,7 @@ struct NewExpense {
     std::optional<DateTime> begun;  // when the form was opened, here and below
 };
 Task<void> recordExpense(Providers providers, NewExpense expense);
+Task<void> prepareExpense(Providers providers);  // see prepareRecord
 Task<void> cancelExpense(Providers providers, qint64 id);
 
 enum class CashGesture { ajouter, retirer, transferer };
@@ -106,6 +107,7 @@ struct CashMove {
     std::optional<DateTime> begun = {};
 };
 Task<QString> moveCash(Providers providers, CashMove move);  // gives what the service says to it
+Task<void> prepareCashMove(Providers providers, CashMove move);
 Task<void> cancelCashMovement(Providers providers, qint64 box, qint64 movement);
 
 Task<void> createCashBox(Providers providers, QString name, qint64 amount, std::optional<DateTime> begun);

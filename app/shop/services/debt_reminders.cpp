@@ -65,3 +65,7 @@ Task<void> syncDueDateReminders(std::vector<DetteModel> debts) {
         if (failure.code != notAvailable) throw;
     }
 }
+
+void remindOf(std::vector<DetteModel> debts) {
+    start(syncDueDateReminders(std::move(debts)), "Rappels d’échéance non planifiés : ");
+}

@@ -13,3 +13,4 @@ QString reminderSender(const SessionModel& session, std::optional<qint64> active
 
 // Schedules the notifications of open debts for 9 o'clock in Dakar and withdraws all others.
 Task<void> syncDueDateReminders(std::vector<DetteModel> debts);
+void remindOf(std::vector<DetteModel> debts);  // the same, without waiting for the system

@@ -30,7 +30,7 @@ Task<DebtsPage> fetchDebtsPage(Providers providers, DebtFilters filters, qint64 
     const int session = providers.read(sessionRevisionProvider);
     DebtsPage found = pageIn(co_await ApiClient{providers}.getJson("/dettes", queryFor(filters, page)));
     const bool isSameUser = providers.read(sessionRevisionProvider) == session;
-    if (page == 1 && isSameUser) start(syncDueDateReminders(found.elements), "Rappels d’échéance non planifiés : ");
+    if (page == 1 && isSameUser) remindOf(found.elements);
     co_return found;
 }
 
@@ -118,6 +118,9 @@ void count(SoldesDettes& balances, const DetteModel& debt, int sign) {
 }
 
 void showEdited(const Providers& providers, const DetteModel& debt, const Edit& edit) {
+    DetteModel now = debt;
+    edit(now);
+    remindOf({now});
     showChange(providers, debtsListProvider, providers.read(debtFiltersProvider), [&](auto& list) {
         const auto edited = editRow(list.page.elements, debt.id, edit);
         if (!edited) return;
@@ -138,6 +141,7 @@ void showEdited(const Providers& providers, const DetteModel& debt, const Edit& 
 }
 
 void showNoted(const Providers& providers, const DetteModel& debt) {
+    remindOf({debt});
     const DebtFilters filters = providers.read(debtFiltersProvider);
     const bool isOfState = filters.state != EtatDette::reglees && filters.state != EtatDette::enRetard;
     if (!isOfState || (!filters.type.isEmpty() && filters.type != debt.type)) return;
@@ -163,11 +167,11 @@ Likeness likeness(const NewDebt& typed, const DetteModel& found) {
     return isSame ? Likeness::Full : Likeness::Some;
 }
 
-QString described(const DetteModel& debt) { return debt.tiers.value_or("—") + " · " + formatMoney(debt.montant); }
+QString described(const DetteModel& debt) {
+    return debt.tiers.value_or("—") + " · " + formatMoney(debt.montant) + clockSuffix(dateIn(debt.dateDette));
+}
 
-}  // namespace
-
-Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
+RecordWrite<DetteModel> writeOf(const NewDebt& debt) {
     const QString type = debt.isReceivable ? "creance" : "dette";
     const Json body = withoutEmpty({{"type", type},
                                     {"montant", debt.amount},
@@ -176,13 +180,22 @@ Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
                                     {"date_dette", debt.date},
                                     {"date_echeance", debt.dueDate},
                                     {"notes", debt.notes.trimmed()}});
-    const DetteModel noted = co_await recordOnce<DetteModel>(
-        providers, {.path = "/dettes",
-                    .body = body,
-                    .likeness = [=](const DetteModel& found) { return likeness(debt, found); },
-                    .text = described,
-                    .begun = debt.begun,
-                    .query = {{"type", type}}});
+    return {.path = "/dettes",
+            .body = body,
+            .likeness = [=](const DetteModel& found) { return likeness(debt, found); },
+            .text = described,
+            .begun = debt.begun,
+            .query = {{"type", type}},
+            .place = "/dettes/" + type};
+}
+
+}  // namespace
+
+Task<void> prepareDebt(Providers providers, NewDebt debt) { return prepareRecord(providers, writeOf(debt)); }
+
+Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
+    debt.date = dayAtService(providers, debt.date);
+    const DetteModel noted = co_await recordOnce(providers, writeOf(debt));
     showNoted(providers, noted);
     co_return DetteModel{noted};
 }
@@ -240,26 +253,28 @@ Task<PaidSoFar> paidSoFar(Providers providers, DetteModel debt, std::shared_ptr<
     co_return PaidSoFar{paid};
 }
 
-Task<void> pay(Providers providers, DetteModel shown, std::shared_ptr<const DebtFile> file, Json body) {
+Task<void> pay(Providers providers, DetteModel shown, std::shared_ptr<DebtFile> file, Json body) {
     constexpr int conflict = 409;
     if (const auto& now = file->debt; now && now->montantPaye != shown.montantPaye) {
         noteShopDataChange(providers);
         throw ApiException{"Un règlement vient d’être enregistré : il reste " + formatMoney(now->resteAPayer) + ".",
                            conflict};
     }
-    const auto paid = co_await ApiClient{providers}.post<DetteModel>(pathOf(shown.id) + "/regler", std::move(body));
-    showEdited(providers, shown, [&paid](DetteModel& debt) { debt = paid; });
+    file->debt = co_await ApiClient{providers}.post<DetteModel>(pathOf(shown.id) + "/regler", std::move(body));
 }
 
 }  // namespace
 
 Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest payment) {
-    Json body = {{"montant", payment.amount}, {"mode", codeOf(payment.method)}, {"date_paiement", payment.date}};
+    Json body = {{"montant", payment.amount},
+                 {"mode", codeOf(payment.method)},
+                 {"date_paiement", dayAtService(providers, payment.date)}};
     if (payment.isInBudget) body["dans_le_budget"] = *payment.isInBudget;
-    const auto file = std::make_shared<DebtFile>();
-    return settleOnce(providers, {.place = pathOf(shown.id) + "/regler",
-                                  .payment = payment,
-                                  .paidBefore = shown.montantPaye,
-                                  .paidSoFar = [=] { return paidSoFar(providers, shown, file); },
-                                  .send = [=] { return pay(providers, shown, file, body); }});
+    const auto file = std::make_shared<DebtFile>();  // as it was read or answered last
+    co_await settleOnce(providers, {.place = pathOf(shown.id) + "/regler",
+                                    .payment = payment,
+                                    .paidBefore = shown.montantPaye,
+                                    .paidSoFar = [=] { return paidSoFar(providers, shown, file); },
+                                    .send = [=] { return pay(providers, shown, file, body); }});
+    if (file->debt) showEdited(providers, shown, [file](DetteModel& debt) { debt = *file->debt; });
 }

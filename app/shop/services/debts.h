@@ -54,6 +54,7 @@ struct NewDebt {
     std::optional<DateTime> begun;  // when the form was opened
 };
 Task<DetteModel> createDebt(Providers providers, NewDebt debt);
+Task<void> prepareDebt(Providers providers, NewDebt debt);  // see prepareRecord
 Task<void> cancelDebt(Providers providers, DetteModel debt);
 Task<void> setDebtDueDate(Providers providers, DetteModel debt, std::optional<QDate> date);
 

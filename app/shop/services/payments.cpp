@@ -2,6 +2,7 @@
 
 #include "app/core/lost_writes.h"
 #include "app/kit/text_format.h"
+#include "app/shop/services/debt_reminders.h"
 #include "app/shop/services/debts.h"
 #include "app/shop/services/settlements.h"
 
@@ -65,23 +66,34 @@ QString described(const PaiementModel& payment) {
     return from + " · " + formatMoney(payment.montant) + clockSuffix(payment.date());
 }
 
-}  // namespace
+QString directionOf(const FreePayment& payment) { return payment.isIncoming ? "entrant" : "sortant"; }
 
-Task<PaiementModel> recordFreePayment(Providers providers, FreePayment payment) {
-    const QString direction = payment.isIncoming ? "entrant" : "sortant";
+RecordWrite<PaiementModel> writeOf(const FreePayment& payment) {
+    const QString direction = directionOf(payment);
     const Json body = withoutEmpty({{"sens", direction},
                                     {"montant", payment.amount},
                                     {"mode", codeOf(payment.method)},
                                     {"client_id", payment.clientId},
                                     {"reference", payment.reference.trimmed()},
                                     {"notes", payment.notes.trimmed()}});
-    const PaiementModel recorded = co_await recordOnce<PaiementModel>(
-        providers, {.path = "/paiements",
-                    .body = body,
-                    .likeness = [=](const PaiementModel& found) { return likeness(payment, found); },
-                    .text = described,
-                    .begun = payment.begun,
-                    .query = {{"sens", direction}}});
+    return {.path = "/paiements",
+            .body = body,
+            .likeness = [=](const PaiementModel& found) { return likeness(payment, found); },
+            .text = described,
+            .begun = payment.begun,
+            .query = {{"sens", direction}},
+            .place = "/paiements/" + direction};
+}
+
+}  // namespace
+
+Task<void> prepareFreePayment(Providers providers, FreePayment payment) {
+    return prepareRecord(providers, writeOf(payment));
+}
+
+Task<PaiementModel> recordFreePayment(Providers providers, FreePayment payment) {
+    const QString direction = directionOf(payment);
+    const PaiementModel recorded = co_await recordOnce(providers, writeOf(payment));
     if (const QString shown = providers.read(journalDirectionProvider); shown.isEmpty() || shown == direction)
         showAdded(providers, paymentsListProvider, shown, recorded);
     co_return PaiementModel{recorded};
@@ -105,9 +117,15 @@ Task<void> collect(Providers providers, VenteModel shown, std::shared_ptr<const 
                                                     formatMoney(now->amountDue()) + ".",
                            conflict};
     }
-    if (const auto debt = co_await findReceivableOfSale(providers, shown.id)) body["dette_id"] = debt->id;
+    const qint64 amount = body["montant"];
+    std::optional<DetteModel> debt = co_await findReceivableOfSale(providers, shown.id);
+    if (debt) body["dette_id"] = debt->id;
     if (shown.client) body["client_id"] = shown.client->id;
     co_await ApiClient{providers}.post("/paiements", std::move(body));
+    if (!debt) co_return;
+    debt->resteAPayer -= amount;
+    if (debt->resteAPayer < 1) debt->statut = "soldee";
+    remindOf({*debt});
 }
 
 }  // namespace

@@ -31,6 +31,7 @@ struct FreePayment {
     std::optional<DateTime> begun;  // when the form was opened
 };
 Task<PaiementModel> recordFreePayment(Providers providers, FreePayment payment);
+Task<void> prepareFreePayment(Providers providers, FreePayment payment);  // see prepareRecord
 
 // Collects what a client still owes on a sale. Refused when the sale is no longer as it is shown.
 Task<void> collectOnSale(Providers providers, VenteModel shown, SettlementRequest payment);

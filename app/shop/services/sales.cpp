@@ -4,6 +4,8 @@
 
 #include "app/core/lost_writes.h"
 #include "app/kit/text_format.h"
+#include "app/shop/services/debt_reminders.h"
+#include "app/shop/services/debts.h"
 #include "app/shop/services/stock.h"
 
 namespace {
@@ -148,10 +150,21 @@ namespace {
 
 Task<bool> isGone(Providers providers, qint64 id) { co_return !co_await standingSale(providers, id); }
 
+// What is no longer owed needs no reminder.
+Task<void> forgetReminder(Task<std::optional<DetteModel>> found) {
+    std::optional<DetteModel> debt = co_await found;
+    if (!debt) co_return;
+    debt->statut = "annulee";
+    co_await syncDueDateReminders({*debt});
+}
+
 }  // namespace
 
 Task<VenteModel> cancelSale(Providers providers, VenteModel sale) {
+    std::optional<Task<std::optional<DetteModel>>> debt;
+    if (sale.amountDue() > 0) debt = findReceivableOfSale(providers, sale.id);  // it can't be found afterwards
     co_await changeOnce(providers, {"POST", pathOf(sale.id) + "/annuler"}, [=] { return isGone(providers, sale.id); });
+    if (debt) start(forgetReminder(*std::move(debt)), "Rappel d’échéance non retiré : ");
     sale.statut = "annulee";
     sale.resteAPayer = 0;
     co_return sale;

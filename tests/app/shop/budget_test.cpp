@@ -74,6 +74,8 @@ TEST(Budget, AnExpenseIsNotedAndTakenBackByTheKeyboardAlone) {
     app.press("Return");
     app.type("12000");
     app.press("Return");
+    EXPECT_TRUE(app.keyboardIsAt("Pour quoi ?"));
+    app.press("Return");
     EXPECT_TRUE(app.shows("Dites à quoi il a servi."));
     app.tabTo("Repas");
     app.press("Return");
@@ -114,7 +116,10 @@ TEST(Budget, WhoDeclaresWhatThereIsSeesJustThat) {
     EXPECT_TRUE(app.shows("40 000 000 F"));
     app.tap("Modifier le budget");
     EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000.000");
-    app.press("Escape");
+    app.service.forgetRequests();
+    app.press("Return");
+    EXPECT_TRUE(app.hides("Montant (FCFA)"));
+    EXPECT_EQ(app.service.countRequests("PUT"), 0) << "what was earned and spent since still counts";
 
     app.tap("Masquer les montants");
     EXPECT_TRUE(app.hides("40 000 000 F"));

@@ -50,6 +50,25 @@ TEST(Debts, AClientPaysAPartOfWhatIsOwed) {
     EXPECT_TRUE(app.shows("25 000 F")) << "among the payments";
 }
 
+TEST(Debts, ASettledOneIsNotRemindedOfAndADayAheadOfTheServiceIsNoFuture) {
+    QStringList told;
+    answerChannel(notificationsChannel, [&](const QString& method, const Json& arguments, const Reply& reply) {
+        if (method != u"showFor") told += method + ' ' + jsonText(arguments["id"]);
+        reply.success();
+    });
+    DebtsApp app;
+    app.service.daysBehind = 1;
+    app.openSettlement("Awa Diop");
+    app.tap("Tout le reste");
+    app.tap("Non, l’ajouter");
+    told.clear();
+    app.tap("Enregistrer le règlement");
+    EXPECT_TRUE(app.shows("Règlement enregistré."));
+    EXPECT_EQ(told.value(0), "cancel 1");
+    EXPECT_EQ(app.service.lastRequest("POST").body["date_paiement"], isoDate(now().date().addDays(-1)).toStdString());
+    answerChannel(notificationsChannel, {});
+}
+
 TEST(Debts, TheKeyboardAloneSettlesADebtOnceHoweverLongEnterIsHeld) {
     DebtsApp app;
     app.open("/dettes");
@@ -114,10 +133,9 @@ TEST(Debts, WithoutAConnectionNothingTypedIsLostAndNothingIsPaidTwice) {
     DebtsApp app;
     app.open("/dettes");
     EXPECT_TRUE(app.shows("Awa Diop"));
-    app.open("/clients");
 
     app.service.dropConnection();
-    app.open("/dettes");
+    app.open("/clients");
     EXPECT_TRUE(app.shows("Hors ligne — données …"));
     app.openSettlement("Awa Diop");
     EXPECT_TRUE(app.shows("Le reste dû a pu changer : il est vérifié avant l’enregistrement."));

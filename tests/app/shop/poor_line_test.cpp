@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <QRandomGenerator>
 #include <QTest>
 
 #include "app/core/session.h"
@@ -6,6 +7,9 @@
 #include "app/shop/services/debts.h"
 #include "app/shop/services/payments.h"
 #include "app/shop/services/purchases.h"
+#include "app/shop/services/sales.h"
+#include "app/shop/services/stock.h"
+#include "app/shop/services/stock_movements.h"
 #include "app/shop/services/suppliers.h"
 #include "tests/result_of.h"
 #include "tests/service/world.h"
@@ -19,7 +23,7 @@ constexpr qint64 safe = 3, rent = 4, emptyBox = 7001, draft = 7002, bought = 700
 
 struct ShopOnAPoorLine : Surroundings {
     ManualClock clock{now()};
-    const DateTime begun = now();
+    DateTime begun = now();
     server::Shop& shop = service.world().shops.front();
     DetteModel owed;
     const qint64 cable = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name)->id;
@@ -247,4 +251,87 @@ TEST(PoorLine, ListsAndTotalsTellWhatWasRecordedThoughTheyCantBeLoadedAgain) {
     record(cancelDebt(at.providers, noted));
     EXPECT_TRUE(debts().page.elements[0].isCancelled());
     EXPECT_EQ(debts().page.balances.dettes, before);
+}
+
+namespace {
+
+Task<void> sellCables(Shop& at, qint64 count) {
+    const SaleRequestLine line{.produitId = at.cable, .quantite = count, .prixVenteUnitaire = 2'000};
+    return noResult(recordSale(
+        at.providers, {{.lignes = {line}, .montantPaye = count * 2'000, .modePaiement = "wave"}, {}, at.begun}));
+}
+
+Task<void> receiveCables(Shop& at, qint64 count) {
+    const qint64 depot = resultOf(at.providers.load(selectedStockProvider))->id;
+    return recordStockMovement(at.providers,
+                               {.stockId = depot,
+                                .movement = {.produitId = at.cable, .quantite = count, .prixUnitaire = 900},
+                                .begun = at.begun});
+}
+
+Task<void> payDebt(Shop& at, qint64 amount) {
+    at.providers.invalidate(debtFileProvider, debt);
+    const DetteModel owed = *resultOf(at.providers.load(debtFileProvider, debt)).debt;
+    return settleDebt(at.providers, owed,
+                      {.amount = amount, .date = now().date(), .isInBudget = true, .begun = at.begun});
+}
+
+struct Errand {
+    const char* line;
+    Task<void> (*make)(Shop& at, qint64 amount);
+    std::function<qint64(const server::Shop& shop)> done;
+};
+const Errand errands[]{
+    {"POST /ventes", sellCables, [](auto& shop) { return count(shop.sales); }},
+    {"POST /stocks", receiveCables, [](auto& shop) { return count(shop.movements); }},
+    {"POST /dettes/2/regler", payDebt, [](auto& shop) { return count(shop.payments); }},
+    {"POST /paiements",
+     [](Shop& at, qint64 amount) {
+         return noResult(recordFreePayment(at.providers, {.amount = amount, .begun = at.begun}));
+     },
+     [](auto& shop) { return count(shop.payments); }},
+    {"POST /budget/depenses",
+     [](Shop& at, qint64 amount) {
+         return recordExpense(at.providers, {.amount = amount, .reason = "Repas", .begun = at.begun});
+     },
+     [](auto& shop) { return count(shop.expenses); }},
+};
+
+}  // namespace
+
+// To look for more: TOLVI_SEEDS=100-200 build/debug/tests/app_tests --gtest_filter=PoorLine.ARandomDay*
+TEST(PoorLine, ARandomDayEndsWithTheProgramAndTheServiceInAgreement) {
+    const QList<QByteArray> seeds = qEnvironmentVariable("TOLVI_SEEDS", "1-2").toLatin1().split('-');
+    for (int seed = seeds.front().toInt(); seed <= seeds.back().toInt(); ++seed) {
+        Shop at;
+        at.providers.set(lostWriteQuestionProvider, [](QStringList) -> Task<std::optional<int>> { co_return 0; });
+        std::ranges::find(at.shop.stock, at.cable, &server::StockItem::product)->pieces = 200;
+        QRandomGenerator random{quint32(seed)};
+        for (int step = 0; step < 40; ++step) {
+            const Errand& errand = errands[random.bounded(int(std::size(errands)))];
+            const qint64 before = errand.done(at.shop), amount = 1 + random.bounded(3);
+            SCOPED_TRACE(QString{"seed %1, step %2: %3"}.arg(seed).arg(step).arg(errand.line).toStdString());
+            at.clock.advance(1min);
+            at.begun = now();
+            QString told = "not tried yet";
+            for (int attempt = 0; !told.isEmpty() && attempt < 10; ++attempt) {
+                at.service.behave();
+                const auto trouble = random.bounded(int(std::size(troubles)) + 2);
+                const bool isWell = attempt > 5 || trouble >= int(std::size(troubles));
+                Task<void> work = errand.make(at, amount);
+                if (!isWell) troubles[trouble].begins(at.service, errand.line);
+                at.service.forgetRequests();
+                told = at.outcomeOf(std::move(work), errand.line, [&] {
+                    if (!isWell) troubles[trouble].goesOn(at);
+                });
+            }
+            ASSERT_EQ(told, "");
+            ASSERT_EQ(errand.done(at.shop), before + 1);
+        }
+
+        at.service.behave();
+        noteShopDataChange(at.providers);
+        EXPECT_EQ(resultOf(at.providers.load(salesListProvider, SalesFilters{})).page.total, count(at.shop.sales));
+        EXPECT_EQ(resultOf(at.providers.load(paymentsListProvider, QString{})).page.total, count(at.shop.payments));
+    }
 }
