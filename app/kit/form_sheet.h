@@ -4,7 +4,8 @@
 #include "app/kit/form.h"
 
 // The frame of editing dialogs: what is asked for in the middle, and the button that saves it always in sight. Enter
-// saves from every field; on other buttons, and on a choice still to be made, it does what they do.
+// leads from a field that was filled in to the next when that is still empty, and saves from all others; on buttons,
+// and on a choice still to be made, it does what they do.
 struct FormSheet {
     QString title, subtitle = {};
     View leading = {};  // before the title

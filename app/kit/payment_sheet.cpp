@@ -101,7 +101,8 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
         const View amount = AmountInputField{.label = "Montant",
                                              .control = amount_,
                                              .help = "Reste : " + formatMoney(sheet.due),
-                                             .onChanged = [this](const QString&) { rebuild(); }};
+                                             .onChanged = [this](const QString&) { rebuild(); },
+                                             .onSubmitted = [this] { start(save()); }};
         const bool isAll = amount_.number() == sheet.due;
         const View all = ChoicePill{.label = "Tout le reste",
                                     .isChecked = isAll,

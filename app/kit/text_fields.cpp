@@ -1,6 +1,7 @@
 #include "app/kit/text_fields.h"
 
 #include <cmath>
+#include <QLineEdit>
 
 #include "app/kit/buttons.h"
 #include "app/kit/input_filters.h"
@@ -173,6 +174,35 @@ View FieldButton::build(Context& context) const {
                .child = IconOnlyButton{.icon = icon, .label = label, .size = ButtonSize::Small, .onTap = onTap}};
 }
 
+namespace {
+
+// Within the page or dialog around, in reading order.
+QList<QLineEdit*> fieldsAround(const Context& field) {
+    const Part* form = field.part();
+    while (form->parent() && !form->blocksKeysBelow()) form = form->parent();
+    const Stage& stage = form->stage();
+    QList<QLineEdit*> fields = stage.findChildren<QLineEdit*>();
+    fields.removeIf(
+        [&](const QLineEdit* each) { return !each->isVisibleTo(&stage) || !each->isEnabled() || !form->holds(*each); });
+    std::ranges::sort(fields, {}, [&stage](const QLineEdit* each) {
+        const QPoint place = each->mapTo(&stage, QPoint{});
+        return std::pair{place.y(), place.x()};
+    });
+    return fields;
+}
+
+// From what was just filled in Enter leads to what is still empty. False when that isn't so.
+bool hasGoneOn(const Context& field) {
+    const QList<QLineEdit*> fields = fieldsAround(field);
+    const auto own = std::ranges::find_if(fields, &QWidget::hasFocus);
+    if (own == fields.end() || own + 1 == fields.end() || own[0]->text().isEmpty() || !own[1]->text().isEmpty())
+        return false;
+    own[1]->setFocus(Qt::TabFocusReason);
+    return true;
+}
+
+}  // namespace
+
 class TextInput::State : public ViewState<TextInput> {
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
@@ -182,7 +212,10 @@ class TextInput::State : public ViewState<TextInput> {
         field.isReadOnly |= context.find<FormLock>().isLocked;
         if (!field.isEnabled) field.style.color = theme.mutedText;
         const auto save = context.find<SmallForm>().save;
-        if (save && !field.onSubmitted && field.lines == 1) field.onSubmitted = [save] { callSafely(*save); };
+        if (save && !field.onSubmitted && field.lines == 1)
+            field.onSubmitted = [this, save] {
+                if (!hasGoneOn(this->context())) callSafely(*save);
+            };
         field.onFocusChanged = [this, onFocusChanged = field.onFocusChanged](bool hasFocus) {
             hasFocus_ = hasFocus;
             rebuild();

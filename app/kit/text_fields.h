@@ -59,7 +59,7 @@ View lockedWhile(bool isSaving, View form);
 // Enter does it too, wherever in the form nothing else wants it.
 View doneByEnter(std::function<void()> action, View form);
 
-// Handed down in small forms, which Enter saves from every field.
+// Handed down in small forms, which Enter saves.
 struct SmallForm {
     std::shared_ptr<const std::function<void()>> save;  // none while it can't be
     bool operator==(const SmallForm&) const = default;

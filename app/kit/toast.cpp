@@ -82,18 +82,39 @@ void showToast(const Context& from, Toast toast) {
     showNotice(from, {ToastCard{std::move(toast)}, time});
 }
 
-Task<void> tellOutcome(Context from, Task<void> work, QString success) {
+namespace {
+
+// None when all went well.
+Task<std::optional<ApiException>> failureOf(Context from, Task<void> work) {
     const Answer<Nothing> end;
     const Timer waits = after(1s, [from, end] { showNotice(from, {WorkCard{end}, 5min}); });
-    Toast toast{.title = success};
+    std::optional<ApiException> failure;
     try {
         co_await work;
-    } catch (const ApiException& failure) {
-        toast = {.title = failure.message, .isFailure = true};
-        if (failure.isInDoubt()) noteShopDataChange(from);  // the lists tell whether it was done
+    } catch (const ApiException& refusal) {
+        failure = refusal;
+    } catch (const JsonFailure&) {
+        failure = ApiException{"La réponse du serveur est illisible."};
     }
     end.give({});
-    showToast(from, toast);
+    co_return std::optional{failure};
+}
+
+void show(const Context& from, const ApiException& failure) {
+    showToast(from, {.title = failure.message, .isFailure = true});
+}
+
+}  // namespace
+
+Task<void> tellOutcome(Context from, Task<void> work, QString success) {
+    const auto failure = co_await failureOf(from, std::move(work));
+    if (!failure) co_return showToast(from, {.title = success});
+    if (failure->isInDoubt()) noteShopDataChange(from);  // the lists tell whether it was done
+    show(from, *failure);
+}
+
+Task<void> tellFailure(Context from, Task<void> work) {
+    if (const auto failure = co_await failureOf(from, std::move(work))) show(from, *failure);
 }
 
 void copyWithConfirmation(const Context& from, const QString& text, const QString& message) {

@@ -16,4 +16,23 @@ void showToast(const Context& from, Toast toast);
 // Does the work, asks for patience when it takes long, and tells how it ended.
 Task<void> tellOutcome(Context from, Task<void> work, QString success);
 
+// What a tap needs to go on. Without it the user is told why.
+template <class T>
+Task<std::optional<T>> needed(Context from, Task<T> work);
+Task<void> tellFailure(Context from, Task<void> work);
+
 void copyWithConfirmation(const Context& from, const QString& text, const QString& message);
+
+// ---
+
+template <class T>
+Task<void> keepResult(Task<T> work, std::shared_ptr<std::optional<T>> result) {
+    result->emplace(co_await std::move(work));
+}
+
+template <class T>
+Task<std::optional<T>> needed(Context from, Task<T> work) {
+    const auto result = std::make_shared<std::optional<T>>();
+    co_await tellFailure(from, keepResult(std::move(work), result));
+    co_return std::optional<T>{*result};
+}

@@ -13,6 +13,7 @@
 #include "app/shop/services/stock_edits.h"
 #include "app/shop/stock/condition_editor.h"
 #include "app/shop/stock/device_card.h"
+#include "app/shop/stock/stock_actions.h"
 
 namespace {
 
@@ -139,8 +140,8 @@ Task<std::optional<AppareilModel>> openDeviceNumberSheet(Context from, qint64 st
 }
 
 Task<void> openDeviceConditions(Context from, std::vector<AppareilModel> devices) {
-    const std::optional<StockModel> stock = co_await from.providers().load(selectedStockProvider);
-    if (!stock || !from.isShown()) co_return;
+    const std::optional<StockModel> stock = co_await depotInUse(from);
+    if (!stock) co_return;
     std::optional<AppareilModel> device = devices.front();
     if (devices.size() > 1)
         device = co_await showAdaptiveSheet<AppareilModel>(from, DeviceConditionChooser{std::move(devices)},

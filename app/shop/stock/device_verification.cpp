@@ -21,6 +21,7 @@
 #include "app/shop/services/stock.h"
 #include "app/shop/stock/device_park.h"
 #include "app/shop/stock/intake_form.h"
+#include "app/shop/stock/stock_actions.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 
@@ -189,8 +190,8 @@ class NotInStockPanel::State final : public ViewState<NotInStockPanel> {
     }
 
     Task<void> addToStock() {
-        const std::optional<StockModel> stock = co_await providers().load(selectedStockProvider);
-        if (!stock || !isShown()) co_return;
+        const std::optional<StockModel> stock = co_await depotInUse(context());
+        if (!stock) co_return;
         const bool isAdded =
             co_await openStockIntakeForm(context(), IntakeStart{.stockId = stock->id, .number = view().number});
         if (isAdded && isShown()) showToast(context(), {"Ajouté à votre stock."});

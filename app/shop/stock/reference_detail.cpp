@@ -117,9 +117,9 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
     }
 
     Task<void> showDevice(ProduitModel product, AppareilModel device) {
-        const auto& depot = context().read(selectedStockProvider);
-        if (!depot.hasData() || !*depot) co_return;
-        const auto result = co_await openDeviceCard(context(), (*depot)->id, product, device);
+        const auto depot = co_await depotInUse(context());
+        if (!depot) co_return;
+        const auto result = co_await openDeviceCard(context(), depot->id, product, device);
         if (result == DeviceCardResult::vente) co_await sellFromStock(context(), product, {co_await asItIsNow(device)});
     }
 

@@ -12,32 +12,32 @@
 
 namespace {
 
-// The depot that is looked at; 0 while there is none.
-qint64 currentDepot(const Context& context) {
-    const auto& depot = context.read(selectedStockProvider);
-    return depot.hasData() && *depot ? (*depot)->id : 0;
-}
-
 Task<void> tellChange(Context from, Task<bool> form) {
     if (co_await std::move(form)) showToast(from, {.title = "Stock mis à jour."});
 }
 
 }  // namespace
 
+Task<std::optional<StockModel>> depotInUse(Context from) {
+    const auto depot = co_await needed(from, from.providers().load(selectedStockProvider));
+    if (depot && !*depot) showToast(from, {.title = "Aucun stock ouvert pour cette boutique.", .isFailure = true});
+    co_return depot&& from.isShown() ? std::optional{*depot} : std::nullopt;
+}
+
 Task<void> enterStock(Context from, std::optional<Rayon> kind) {
-    const qint64 depot = currentDepot(from);
-    if (depot == 0) co_return;
+    const auto depot = co_await depotInUse(from);
+    if (!depot) co_return;
     if (!kind) kind = co_await openKindChooser(from);
     if (!kind) co_return;
     if (entryOf(*kind).isByDevice)
         co_await moveStock(from, SensMouvement::entrer);
     else
-        co_await tellChange(from, openArticleEntryForm(from, depot, *kind));
+        co_await tellChange(from, openArticleEntryForm(from, depot->id, *kind));
 }
 
 Task<void> moveStock(Context from, SensMouvement way, std::optional<ProduitModel> product) {
-    const qint64 depot = currentDepot(from);
-    if (depot != 0) co_await tellChange(from, openStockIntakeForm(from, {way, depot, product}));
+    const auto depot = co_await depotInUse(from);
+    if (depot) co_await tellChange(from, openStockIntakeForm(from, {way, depot->id, product}));
 }
 
 Task<void> changeThreshold(Context from, ArticleStockModel article) {

@@ -7,6 +7,9 @@ class Context;
 
 // What can be done with the stock, from any of its screens. Each tells how it ended; the lists follow by themselves.
 
+// The depot that is looked at. Where there is none the user is told.
+Task<std::optional<StockModel>> depotInUse(Context from);
+
 // Of goods that come in it asks first which kind they are of, unless it is known.
 Task<void> enterStock(Context from, std::optional<Rayon> kind = {});
 Task<void> moveStock(Context from, SensMouvement way, std::optional<ProduitModel> product = {});

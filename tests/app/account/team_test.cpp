@@ -211,7 +211,7 @@ TEST(MyTeam, WhoeverIsRemovedKeepsOnlyWhatTheyTyped) {
     app.tap("Nouveau client");
     app.type("Nom", "Modou Sarr");
     app.service.world().accountCalled(logins::employee.phone)->memberships.clear();
-    app.press("Return");
+    app.tap("Enregistrer le client");
     EXPECT_TRUE(app.shows("Ce compte n’a pas de boutique."));
     EXPECT_EQ(app.valueOf("Nom"), "Modou Sarr");
     app.press("Escape");

@@ -65,9 +65,11 @@ protected:
 TEST_F(AdaptiveSheetTest, IsFilledInAndSavedByKeyboardAlone) {
     TestApp app{inWindow(NameScreen{})};
     app.press("Tab, Return");
-    app.press("Return");  // saves from any field
+    app.press("Return");
     EXPECT_TRUE(app.shows("Donnez un nom."));
     app.type("Awa");
+    app.press("Return");
+    EXPECT_TRUE(app.keyboardIsAt("Ville"));
     app.press("Return");
     EXPECT_TRUE(app.shows("Enregistrement…"));
     app.press("Return");

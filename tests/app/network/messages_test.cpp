@@ -109,10 +109,12 @@ TEST(Messages, ArriveWhileTheirConversationIsOpen) {
     EXPECT_TRUE(app.shows("…Adja Sy…2 non lus…"));
     EXPECT_TRUE(app.shows("…Ousmane Diémé, Thiès Connect, Je suis devant la boutique., 09:30"));
 
-    app.open("/ventes");
-    app.service.world().conversations[2].messages.push_back({902, false, "Rappelle-moi.", now()});
+    app.tap("Ventes");
+    withOusmane(app).messages.push_back({902, false, "Rappelle-moi.", now()});
     clock.advance(30s);
-    EXPECT_TRUE(app.shows("Messagerie, 3")) << "the menu counts them";
+    EXPECT_TRUE(app.shows("Messagerie, 3")) << "the menu counts them: nobody sees the conversation that is open there";
+    app.tap("Messagerie…");
+    EXPECT_TRUE(app.shows("Rappelle-moi."));
 }
 
 TEST(Messages, AreLookedThroughFromWhereOneWrites) {

@@ -297,7 +297,7 @@ TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
     IntakeApp app;
     start(keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
     app.type("Nom", "c");
-    app.press("Return");
+    app.press("Return, Return");  // first to the quantity, which is still empty
     EXPECT_TRUE(app.shows("Donnez un nom, par exemple « Chargeur 20W »."));
     EXPECT_TRUE(app.shows("Combien en entrez-vous ?"));
     app.type("Nom", "20 w");

@@ -212,7 +212,7 @@ TEST(StockedDevice, IsPutRightWithoutTouchingWhatWasLeftAlone) {
     EXPECT_TRUE(app.shows("Ce numéro est déjà celui d’un autre appareil."));
     app.type("IMEI", "");
     app.type("Prix de vente", "99000");
-    app.press("Return");
+    app.tap("Enregistrer");
     EXPECT_TRUE(app.waitUntil([&] { return app.changed.has_value(); }));
     const Json wanted = {{"prix_vente", 99'000}};
     EXPECT_EQ(app.service.lastRequest("POST /stocks").body, wanted);
