@@ -88,7 +88,7 @@ PdfPart payment(const TemplateInvoice& form) {
                                 {pdfBox({.border = {Qt::black, 0.8}, .height = box}, pdfGap(0)), box},
                                 gapCell(6)},
                                Qt::AlignVCenter)});
-    lines.push_back(pdfText(invoiceTitle(form.invoice), {.size = 14, .isBold = true}));
+    lines.push_back(pdfText(invoiceTitle(form.invoice), {.size = 14, .isBold = true, .maxLines = 1}));
     return pdfColumn(lines);
 }
 
@@ -125,6 +125,7 @@ PdfPart customer(const FactureModel& invoice) {
 PdfPart information(const TemplateInvoice& form) {
     const PdfPart bar = pdfBox({.fill = red, .height = 76}, pdfGap(0));
     const PdfPart row = pdfRow({{.part = payment(form), .share = 5},
+                                gapCell(8),
                                 {.part = networks(form), .share = 5},
                                 {bar, 3.5},
                                 gapCell(6),

@@ -63,7 +63,9 @@ PdfPart identity(const TemplateInvoice& form) {
 
 PdfPart customer(const FactureModel& invoice) {
     const ClientFacture known = invoiceCustomer(invoice).value_or(ClientFacture{});
-    QStringList texts{known.nom.value_or(QString{}), known.telephone.value_or(QString{})};
+    constexpr QChar leftToRight{0x200E};  // or an Arabic name before it turns the number round
+    const QString phone = known.telephone.value_or(QString{});
+    QStringList texts{known.nom.value_or(QString{}), phone.isEmpty() ? phone : leftToRight + phone};
     texts.removeAll(QString{});
     return pdfRow({labelCell("M. ", {.size = 10}),
                    {underlined(pdfText(texts.join(" · "), {.size = 10, .maxLines = 1}))},

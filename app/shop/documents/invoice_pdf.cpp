@@ -38,16 +38,21 @@ Layout layoutOf(const std::optional<BoutiqueModel>& shop) {
     return jsonText(jsonAt(shop->modeleFacture, "disposition")) == u"double_cadre" ? doubleFrameInvoice : bannerInvoice;
 }
 
+Task<QByteArray> drawInvoicePdf(Providers providers, FactureModel invoice) {
+    const QImage picture = co_await loadInvoiceImage(providers, invoice);
+    co_return co_await offLoop<QByteArray>([=] { return buildInvoicePdf(invoice, picture); });
+}
+
 }  // namespace
 
 Task<QByteArray> loadInvoicePdf(Providers providers, FactureModel invoice) {
+    Task<QByteArray> drawnHere = drawInvoicePdf(providers, invoice);
     try {
         co_return co_await fetchInvoicePdf(providers, invoice.id);
     } catch (const std::exception& failure) {
         qDebug().noquote() << "Facture du serveur indisponible, faite ici :" << failure.what();
     }
-    const QImage picture = co_await loadInvoiceImage(providers, invoice);
-    co_return co_await offLoop<QByteArray>([=] { return buildInvoicePdf(invoice, picture); });
+    co_return co_await std::move(drawnHere);
 }
 
 QByteArray buildInvoicePdf(const FactureModel& invoice, const QImage& picture) {

@@ -45,6 +45,7 @@ std::unique_ptr<QTextLayout> textOf(const std::vector<PdfRun>& runs) {
     auto layout = std::make_unique<QTextLayout>(text.replace('\n', QChar::LineSeparator), fontOf(runs.front()));
     layout->setFormats(formats);
     QTextOption option;
+    option.setTextDirection(Qt::LeftToRight);
     const bool isOneLine = runs.front().style.isOneLine;
     option.setWrapMode(isOneLine ? QTextOption::NoWrap : QTextOption::WrapAtWordBoundaryOrAnywhere);
     layout->setTextOption(option);

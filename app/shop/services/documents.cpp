@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr Millis pdfPatience = 8s;  // the program can draw one itself, and a client is waiting
+constexpr Millis pdfPatience = 2s;  // the program draws one meanwhile, and a client is waiting
 
 QString pathOf(qint64 id) { return QString{"/factures/%1"}.arg(id); }
 

@@ -1,5 +1,6 @@
 #include "app/shop/services/imei.h"
 
+#include <deque>
 #include <QFile>
 #include <QThreadPool>
 
@@ -50,10 +51,43 @@ Task<PhoneForSale> findPhoneForSale(Providers providers, QString number) {
     co_return PhoneForSale{std::move(phone)};
 }
 
+namespace {
+
+// Of a whole box that is typed or scanned two numbers are asked for at a time: the line is there for others, too.
+class Turns {
+public:
+    Task<void> begin() {
+        if (left_ > 0) co_return void(--left_);
+        const Answer<Nothing> turn;
+        waiting_.push_back(turn);
+        co_await turn;
+    }
+    void end() {
+        if (waiting_.empty()) return void(++left_);
+        const Answer<Nothing> next = waiting_.front();
+        waiting_.pop_front();
+        next.give({});
+    }
+
+private:
+    int left_ = 2;
+    std::deque<Answer<Nothing>> waiting_;
+};
+const Provider<std::shared_ptr<Turns>> turnsProvider{[](Ref&) { return std::make_shared<Turns>(); }};
+
+Task<VerificationImeiModel> checkInTurn(Providers providers, QString number) {
+    const auto turns = providers.read(turnsProvider);
+    co_await turns->begin();
+    const std::unique_ptr<Turns, void (*)(Turns*)> turn{turns.get(), [](Turns* turns) { turns->end(); }};
+    co_return co_await checkImei(providers, number);
+}
+
+}  // namespace
+
 Task<TypedPhone> checkTypedPhone(Providers providers, QString number) {
     TypedPhone phone;
     try {
-        const VerificationImeiModel known = co_await checkImei(providers, number);
+        const VerificationImeiModel known = co_await checkInTurn(providers, number);
         phone.wasSoldHere = known.wasSoldHere();
         if (known.isHeldByAnotherSeller())
             phone.refusal = "Dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer.";
@@ -68,7 +102,7 @@ Task<TypedPhone> checkTypedPhone(Providers providers, QString number) {
 Task<QString> imeiIntakeBlocker(Providers providers, QString number) {
     QString reason;
     try {
-        const VerificationImeiModel known = co_await checkImei(providers, number);
+        const VerificationImeiModel known = co_await checkInTurn(providers, number);
         if (known.isHeldByAnotherSeller())
             reason = "Dans le stock d’un autre vendeur Tolvi : il doit vous le vendre ou le transférer dans Tolvi.";
         if (known.isInOwnStock()) reason = "Déjà dans votre stock.";
