@@ -65,9 +65,8 @@ const Loader<QStringList> recentEmojisProvider{[](Ref) -> Task<QStringList> {
     co_return emojis ? textsIn(*emojis) : QStringList{};
 }};
 
-void remember(const Providers& providers, const QString& emoji) {
-    const auto* known = providers.known(recentEmojisProvider);
-    QStringList emojis = known && known->hasData() ? **known : QStringList{};
+Task<void> remember(Providers providers, QString emoji) {
+    QStringList emojis = co_await providers.load(recentEmojisProvider);  // the key store may take its time
     emojis.removeAll(emoji);
     emojis.prepend(emoji);
     emojis = emojis.mid(0, mostRecent);
@@ -97,7 +96,7 @@ class EmojiPanel::State final : public ViewState<EmojiPanel> {
     View cell(const QString& emoji) {
         const auto pick = [this, emoji] {
             if (!chosen_) chosen_ = shown_;  // what is looked at doesn't change under the pointer
-            remember(providers(), emoji);
+            start(remember(providers(), emoji));
             callSafely(view().onPick, emoji);
         };
         return EmojiTile{emoji, pick};

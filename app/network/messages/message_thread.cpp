@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "app/core/navigation.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/message_state.h"
 #include "app/kit/text_format.h"
@@ -75,22 +76,23 @@ class MessageThread::State final : public ViewState<MessageThread> {
         const qint64 id = view().conversation;
         if (providers().known(messagesProvider, id)) providers().invalidate(messagesProvider, id);  // it may be old
         standing_ = standingOf(providers(), id);
-        thread_ = providers().listen([this] { threadChanged(); }, messagesProvider, id);
         conversations_ = providers().listen([this] { conversationsChanged(); }, conversationsProvider, false);
-        threadChanged();
+        coming_ = onReturnTo(context(), [this] {
+            if (standing_.unreadHere > 0) loadAgain();
+        });
     }
+    void loadAgain() { providers().invalidate(messagesProvider, view().conversation); }
 
     void conversationsChanged() {
         const Standing standing = standingOf(providers(), view().conversation);
         const bool isMore = standing.unreadHere > 0 || standing.unreadInAll > standing_.unreadInAll;
         const bool hasMore = isMore && standing != standing_;
         standing_ = standing;
-        if (hasMore) providers().invalidate(messagesProvider, view().conversation);
+        if (hasMore && isUppermost(context())) loadAgain();
     }
 
-    // To load them is to read them: the marks in the list are gone then.
-    void threadChanged() {
-        const auto& thread = providers().read(messagesProvider, view().conversation);
+    // To load them is to read them: the marks in the list are gone then. So nobody does while another page is shown.
+    void follow(const Loaded<Messages>& thread) {
         const bool isDone = std::exchange(isLoading_, thread.isLoading) && !thread.isLoading && !thread.hasFailed();
         if (thread.hasData()) noteArrivals(*thread);
         if (isDone && standing_.unreadHere > 0) reloadConversations(providers());
@@ -141,6 +143,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
     View build(Context& context) override {
         const qint64 id = view().conversation;
         const auto& thread = context.watch(messagesProvider, id);
+        follow(thread);
         if (!thread.hasData())
             return Placed{.child =
                               whileLoading(loadStateOf(thread, "Les messages n’ont pas pu être chargés."),
@@ -167,6 +170,6 @@ class MessageThread::State final : public ViewState<MessageThread> {
     bool isLoading_ = false, hasShownAny_ = false;
     std::set<qint64> seen_, removing_;
     std::map<qint64, double> arrivedAt_;
-    Subscription thread_, conversations_;
+    Subscription conversations_, coming_;
 };
 OpenedPart MessageThread::open() { return openState<MessageThread>(); }

@@ -196,6 +196,13 @@ constexpr auto formLocation = "/commandes/nouvelle";
 
 Task<bool> openNewOrder(Context from) { co_return (co_await pushLocation<bool>(from, formLocation)).value_or(false); }
 
+// At today's price: a talk about it may have been opened yesterday.
 Task<void> orderListing(Context from, PublicationModel listing) {
-    co_await pushLocation(from, formLocation, std::any{std::move(listing)});
+    from.providers().invalidate(listingProvider, listing.id);
+    const auto now = co_await needed(from, from.providers().load(listingProvider, listing.id));
+    if (!now || !from.isShown()) co_return;
+    if (isOrderable(*now))
+        co_await pushLocation(from, formLocation, std::any{*now});
+    else
+        showToast(from, {.title = "Cette annonce n’est plus disponible.", .isFailure = true});
 }

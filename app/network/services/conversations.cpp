@@ -3,6 +3,7 @@
 #include "app/core/lost_writes.h"
 #include "app/core/offline_cache.h"
 #include "app/core/paged_list.h"
+#include "app/core/session_store.h"
 #include "app/kit/text_format.h"
 #include "app/records/value.h"
 
@@ -93,8 +94,8 @@ std::optional<qint64> idIn(const Json& answer) { return looseWholeNumber(jsonAt(
 }  // namespace
 
 const Loader<std::optional<qint64>> supportConversationProvider{[](Ref ref) -> Task<std::optional<qint64>> {
-    const ApiClient client = ref.watch(apiClientProvider);
-    const Json answer = co_await client.aside().post("/messagerie/support");
+    ref.watch(sessionRevisionProvider);  // it is opened once: nobody else changes that
+    const Json answer = co_await ApiClient{ref}.aside().post("/messagerie/support");
     const bool isAnswered = !objectsIn(jsonAt(jsonAt(answer, "data"), "interlocuteurs")).empty();
     co_return isAnswered ? idIn(answer) : std::nullopt;
 }};
