@@ -2,7 +2,9 @@
 
 #include "app/account/member_form.h"
 #include "app/account/services/team.h"
+#include "app/core/my_shops.h"
 #include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
@@ -141,7 +143,15 @@ View addButton(const Context& page, const Team& team, const QString& label) {
     return AppButton{.label = label, .icon = "plus", .onTap = [page, team] { start(addMemberTo(page, team)); }};
 }
 
-View teamView(const Context& page, Team team) {
+// For who works in several shops: the team is that of one of them.
+View shopName(Context& page) {
+    const auto& session = page.watch(sessionProvider).session;
+    const auto& shop = page.watch(myShopProvider);
+    const bool isNeeded = session && session->espaces.size() > 1 && shop.hasData() && *shop;
+    return isNeeded ? View{Text{"Boutique : " + (*shop)->nom, {.weight = 600}}} : View{};
+}
+
+View teamView(Context& page, Team team) {
     const auto isOwner = [](const TeamMember& member) { return member.proprietaire; };
     std::ranges::stable_partition(team.members, isOwner);
     const int others = int(team.members.size() - std::ranges::count_if(team.members, isOwner));
@@ -165,7 +175,7 @@ View teamView(const Context& page, Team team) {
                            .title = "Vous travaillez seul pour le moment",
                            .message = "Ajoutez votre vendeur par son numéro : sans compte Tolvi, il en reçoit un.",
                            .actions = {addButton(page, team, "Ajouter quelqu’un")}};
-    return Column{.gap = gap16, .across = Across::Stretch, .children = {count, journal, cards, alone}};
+    return Column{.gap = gap16, .across = Across::Stretch, .children = {shopName(page), count, journal, cards, alone}};
 }
 
 View content(Context& page) {

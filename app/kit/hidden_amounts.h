@@ -3,7 +3,8 @@
 #include "app/kit/text_format.h"
 #include "engine/providers.h"
 
-// While somebody looks over the owner's shoulder: what there is, and what moved, is hidden on all screens at once.
+// While somebody looks over the owner's shoulder: what the shop has, what came in and went out and what that sums up to
+// is hidden everywhere at once. Single sales, debts and prices stay, for they are worked with.
 
 extern const Provider<bool> hideAmountsProvider;
 QString maskedMoney(std::optional<double> amount, bool isHidden);  // •••••• F

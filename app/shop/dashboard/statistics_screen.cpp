@@ -178,7 +178,7 @@ View topModels(const std::vector<TopModelRow>& models) {
         table.rows.push_back({(row.nom + " " + row.modele.value_or("")).trimmed(), formatCount(row.unites),
                               formatMoneyCompact(row.chiffreAffaires), formatMoneyCompact(row.benefice)});
     return BorderedCard{.title = "Modèles les plus rentables",
-                        .subtitle = "Classe par bénéfice, pas par volume vendu.",
+                        .subtitle = "Depuis toujours. Classé par bénéfice, pas par volume vendu.",
                         .child = table};
 }
 
@@ -190,7 +190,8 @@ View topClients(const std::vector<TopClientRow>& clients) {
         table.rows.push_back({row.nom, formatCount(row.achats), formatMoneyCompact(row.total)});
         table.notes.push_back(row.telephone.value_or(""));
     }
-    return BorderedCard{.title = "Meilleurs clients", .subtitle = "Ceux qui font revenir le chiffre.", .child = table};
+    return BorderedCard{
+        .title = "Meilleurs clients", .subtitle = "Depuis toujours. Ceux qui font revenir le chiffre.", .child = table};
 }
 
 // --- a wide window
