@@ -26,7 +26,7 @@ TEST(Notifications, AreCountedCalmly) {
     EXPECT_TRUE(app.shows("Notifications, 3 non lues"));
     app.add({.id = 90, .title = "Commande reçue"});
     app.service.forgetRequests();
-    clock.advance(59s);
+    app.pass(clock, 59s);
     EXPECT_EQ(app.service.countRequests(count), 0);
     clock.advance(2s);
     EXPECT_TRUE(app.shows("Notifications, 4 non lues"));
