@@ -45,23 +45,22 @@ inline constexpr auto filesChannel = "files";
 //       One page, counted from 0, at that width in pixels; the pixels are those of QImage::Format_RGB32.
 inline constexpr auto printingChannel = "printing";
 
-// The microphone. A recorder bears a name of its caller's choice and lives from its start to `stop` or `cancel`.
+// The microphone. A recorder bears a name of its caller's choice and lives from its start to `stop` or `cancel`. What
+// it hears is held in memory: nothing of it lies on disk.
 //   hasPermission -> bool
-//   start {recorder, sampleRate, channels, path, bitRate}   AAC-LC in an MPEG-4 file
-//   start {recorder, sampleRate, channels}                  16-bit samples, told as they come
+//   start {recorder, sampleRate, channels, bitRate}   fails with `notAvailable` when there is no microphone
 //   pause {recorder}, resume {recorder}
-//   stop {recorder} -> the file's path, if any
-//   cancel {recorder}                                       the file is deleted
+//   stop {recorder} -> bytes   AAC-LC in an MPEG-4 file; 16-bit samples without a bit rate; null when nothing began
+//   cancel {recorder}
 inline constexpr auto recordingChannel = "recording";
 
 // Answered by the application.
-//   levelChanged {recorder, decibels}   every 100 ms, 0 for the loudest
-//   received {recorder, samples: bytes}
+//   levelChanged {recorder, decibels}   of each tenth of a second, 0 for the loudest
 inline constexpr auto recordingEventsChannel = "recording/events";
 
-// Sound files. A player bears a name of its caller's choice and lives from `open` to `close`.
-//   open {player, path} -> the duration in milliseconds
-//   play {player}, pause {player}
+// Sound files, given as they are. A player bears a name of its caller's choice and lives from `open` to `close`.
+//   open {player, file: bytes} -> the duration in milliseconds
+//   play {player}, pause {player}       `play` fails with `notAvailable` when there is no loudspeaker
 //   seek {player, position}             in milliseconds
 //   setSpeed {player, speed}
 //   close {player}

@@ -10,6 +10,8 @@ void answerMethods(const QString& channel, QHash<QString, Method> methods) {
         if (found == methods.end()) return reply.failure(notAvailable, channel + " has no method " + method);
         try {
             (*found)(arguments, reply);
+        } catch (const ChannelFailure& failure) {
+            reply.failure(failure.code, failure.what());
         } catch (const std::exception& failure) {
             reply.failure(notPossible, QString::fromUtf8(failure.what()));
         }

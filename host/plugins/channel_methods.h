@@ -30,7 +30,7 @@ private:
 };
 
 // Answers a channel by a table of its methods. Other methods are not available; one that throws fails with
-// `notPossible`.
+// `notPossible`, unless it throws a ChannelFailure of its own.
 void answerMethods(const QString& channel, QHash<QString, Method> methods);
 
 // Does the work on another thread and answers on the event loop.

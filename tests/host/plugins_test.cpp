@@ -159,7 +159,7 @@ TEST_F(PluginsTest, OpensWhatItCannotDrawInAnotherProgramToPrintItThere) {
 // Under Wine, whoever runs the tests starts the server.
 TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {
     const QTemporaryDir folder;
-    const QString socket = folder.filePath("sound"), voice = folder.filePath("vocal.m4a");
+    const QString socket = folder.filePath("sound");
     QProcess server;
     if (QSysInfo::kernelType() != "winnt") {
         server.start("bash", {QFINDTESTDATA("sound_server.sh"), socket});
@@ -167,25 +167,22 @@ TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {
         qputenv("PULSE_SERVER", "unix:" + socket.toUtf8());
     }
 
-    AacFile file{voice, 24'000, 1, 64'000};
+    AacFile file{24'000, 1, 64'000};
     file.write(tone(440, 24'000, 1));
-    file.finish();
-    QByteArray heard;
-    answerChannel(recordingEventsChannel, [&](const QString& event, const Json& arguments, const Reply&) {
-        if (event == u"received") heard += arguments["samples"].get<QByteArray>();
-    });
+    int levels = 0;
+    answerChannel(recordingEventsChannel, [&](const QString&, const Json&, const Reply&) { ++levels; });
     bool isFinished = false;
     answerChannel(playingEventsChannel, [&](const QString&, const Json& arguments, const Reply&) {
         isFinished = arguments["isFinished"].get<bool>();
     });
 
     const Json recorder{{"recorder", "composer"}, {"sampleRate", 16'000}, {"channels", 1}}, player{{"player", "7"}};
-    ask(playingChannel, "open", {{"player", "7"}, {"path", voice}});
+    ask(playingChannel, "open", {{"player", "7"}, {"file", file.finish()}});
     EXPECT_EQ(ask(recordingChannel, "start", recorder), nullptr);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !heard.isEmpty(); }, 10'000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return levels > 0; }, 10'000));
     EXPECT_EQ(ask(playingChannel, "play", player), nullptr);
     EXPECT_TRUE(QTest::qWaitFor([&] { return isFinished; }, 10'000));
-    ask(recordingChannel, "stop", recorder);
+    const auto heard = ask(recordingChannel, "stop", recorder).get<QByteArray>();
     ask(playingChannel, "close", player);
     server.kill();
     server.waitForFinished();
@@ -194,7 +191,7 @@ TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {
 }
 
 TEST_F(PluginsTest, SaysWhatIsMissing) {
-    EXPECT_EQ(ask(playingChannel, "open", {{"player", "7"}, {"path", "/nonexistent.m4a"}}), notPossible);
+    EXPECT_EQ(ask(playingChannel, "open", {{"player", "7"}, {"file", QByteArray{}}}), notPossible);
     EXPECT_EQ(ask(recordingChannel, "stop", {{"recorder", "composer"}}), nullptr);
     EXPECT_EQ(ask(pushChannel, "start"), notAvailable);
     EXPECT_EQ(ask(updatesChannel, "platform"), notAvailable);

@@ -132,7 +132,9 @@ void addFiles(World& world, Conversation& conversation, const DateTime& time) {
         messages.insert(messages.end() - 2, {id, isOwn, text, time, time, type, file, offer});
     };
     add(10, false, "L’écran est comme neuf.", "image", world.keepFile(written.data()));
-    add(11, false, {}, "audio", "/storage/messages/11/vocal.m4a");
+    const QString spoken = "/storage/messages/11/vocal.m4a";
+    world.files[spoken] = soundCalled("vocal.m4a");
+    add(11, false, {}, "audio", spoken);
     add(12, true, "Je t’en donne ça.", "offre", {}, 165'000);
     add(13, false, {}, "fichier", "/storage/messages/13/Bon de livraison 482.pdf");
 }
@@ -258,6 +260,12 @@ QByteArray fileAt(const World& world, const QString& path) {
     const auto kept = world.files.find(path);
     if (kept != world.files.end()) return *kept;
     return path.startsWith("/storage/annonces/") ? drawPhone(path) : QByteArray{};
+}
+
+QByteArray soundCalled(const QString& fileName) {
+    QFile file{SERVICE_SOUNDS + fileName};
+    if (!file.open(QFile::ReadOnly)) throw std::runtime_error{"missing: " + file.fileName().toStdString()};
+    return file.readAll();
 }
 
 World sampleWorld() {

@@ -35,7 +35,7 @@ public:
     void play() {
         if (sink_) return;
         const QAudioDevice loudspeaker = QMediaDevices::defaultAudioOutput();
-        if (loudspeaker.isNull()) throw std::runtime_error{"there is no loudspeaker"};
+        if (loudspeaker.isNull()) throw ChannelFailure{notAvailable, "there is no loudspeaker"};
         const QAudioFormat format = formatOf(loudspeaker);
         resampler_.emplace(stretched, kindOf(format));
         sink_ = std::make_unique<QAudioSink>(loudspeaker, format);
@@ -153,7 +153,8 @@ void answerPlaying() {
     const auto nameIn = [](const Json& arguments) { return arguments.at("player").get<QString>(); };
     const auto of = [=](const Json& arguments) -> Player& { return all->at(nameIn(arguments)); };
     const auto open = [=](const Json& arguments, const Reply& reply) {
-        const auto name = nameIn(arguments), path = arguments.at("path").get<QString>();
+        const QString name = nameIn(arguments);
+        const auto file = arguments.at("file").get<QByteArray>();
         all->erase(name);
         all->try_emplace(name, name);
         const auto samples = std::make_shared<QByteArray>();
@@ -163,7 +164,7 @@ void answerPlaying() {
             reply(std::move(duration), std::move(failure));
         }};
         answerOffLoop(loaded, [=] {
-            *samples = readSound(path, sampleRate);
+            *samples = readSound(file, sampleRate);
             return samples->size() / 2 / samplesPerMillisecond;
         });
     };

@@ -2,11 +2,11 @@
 #include <cmath>
 #include <map>
 #include <QAudioSource>
-#include <QFile>
 #include <QMediaDevices>
 
 #include "engine/channels/channel_names.h"
 #include "host/plugins/channel_methods.h"
+#include "host/plugins/sound/devices.h"
 #include "host/plugins/sound/resampler.h"
 #include "host/plugins/sound/sound.h"
 #include "host/plugins/sound/sound_files.h"
@@ -21,54 +21,44 @@ QAudioFormat samplesOf(int sampleRate, int channels) {
     return format;
 }
 
-// One recording of the microphone. Its samples go to a file or, without one, to the application.
+// One recording of the microphone.
 class Recording {
 public:
     Recording(QString name, int sampleRate, int channels)
         : name_{std::move(name)}, format_{samplesOf(sampleRate, channels)} {}
 
-    void writeTo(const QString& path, int bitRate) {
-        path_ = path;
-        file_ = std::make_unique<AacFile>(path, format_.sampleRate(), format_.channelCount(), bitRate);
+    void compress(int bitRate) {
+        file_ = std::make_unique<AacFile>(format_.sampleRate(), format_.channelCount(), bitRate);
     }
 
     void start() {
-        samples_ = source_.start();
-        if (!samples_ || source_.error() != QAudio::NoError) throw std::runtime_error{"the microphone can't be opened"};
-        QObject::connect(samples_, &QIODevice::readyRead, &source_, [this] { receive(); });
+        heard_ = source_.start();
+        if (!heard_ || source_.error() != QAudio::NoError) throw std::runtime_error{"the microphone can't be opened"};
+        QObject::connect(heard_, &QIODevice::readyRead, &source_, [this] { receive(); });
     }
 
     // Stopping is the only pause that every sound system comes back from.
     void pause() {
-        if (!samples_) return;
+        if (!heard_) return;
         receive();
         source_.stop();
-        samples_ = nullptr;
+        heard_ = nullptr;
     }
     void resume() {
-        if (!samples_) start();
+        if (!heard_) start();
     }
 
-    Json stop() {
+    QByteArray stop() {
         pause();
         if (failure_) std::rethrow_exception(failure_);
-        if (!file_) return nullptr;
-        file_->finish();
-        return path_;
-    }
-
-    Json cancel() {
-        source_.stop();
-        file_.reset();
-        if (!path_.isEmpty()) QFile::remove(path_);
-        return nullptr;
+        return file_ ? file_->finish() : samples_;
     }
 
 private:
     void receive() {
-        const QByteArray samples = resampler_.convert(samples_->readAll());
+        const QByteArray samples = resampler_.convert(heard_->readAll());
         if (!file_)
-            tell("received", {"samples", samples});
+            samples_ += samples;
         else if (!failure_)
             write(samples);
         unmeasured_ += samples;
@@ -76,7 +66,7 @@ private:
         for (; unmeasured_.size() >= tenth; unmeasured_.remove(0, tenth)) tellLevel(unmeasured_.first(tenth));
     }
 
-    // A full disk is reported by `stop`: nobody waits here.
+    // What fails is reported by `stop`: nobody waits here.
     void write(const QByteArray& samples) {
         try {
             file_->write(samples);
@@ -89,22 +79,19 @@ private:
         const auto* sample = reinterpret_cast<const qint16*>(samples.constData());
         int loudest = 1;
         for (qsizetype i = 0; i < samples.size() / 2; ++i) loudest = std::max(loudest, std::abs(int{sample[i]}));
-        tell("levelChanged", {"decibels", 20 * std::log10(loudest / 32768.0)});
+        tellApplication(recordingEventsChannel, "levelChanged",
+                        {{"recorder", name_}, {"decibels", 20 * std::log10(loudest / 32768.0)}});
     }
 
-    void tell(const QString& event, const std::pair<const char*, Json>& value) {
-        tellApplication(recordingEventsChannel, event, {{"recorder", name_}, {value.first, value.second}});
-    }
-
-    QString name_, path_;
+    QString name_;
     const QAudioFormat format_;
     const QAudioDevice microphone_ = QMediaDevices::defaultAudioInput();
     QAudioSource source_{microphone_, microphone_.preferredFormat()};
     Resampler resampler_{kindOf(source_.format()), kindOf(format_)};
-    QIODevice* samples_ = nullptr;
+    QIODevice* heard_ = nullptr;
     std::unique_ptr<AacFile> file_;
     std::exception_ptr failure_;
-    QByteArray unmeasured_;
+    QByteArray samples_, unmeasured_;
 };
 
 }  // namespace
@@ -114,24 +101,21 @@ void answerRecording() {
     const auto nameIn = [](const Json& arguments) { return arguments.at("recorder").get<QString>(); };
     const auto of = [=](const Json& arguments) -> Recording& { return *all->at(nameIn(arguments)); };
     const auto start = [=](const Json& arguments) {
-        if (QMediaDevices::defaultAudioInput().isNull()) throw std::runtime_error{"there is no microphone"};
+        if (QMediaDevices::defaultAudioInput().isNull()) throw ChannelFailure{notAvailable, "there is no microphone"};
         auto recording = std::make_unique<Recording>(nameIn(arguments), arguments.at("sampleRate").get<int>(),
                                                      arguments.at("channels").get<int>());
         recording->start();
-        if (arguments.contains("path"))
-            recording->writeTo(arguments.at("path").get<QString>(), arguments.at("bitRate").get<int>());
+        if (arguments.contains("bitRate")) recording->compress(arguments.at("bitRate").get<int>());
         (*all)[nameIn(arguments)] = std::move(recording);
     };
-    const auto end = [=](auto step) {
-        return [=](const Json& arguments) {
-            const auto ended = all->extract(nameIn(arguments));
-            return ended ? step(*ended.mapped()) : Json();
-        };
+    const auto stop = [=](const Json& arguments) {
+        const auto stopped = all->extract(nameIn(arguments));
+        return stopped ? Json(stopped.mapped()->stop()) : Json();
     };
-    answerMethods(recordingChannel, {{"hasPermission", [](const Json&) { return true; }},  // a desktop doesn't ask
+    answerMethods(recordingChannel, {{"hasPermission", [](const Json&) { return isMicrophoneOpen(); }},
                                      {"start", start},
                                      {"pause", [=](const Json& arguments) { of(arguments).pause(); }},
                                      {"resume", [=](const Json& arguments) { of(arguments).resume(); }},
-                                     {"stop", end([](Recording& recording) { return recording.stop(); })},
-                                     {"cancel", end([](Recording& recording) { return recording.cancel(); })}});
+                                     {"stop", stop},
+                                     {"cancel", [=](const Json& arguments) { all->erase(nameIn(arguments)); }}});
 }

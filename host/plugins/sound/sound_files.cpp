@@ -4,6 +4,7 @@ extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
 }
+#include <QBuffer>
 #include <stdexcept>
 
 #include "host/plugins/sound/resampler.h"
@@ -18,9 +19,37 @@ struct Free {
     }
 };
 
+// What was written so far.
+QByteArray takeWritten(AVFormatContext& file) {
+    uint8_t* bytes = nullptr;
+    const int size = file.pb ? avio_close_dyn_buf(std::exchange(file.pb, nullptr), &bytes) : 0;
+    const QByteArray written{reinterpret_cast<const char*>(bytes), size};
+    av_free(bytes);
+    return written;
+}
 void closeWritten(AVFormatContext** file) {
-    avio_closep(&(*file)->pb);
+    takeWritten(**file);
     avformat_free_context(*file);
+}
+
+// --- a file in memory, as the codecs read it
+
+int readPart(void* file, uint8_t* part, int size) {
+    const qint64 count = static_cast<QBuffer*>(file)->read(reinterpret_cast<char*>(part), size);
+    return count > 0 ? int(count) : AVERROR_EOF;
+}
+
+int64_t moveTo(void* file, int64_t offset, int from) {
+    auto& buffer = *static_cast<QBuffer*>(file);
+    if (from & AVSEEK_SIZE) return buffer.size();
+    from &= ~AVSEEK_FORCE;
+    const qint64 place = offset + (from == SEEK_CUR ? buffer.pos() : from == SEEK_END ? buffer.size() : 0);
+    return buffer.seek(place) ? place : AVERROR(EINVAL);
+}
+
+void closeRead(AVIOContext** file) {
+    av_freep(&(*file)->buffer);
+    avio_context_free(file);
 }
 
 using Codec = std::unique_ptr<AVCodecContext, Free<avcodec_free_context>>;
@@ -29,15 +58,24 @@ using Packet = std::unique_ptr<AVPacket, Free<av_packet_free>>;
 
 }  // namespace
 
-QByteArray readSound(const QString& path, int sampleRate) {
+QByteArray readSound(const QByteArray& file, int sampleRate) {
+    QBuffer buffer;
+    buffer.setData(file);
+    buffer.open(QBuffer::ReadOnly);
+    constexpr int part = 4096;
+    auto* const partBuffer = static_cast<uint8_t*>(av_malloc(part));
+    const std::unique_ptr<AVIOContext, Free<closeRead>> source{
+        avio_alloc_context(partBuffer, part, 0, &buffer, readPart, nullptr, moveTo)};
+
     // Notes come from other people: only kinds of files that can't point to further ones.
     AVDictionary* options = nullptr;
     av_dict_set(&options, "format_whitelist", "mov,wav,mp3,ogg,aac,matroska", 0);
-    AVFormatContext* opened = nullptr;
-    const int result = avformat_open_input(&opened, path.toUtf8().constData(), nullptr, &options);
+    AVFormatContext* opened = avformat_alloc_context();
+    opened->pb = source.get();
+    const int result = avformat_open_input(&opened, nullptr, nullptr, &options);
     av_dict_free(&options);
     check(result);
-    const std::unique_ptr<AVFormatContext, Free<avformat_close_input>> file{opened};
+    const std::unique_ptr<AVFormatContext, Free<avformat_close_input>> closing{opened};
     check(avformat_find_stream_info(opened, nullptr));
     const AVCodec* kind = nullptr;
     const int stream = check(av_find_best_stream(opened, AVMEDIA_TYPE_AUDIO, -1, -1, &kind, 0));
@@ -71,7 +109,7 @@ struct AacFile::Encoder {
     Packet packet{av_packet_alloc()};
     QByteArray waiting;  // less than a frame
 
-    Encoder(const QString& path, int sampleRate, int channels, int bitRate) {
+    Encoder(int sampleRate, int channels, int bitRate) {
         const AVCodec* aac = avcodec_find_encoder(AV_CODEC_ID_AAC);
         if (!aac) throw std::runtime_error{"no AAC encoder"};
         codec.reset(avcodec_alloc_context3(aac));
@@ -85,12 +123,11 @@ struct AacFile::Encoder {
         check(avcodec_open2(codec.get(), aac, nullptr));
 
         AVFormatContext* made = nullptr;
-        const QByteArray name = path.toUtf8();
-        check(avformat_alloc_output_context2(&made, nullptr, "ipod", name.data()));  // branded as M4A
+        check(avformat_alloc_output_context2(&made, nullptr, "ipod", "vocal.m4a"));  // branded as M4A
         file.reset(made);
         AVStream* stream = avformat_new_stream(made, nullptr);
         check(avcodec_parameters_from_context(stream->codecpar, codec.get()));
-        check(avio_open(&made->pb, name.data(), AVIO_FLAG_WRITE));
+        check(avio_open_dyn_buf(&made->pb));
         check(avformat_write_header(made, nullptr));
 
         frame->format = codec->sample_fmt;
@@ -124,8 +161,8 @@ struct AacFile::Encoder {
     }
 };
 
-AacFile::AacFile(const QString& path, int sampleRate, int channels, int bitRate)
-    : encoder_{std::make_unique<Encoder>(path, sampleRate, channels, bitRate)} {}
+AacFile::AacFile(int sampleRate, int channels, int bitRate)
+    : encoder_{std::make_unique<Encoder>(sampleRate, channels, bitRate)} {}
 
 AacFile::~AacFile() = default;
 
@@ -138,9 +175,10 @@ void AacFile::write(const QByteArray& samples) {
     waiting.remove(0, start);
 }
 
-void AacFile::finish() {
+QByteArray AacFile::finish() {
     if (!encoder_->waiting.isEmpty()) encoder_->encode(encoder_->waiting);
     check(avcodec_send_frame(encoder_->codec.get(), nullptr));
     encoder_->writePackets();
     check(av_write_trailer(encoder_->file.get()));
+    return takeWritten(*encoder_->file);
 }

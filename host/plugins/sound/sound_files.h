@@ -2,21 +2,20 @@
 
 #include <memory>
 #include <QByteArray>
-#include <QString>
 
-// Sound files, to and from 16-bit samples. Both fail with an exception.
+// Sound files in memory, to and from 16-bit samples. Both fail with an exception.
 
 // The whole file on one channel.
-QByteArray readSound(const QString& path, int sampleRate);
+QByteArray readSound(const QByteArray& file, int sampleRate);
 
-// AAC-LC in an MPEG-4 file, written as the samples come. Without `finish` the file is of no use.
+// AAC-LC in an MPEG-4 file, written as the samples come.
 class AacFile {
 public:
-    AacFile(const QString& path, int sampleRate, int channels, int bitRate);
+    AacFile(int sampleRate, int channels, int bitRate);
     ~AacFile();
 
     void write(const QByteArray& samples);
-    void finish();
+    QByteArray finish();
 
 private:
     struct Encoder;

@@ -13,6 +13,6 @@ TEST_F(PluginsTest, KeepsSecretsInMemoryWithoutAKeyStore) {
 TEST_F(PluginsTest, SaysWhenThereIsNoMicrophoneNorADesktopForNotices) {
     qputenv("PULSE_SERVER", "/nonexistent");
     const Json recording{{"recorder", "composer"}, {"sampleRate", 16'000}, {"channels", 1}};
-    EXPECT_EQ(ask(recordingChannel, "start", recording), notPossible);
+    EXPECT_EQ(ask(recordingChannel, "start", recording), notAvailable);
     EXPECT_EQ(ask(notificationsChannel, "schedule"), notAvailable);
 }

@@ -7,4 +7,6 @@ void prepareDevices() {
     qputenv("PULSE_LATENCY_MSEC", "100");   // else a microphone may deliver up to two seconds late
 }
 
+bool isMicrophoneOpen() { return true; }
+
 QAudioFormat formatOf(const QAudioDevice& loudspeaker) { return loudspeaker.preferredFormat(); }

@@ -5,11 +5,25 @@
 #include <audioclient.h>
 #include <mmdeviceapi.h>
 
+#include <algorithm>
+
 #include <QAudioDevice>
+#include <QSettings>
 
 #include "host/windows/com.h"
 
 void prepareDevices() {}
+
+// For this computer, for the user, and for programs that come from elsewhere than the store.
+bool isMicrophoneOpen() {
+    const QString consent =
+        "\\Software\\Microsoft\\Windows\\CurrentVersion\\CapabilityAccessManager\\ConsentStore\\microphone";
+    const QStringList places{"HKEY_LOCAL_MACHINE" + consent, "HKEY_CURRENT_USER" + consent,
+                             "HKEY_CURRENT_USER" + consent + "\\NonPackaged"};
+    return std::ranges::none_of(places, [](const QString& place) {
+        return QSettings{place, QSettings::NativeFormat}.value("Value") == "Deny";
+    });
+}
 
 // Windows mixes sound in a format of its own. Qt tells another, the same for every loudspeaker.
 QAudioFormat formatOf(const QAudioDevice& loudspeaker) {
