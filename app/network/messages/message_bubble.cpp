@@ -3,13 +3,11 @@
 #include <QUrl>
 
 #include "app/core/media_url.h"
-#include "app/core/outside_links.h"
-#include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/popovers.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/network/messages/voice_note_player.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/picture.h"
@@ -39,22 +37,15 @@ View photo(const MessageModel& message, const Theme& theme) {
                                 .spokenLabel = "Photo"}};
 }
 
-Task<void> listen(Context from, QString address) {
-    if (address.isEmpty() || !co_await openExternalUrl(address))
-        showToast(from, {.title = "Ce vocal ne peut pas être ouvert ici.", .isFailure = true});
+View document(const MessageModel& message, const Theme& theme) {
+    return Row{.gap = gap8,
+               .children = {Icon{"file-text", 20, theme.accent},
+                            Expanded{Text{message.fileName(), {.weight = 500, .maxLines = 1}}}}};
 }
 
-View fileLine(const QString& icon, const QString& text, const View& action, const Theme& theme) {
-    return Row{
-        .gap = gap8,
-        .children = {Icon{icon, 20, theme.accent}, Expanded{Text{text, {.weight = 500, .maxLines = 1}}}, action}};
-}
-
-View voice(const Context& context, const MessageModel& message) {
-    const auto play = [context, address = webAddress(message.fichier)] { start(listen(context, address)); };
-    const View button = AppButton{
-        .label = "Écouter", .look = ButtonLook::Outline, .size = ButtonSize::Small, .icon = "play", .onTap = play};
-    return fileLine("mic", "Vocal", button, themeOf(context));
+View voice(const MessageModel& message) {
+    const QString address = webAddress(message.fichier);
+    return VoiceNotePlayer{address, message.id ? message.id : qint64(qHash(address)), message.deMoi};
 }
 
 View offer(const MessageModel& message, const Theme& theme) {
@@ -84,8 +75,8 @@ View mediaOf(const Context& context, const MessageModel& message) {
     const Theme& theme = themeOf(context);
     switch (message.kind()) {
         case MessageKind::Photo: return photo(message, theme);
-        case MessageKind::Voice: return voice(context, message);
-        case MessageKind::Document: return fileLine("file-text", message.fileName(), {}, theme);
+        case MessageKind::Voice: return voice(message);
+        case MessageKind::Document: return document(message, theme);
         case MessageKind::Offer: return offer(message, theme);
         case MessageKind::Text: break;
     }

@@ -14,6 +14,7 @@
 #include "app/kit/toast.h"
 #include "app/network/messages/conversation_menu.h"
 #include "app/network/messages/emoji_panel.h"
+#include "app/network/messages/voice_note_capture.h"
 #include "app/network/services/conversations.h"
 #include "engine/channels/channel_names.h"
 #include "engine/views/layout.h"
@@ -88,6 +89,10 @@ Task<bool> send(Providers providers, DraftPlace place, Sending sending) {
     }
     keep(providers, place, draft);
     co_return failure.isEmpty();
+}
+
+QString nameOf(const FormPart& file) {
+    return file.contentType.startsWith(u"audio/") ? QString{"Vocal"} : file.fileName;
 }
 
 // --- documents
@@ -192,6 +197,10 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
         const QString text = text_.text();
         co_await submit({text.trimmed(), std::make_shared<const FormPart>(*file), text});
     }
+    void submitVoice(const QByteArray& file) {
+        const FormPart note{.fileName = "vocal.m4a", .bytes = file, .contentType = "audio/mp4"};
+        start(submit({.file = std::make_shared<const FormPart>(note)}));
+    }
     void dropUnsent() {
         Draft draft = this->draft();
         draft.unsent = nullptr;
@@ -232,19 +241,20 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
                                         .look = ButtonLook::Primary,
                                         .isBusy = draft.isSending,
                                         .onTap = actionIf(isReady, [this] { submitText(); })};
-        const View line = Row{
-            .gap = gap8,
-            .across = Across::End,
-            .children = {AttachButton{attachments(), !draft.isSending},
-                         EmojiButton{[this](const QString& emoji) { insert(emoji); }}, Expanded{input}, sendButton}};
+        const View line =
+            Row{.gap = gap8,
+                .across = Across::End,
+                .children = {AttachButton{attachments(), !draft.isSending},
+                             EmojiButton{[this](const QString& emoji) { insert(emoji); }}, Expanded{input}}};
         const View failure = draft.failure.isEmpty() ? View{} : DestructiveAlert{draft.failure};
         const bool isFileLeft = draft.unsent && !draft.isSending;
-        const View file = isFileLeft ? RemovableChip{draft.unsent->fileName, [this] { dropUnsent(); }} : View{};
-        return Box{
-            .padding = {gap12, gap8, gap12 + view().endSpace, gap12},
-            .border = {theme.hairline, 1, Qt::TopEdge},
-            .child = Column{
-                .gap = gap8, .across = Across::Stretch, .children = {replies(draft.isSending), failure, file, line}}};
+        const View file = isFileLeft ? RemovableChip{nameOf(*draft.unsent), [this] { dropUnsent(); }} : View{};
+        return Box{.padding = {gap12, gap8, gap12 + view().endSpace, gap12},
+                   .border = {theme.hairline, 1, Qt::TopEdge},
+                   .child = VoiceNoteCapture{.above = {replies(draft.isSending), failure, file},
+                                             .writing = line,
+                                             .sendButton = isReady || draft.isSending ? View{sendButton} : View{},
+                                             .onRecorded = [this](const QByteArray& file) { submitVoice(file); }}};
     }
 
     DraftPlace place_{};

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "app/core/navigation.h"
+#include "app/core/sound.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/message_state.h"
 #include "app/kit/text_format.h"
@@ -82,6 +83,8 @@ class MessageThread::State final : public ViewState<MessageThread> {
         });
     }
     void loadAgain() { providers().invalidate(messagesProvider, view().conversation); }
+
+    void closed() override { stopSounds(providers()); }
 
     void conversationsChanged() {
         const Standing standing = standingOf(providers(), view().conversation);

@@ -40,13 +40,18 @@ View listHead(const ConversationListTitle& title, const Theme& theme) {
 }  // namespace
 
 class MessagingPage::State final : public ViewState<MessagingPage> {
+    struct Chosen {
+        qint64 id = 0;
+        QString name;
+    };
+
     View build(Context& context) override {
         return FreshConversations{isWideLayout(context) ? sideBySide(context) : listOnly(context)};
     }
 
     View sideBySide(Context& context) {
         const Theme& theme = themeOf(context);
-        const auto choose = [this](qint64 id, const QString& name) { chosen_ = {id, name}, rebuild(); };
+        const auto choose = [this](qint64 id, const QString& name) { this->choose({id, name}); };
         const View list = Column{.across = Across::Stretch,
                                  .children = {listHead(conversationListTitle(context, "Conversations"), theme),
                                               Expanded{ConversationList{.selected = chosen_.id, .onOpen = choose}}}};
@@ -69,6 +74,13 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
             .body = Box{.padding = {pageMargin, gap4, pageMargin, pageMargin}, .child = panels}};
     }
 
+    // The one that is left may hold something that isn't sent yet.
+    void choose(const Chosen& chosen) {
+        if (chosen.id == chosen_.id || !mayClose(context(), CloseBy::Back, [this, chosen] { choose(chosen); })) return;
+        chosen_ = chosen;
+        rebuild();
+    }
+
     void leave() {
         chosen_ = {};
         rebuild();
@@ -86,9 +98,6 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
                                    Box{.height = context.find<ShellInsets>().bottom}}};
     }
 
-    struct Chosen {
-        qint64 id = 0;
-        QString name;
-    } chosen_;
+    Chosen chosen_;
 };
 OpenedPart MessagingPage::open() { return openState<MessagingPage>(); }

@@ -120,7 +120,8 @@ Task<std::vector<MessageModel>> messagesNow(Providers providers, qint64 conversa
 
 QString typeOf(const MessageEntry& entry) {
     if (!entry.file) return "texte";
-    return entry.file->contentType.startsWith(u"image/") ? "image" : "fichier";
+    const QString kind = entry.file->contentType.section('/', 0, 0);
+    return kind == u"image" || kind == u"audio" ? kind : "fichier";
 }
 
 Task<Json> post(Providers providers, QString path, MessageEntry entry) {

@@ -1,8 +1,9 @@
 #include <QImage>
 #include <QTemporaryDir>
+#include <QTemporaryFile>
 
 #include "app/records/messages.h"
-#include "engine/channels/channel_names.h"
+#include "tests/app/fake_sound.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
@@ -15,21 +16,14 @@ int countSaid(ShopApp& app, const QString& text) {
     return int(std::ranges::count(messages, text, &server::Message::text));
 }
 
-// What is chosen in the system's file dialog, and what is opened in other programs.
+// What is chosen in the system's file dialog.
 struct Desktop {
     Desktop() {
         answerChannel(filesChannel,
                       [this](const QString&, const Json&, const Reply& reply) { reply.success(Json(chosen)); });
-        answerChannel(linksChannel, [this](const QString&, const Json& arguments, const Reply& reply) {
-            opened += jsonText(arguments["address"]);
-            reply.success(true);
-        });
     }
-    ~Desktop() {
-        answerChannel(filesChannel, {});
-        answerChannel(linksChannel, {});
-    }
-    QStringList chosen, opened;
+    ~Desktop() { answerChannel(filesChannel, {}); }
+    QStringList chosen;
 };
 
 }  // namespace
@@ -194,25 +188,24 @@ TEST(Messages, KeepTheFileThatFailedForTheNextAttempt) {
     fail();
     app.tap("Retirer Facture 12.pdf");
     EXPECT_TRUE(app.hides("Le serveur a un problème."));
-    EXPECT_FALSE(app.isEnabled("Envoyer"));
+    EXPECT_TRUE(app.hides("Envoyer")) << "there is nothing to send";
 }
 
-TEST(Messages, AreShownAsTheyWereWrittenAndOpenNothingButTheWeb) {
-    Desktop desktop;
+TEST(Messages, AreShownAsTheyWereWrittenAndReadNoFileOfThisComputer) {
+    const FakeSound sound;
+    QTemporaryFile own;
+    ASSERT_TRUE(own.open() && own.write("a sound") && own.flush());
     ShopApp app;
     const QString markup = "<b>Promo</b> <img src='http://ailleurs.invalid/x.png'> &amp;";
-    server::Message trap{901, false, {}, now()}, voice{902, false, {}, now()};
-    trap.type = voice.type = "audio";
-    trap.file = "file://ailleurs.invalid/vocal.m4a";
-    voice.file = "https://media.invalid/vocal.m4a";
-    withOusmane(app).messages = {{900, false, markup, now()}, trap, voice};
+    server::Message trap{901, false, {}, now()};
+    trap.type = "audio";
+    trap.file = "file://" + own.fileName();
+    withOusmane(app).messages = {{900, false, markup, now()}, trap};
     app.open("/messagerie");
     app.tap("…Ousmane Diémé…");
     EXPECT_TRUE(app.shows(markup));
-    app.tapNth(1, "Écouter");
-    EXPECT_TRUE(app.shows("Ce vocal ne peut pas être ouvert ici."));
-    app.tapNth(2, "Écouter");
-    EXPECT_TRUE(app.waitUntil([&] { return desktop.opened == QStringList{"https://media.invalid/vocal.m4a"}; }));
+    app.tap("Écouter le vocal");
+    EXPECT_TRUE(app.shows("Vocal illisible"));
 }
 
 TEST(Conversations, ArePinnedPutAwayAndBroughtBackByKeyboard) {

@@ -60,11 +60,17 @@ Json listingOf(const Call& call, const Conversation& conversation) {
     return told;
 }
 
+// A file without words is told by its kind.
+QString wordsOf(const Message& message) {
+    if (!message.text.isEmpty()) return message.text;
+    return message.type == "audio" ? "Vocal" : message.type == "image" ? "Photo" : "Document";
+}
+
 Json conversationJson(const Call& call, const Conversation* conversation) {
     const auto& messages = conversation->messages;
     return {{"id", conversation->id},
             {"interlocuteurs", partnerOf(*conversation)},
-            {"dernier_message", messages.empty() ? Json() : Json(messages.back().text)},
+            {"dernier_message", messages.empty() ? Json() : Json(wordsOf(messages.back()))},
             {"dernier_message_a", messages.empty() ? Json() : moment(messages.back().created)},
             {"non_lus", conversation->unread()},
             {"epingle", conversation->isPinned},
@@ -159,7 +165,8 @@ Answer addMessage(Call& call) {
     Message message{call.world.newId(), true, form.text("contenu", 5000), now()};
     const Json file = jsonAt(call.request.body, "fichier");
     if (!file.is_null()) {
-        message.type = jsonText(file["type"]).startsWith("image/") ? "image" : "fichier";
+        const QString kind = jsonText(file["type"]).section('/', 0, 0);
+        message.type = kind == "image" || kind == "audio" ? kind : "fichier";
         message.file = QString("/storage/messages/%1/%2").arg(message.id).arg(jsonText(file["nom"]));
         call.world.files[message.file] = call.request.files["fichier"];
     } else if (message.text.isEmpty()) {

@@ -1,0 +1,210 @@
+#include "app/network/messages/voice_note_capture.h"
+
+#include "app/core/navigation.h"
+#include "app/core/sound.h"
+#include "app/kit/buttons.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/message_state.h"
+#include "app/kit/theme.h"
+#include "app/kit/voice_visuals.h"
+#include "engine/views/drag.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/spoken.h"
+
+namespace {
+
+constexpr double wayToCancel = 90, wayToLock = 80;  // pixels to the left, and up
+
+View clock(const Recorder& recorder) {
+    return Text{formatRecordingClock(recorder.length()), {.weight = 600, .equalFigures = true}};
+}
+
+// Follows the pointer, and fades on the way.
+View cancelHint(double across, const Theme& theme) {
+    const View text =
+        Row{.gap = gap4,
+            .along = Along::End,
+            .children = {Icon{"chevron-left", 16, theme.mutedText},
+                         Shrinking{Text{"Glissez pour annuler", {.color = theme.mutedText, .maxLines = 1}}}}};
+    return Box{.clips = true,
+               .child = Layer{.opacity = 1 - 0.8 * -across / wayToCancel, .shift = {across, 0}, .child = text}};
+}
+
+}  // namespace
+
+class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
+    void opened() override {
+        pages_ = providers().listen([this] { pauseWhenCovered(); }, openPagesProvider);
+    }
+    void closed() override { recorder_.reset(); }
+
+    // --- recording
+
+    Task<void> record(bool isHeld) {
+        if (recorder_) co_return;
+        isPressed_ = isHeld;
+        notice_.clear();
+        recorder_ = std::make_unique<Recorder>(SoundKind::Note, [this] { rebuild(); });
+        QString problem;
+        try {
+            co_await recorder_->start();
+        } catch (const MicrophoneFailure& failure) {
+            problem = failure.message;
+        }
+        if (!isShown()) co_return;
+        if (problem.isEmpty() && isHeld && !isPressed_) problem = "Micro prêt : maintenez le bouton pour enregistrer.";
+        if (!problem.isEmpty()) co_return drop(problem);
+        stage_ = isHeld ? Stage::Held : Stage::Locked;
+        sayNow(context(), "Le vocal s’enregistre.");
+        rebuild();
+    }
+
+    void drop(const QString& notice = {}) {
+        recorder_.reset();
+        rest(notice);
+    }
+
+    void rest(const QString& notice = {}) {
+        stage_ = Stage::Idle;
+        isPaused_ = isPressed_ = false;
+        way_ = {};
+        notice_ = notice;
+        rebuild();
+    }
+
+    Task<void> finish() {
+        const std::unique_ptr<Recorder> recorder = std::move(recorder_);
+        rest();
+        QByteArray file;
+        QString problem;
+        try {
+            file = co_await recorder->finish();
+        } catch (const std::exception& failure) {
+            problem = QString{"Le vocal n’a pas pu être enregistré (%1)."}.arg(failure.what());
+        }
+        if (!isShown()) co_return;
+        const bool isLongEnough = !file.isEmpty() && recorder->length() >= 1s;
+        if (problem.isEmpty() && !isLongEnough) problem = "Maintenez pour enregistrer, relâchez pour envoyer.";
+        if (!problem.isEmpty()) co_return rest(problem);
+        callSafely(view().onRecorded, file);
+    }
+
+    Task<void> pauseOrResume() {
+        QString problem;
+        try {
+            co_await (isPaused_ ? recorder_->resume() : recorder_->pause());
+        } catch (const ChannelFailure&) {
+            problem = "La pause n’a pas pu se faire. Réessayez.";
+        }
+        if (!isShown() || !recorder_) co_return;
+        if (problem.isEmpty()) {
+            isPaused_ = !isPaused_;
+            sayNow(context(), isPaused_ ? "Vocal en pause." : "Le vocal s’enregistre.");
+        }
+        notice_ = problem;
+        rebuild();
+    }
+
+    // Nobody is heard by a page that can't be seen.
+    void pauseWhenCovered() {
+        if (stage_ == Stage::Locked && !isPaused_ && !isUppermost(context())) start(pauseOrResume());
+    }
+
+    // --- the held button
+
+    void follow(QPointF offset) {
+        if (stage_ != Stage::Held) return;
+        way_ = {std::clamp(offset.x(), -wayToCancel, 0.0), std::clamp(-offset.y(), 0.0, wayToLock)};
+        if (way_.x() <= -wayToCancel) return drop();
+        if (way_.y() >= wayToLock) {
+            stage_ = Stage::Locked;
+            way_ = {};
+        }
+        rebuild();
+    }
+
+    void letGo() {
+        isPressed_ = false;
+        if (stage_ == Stage::Held) start(finish());
+    }
+
+    // --- leaving
+
+    Task<void> askToDrop(std::function<void()> leave) {
+        const Question question{.title = "Supprimer le vocal ?",
+                                .message = "Il n’est pas encore envoyé.",
+                                .confirmLabel = "Supprimer",
+                                .isDestructive = true};
+        if (!co_await showConfirmDialog(context(), question) || !isShown()) co_return;
+        drop();
+        leave();
+    }
+
+    // --- look
+
+    View microphone(const Theme& theme) {
+        const bool isHeld = stage_ == Stage::Held;
+        const IconOnlyButton button{.icon = "mic",
+                                    .label = isHeld ? "Relâchez pour envoyer le vocal" : "Enregistrer un vocal",
+                                    .look = ButtonLook::Primary,
+                                    .onTap = [this] { start(record(false)); }};
+        const Drag held{.holdTime = 180ms,
+                        .onStart = [this] { start(record(true)); },
+                        .onMove = [this](QPointF offset) { follow(offset); },
+                        .onEnd = [this](QPointF, QPointF) { letGo(); },
+                        .child = button};
+        const double aside = (theme.controlHeight - SlideToLockHint::width) / 2, above = 60 + 0.4 * way_.y();
+        const Pinned hint{.left = aside,
+                          .top = -above,
+                          .right = aside,
+                          .bottom = theme.controlHeight + above - SlideToLockHint::height,
+                          .child = Layer{.child = SlideToLockHint{way_.y() / wayToLock}}};
+        return Layers{{held, isHeld ? View{hint} : View{}}};
+    }
+
+    View lockedBar() {
+        const std::function<void()> turn = [this] { start(pauseOrResume()); };
+        return Row{
+            .gap = gap8,
+            .children = {IconOnlyButton{.icon = "trash-2", .label = "Supprimer le vocal", .onTap = [this] { drop(); }},
+                         clock(*recorder_), Expanded{LiveLevelBars{recorder_->levels(), isPaused_}},
+                         IconOnlyButton{.icon = isPaused_ ? "mic" : "pause",
+                                        .label = isPaused_ ? "Reprendre" : "Mettre en pause",
+                                        .look = ButtonLook::DestructiveGhost,
+                                        .onTap = turn}}};
+    }
+
+    View heldBar(const Theme& theme) {
+        return Row{.gap = gap8,
+                   .children = {RecordingPulseBadge{}, clock(*recorder_), Expanded{cancelHint(way_.x(), theme)}}};
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const bool isIdle = stage_ == Stage::Idle;
+        const View bar = isIdle ? view().writing : stage_ == Stage::Held ? heldBar(theme) : lockedBar();
+        const IconOnlyButton send{
+            .icon = "send-horizontal", .label = "Envoyer le vocal", .look = ButtonLook::Primary, .onTap = [this] {
+                start(finish());
+            }};
+        const View end = stage_ == Stage::Locked       ? View{send}
+                         : isIdle && view().sendButton ? view().sendButton
+                                                       : microphone(theme);
+        const View notice = notice_.isEmpty() ? View{} : View{DestructiveAlert{notice_}};
+        const View line = Row{.gap = gap8, .across = Across::End, .children = {Expanded{bar}, end}};
+        Column all{.gap = gap8, .across = Across::Stretch};
+        if (isIdle) all.children = view().above;
+        all.children.insert(all.children.end(), {notice, keyed("line", line)});  // it holds the pressed button
+        return CloseGuard{[this] { return stage_ != Stage::Idle; },
+                          [this](CloseBy, const auto& again) { start(askToDrop(again)); }, all};
+    }
+
+    enum class Stage { Idle, Held, Locked } stage_ = Stage::Idle;
+    std::unique_ptr<Recorder> recorder_;
+    bool isPressed_ = false, isPaused_ = false;
+    QPointF way_;  // from where the button was pressed
+    QString notice_;
+    Subscription pages_;
+};
+OpenedPart VoiceNoteCapture::open() { return openState<VoiceNoteCapture>(); }
