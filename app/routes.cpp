@@ -15,6 +15,7 @@
 #include "app/admin/console_home.h"
 #include "app/admin/tips_screen.h"
 #include "app/admin/usage_screen.h"
+#include "app/assistant/assistant_screen.h"
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/frame/start_screen.h"
@@ -124,6 +125,7 @@ const std::vector<MenuSection>& allDestinations() {
         {"",
          {{"/recherche", "Recherche", "search", {}, Nobody, {}, Frame::Home},
           {counterPath, "Caisse", "shopping-bag", show<CounterScreen>, Shops, "ventes", Frame::Desk},
+          {"/assistant", "Assistant vocal", {}, show<AssistantScreen>, Shops, {}, Frame::Desk},
           {"/stock/:produitId", "Fiche d’un appareil", {}, showRecord<StockReferenceScreen>},
           {"/dettes/nouvelle", "Nouvelle dette", {}, show<NewDebtForm>},
           {"/factures/:id", "Une facture", {}, showRecord<InvoiceDetailScreen>},

@@ -1,6 +1,7 @@
 #include "app/frame/brand_top_bar.h"
 
 #include "app/frame/account_menus.h"
+#include "app/frame/assistant_button.h"
 #include "app/frame/menu_drawer.h"
 #include "app/frame/notifications_button.h"
 #include "app/kit/brand_marks.h"
@@ -18,9 +19,11 @@ View BrandMarkButton::build(Context& context) const {
 }
 
 View NetworkAppBar::build(Context&) const {
-    return Box{.height = 56,
-               .padding = {gap12, 0},
-               .child = Row{.along = Along::Spread,
-                            .children = {BrandMarkButton{},
-                                         Row{.gap = gap4, .children = {NotificationsButton{}, AccountMenu{}}}}}};
+    return Box{
+        .height = 56,
+        .padding = {gap12, 0},
+        .child =
+            Row{.along = Along::Spread,
+                .children = {BrandMarkButton{},
+                             Row{.gap = gap4, .children = {AssistantButton{}, NotificationsButton{}, AccountMenu{}}}}}};
 }

@@ -4,6 +4,7 @@
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/frame/account_menus.h"
+#include "app/frame/assistant_button.h"
 #include "app/frame/notifications_button.h"
 #include "app/frame/quick_actions.h"
 #include "app/frame/theme_reveal.h"
@@ -181,9 +182,10 @@ View SectionHeaderBar::build(Context& context) const {
                                       .size = ButtonSize::Small,
                                       .icon = "scan-barcode",
                                       .onTap = [context] { start(scanImeiAndCheck(context)); }};
-    return Box{
-        .height = 56,
-        .padding = {16, 0},
-        .border = {theme.border, 1, Qt::BottomEdge},
-        .child = Row{.gap = gap8, .children = {Expanded{crumbs}, scan, NotificationsButton{}, ThemeToggleButton{}}}};
+    return Box{.height = 56,
+               .padding = {16, 0},
+               .border = {theme.border, 1, Qt::BottomEdge},
+               .child = Row{.gap = gap8,
+                            .children = {Expanded{crumbs}, scan, AssistantButton{}, NotificationsButton{},
+                                         ThemeToggleButton{}}}};
 }

@@ -48,9 +48,9 @@ struct Route {
 
 using Routes = std::vector<Route>;
 
-extern const Routes accountRoutes, adminRoutes, cashRoutes, clientRoutes, debtRoutes, documentRoutes, listingRoutes,
-    messageRoutes, orderRoutes, paymentRoutes, purchaseRoutes, saleRoutes, sessionRoutes, statisticsRoutes,
-    stockEditRoutes, stockRoutes, teamRoutes;
+extern const Routes accountRoutes, adminRoutes, assistantRoutes, cashRoutes, clientRoutes, debtRoutes, documentRoutes,
+    listingRoutes, messageRoutes, orderRoutes, paymentRoutes, purchaseRoutes, saleRoutes, sessionRoutes,
+    statisticsRoutes, stockEditRoutes, stockRoutes, teamRoutes;
 
 Answer sampleDocument(Call& call);  // of the shop worked in, as a PDF
 

@@ -12,7 +12,7 @@ const Routes& allRoutes() {
         for (const Routes* family :
              {&sessionRoutes, &accountRoutes, &teamRoutes, &clientRoutes, &debtRoutes, &paymentRoutes, &saleRoutes,
               &purchaseRoutes, &stockRoutes, &documentRoutes, &cashRoutes, &statisticsRoutes, &stockEditRoutes,
-              &messageRoutes, &listingRoutes, &orderRoutes, &adminRoutes})
+              &messageRoutes, &assistantRoutes, &listingRoutes, &orderRoutes, &adminRoutes})
             all.insert(all.end(), family->begin(), family->end());
         return all;
     }();

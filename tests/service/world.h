@@ -96,7 +96,9 @@ public:
     std::set<std::pair<Id, Id>> blocks;   // who doesn't want to hear of whom
     QMap<QString, Id> tokens;             // to accounts
     QMap<QString, QrTicket> qrTickets;
-    QMap<QString, QByteArray> files;  // pictures, by path: "/storage/…"
+    QMap<QString, QByteArray> files;  // of pictures and messages, by path: "/storage/…"
+    bool hasAssistant = true;         // who listens and speaks
+    int spokenQuestions = 0;          // that she was asked
 
     // By phone number, however it is written, or by e-mail.
     Account* accountCalled(const QString& identifier);

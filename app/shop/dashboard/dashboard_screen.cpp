@@ -6,6 +6,7 @@
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/frame/account_menus.h"
+#include "app/frame/assistant_button.h"
 #include "app/frame/brand_top_bar.h"
 #include "app/frame/notifications_button.h"
 #include "app/frame/usage_events.h"
@@ -274,12 +275,13 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
     View narrowPage(const View& content) {
         const View refresh =
             IconOnlyButton{.icon = "refresh-cw", .label = "Actualiser", .onTap = [this] { reload(providers()); }};
-        const View bar = Box{
-            .height = 56,
-            .padding = {gap12, 0},
-            .child = Row{.along = Along::Spread,
-                         .children = {BrandMarkButton{},
-                                      Row{.gap = gap4, .children = {refresh, NotificationsButton{}, AccountMenu{}}}}}};
+        const View bar =
+            Box{.height = 56,
+                .padding = {gap12, 0},
+                .child = Row{.along = Along::Spread,
+                             .children = {BrandMarkButton{}, Row{.gap = gap4,
+                                                                 .children = {refresh, AssistantButton{},
+                                                                              NotificationsButton{}, AccountMenu{}}}}}};
         const double covered = context().find<ShellInsets>().bottom;
         return Column{.across = Across::Stretch,
                       .children = {bar, Expanded{Scroll{.child = Box{.padding = {gap16, gap8, gap16, gap24 + covered},

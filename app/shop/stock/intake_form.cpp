@@ -11,8 +11,10 @@
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/openers/parties.h"
+#include "app/openers/stock.h"
 #include "app/shop/parts/party_fields.h"
 #include "app/shop/services/imei.h"
+#include "app/shop/services/stock.h"
 #include "app/shop/services/stock_entry_queue.h"
 #include "app/shop/services/stock_movements.h"
 #include "app/shop/stock/intake_line_editor.h"
@@ -47,8 +49,10 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     bool isEntry() const { return kind() == SensMouvement::entrer; }
 
     void opened() override {
-        addIntakeLine(view().begin.product);
-        if (!view().begin.number.isEmpty()) takeScan(view().begin.number);
+        const IntakeStart& begin = view().begin;
+        addIntakeLine(begin.product)->purchasePrice.setNumber(begin.purchasePrice);
+        supplier_.setText(begin.supplier);
+        if (!begin.number.isEmpty()) takeScan(begin.number);
     }
 
     // --- lines
@@ -467,10 +471,28 @@ void tellWaiting(const Context& from, int entries) {
                      .description = what + " dès le retour du réseau."});
 }
 
-}  // namespace
-
-Task<bool> openStockIntakeForm(Context from, IntakeStart start) {
+// Gives how many entries wait for a connection, or nothing when the form was left.
+Task<std::optional<int>> fillIn(Context from, IntakeStart start) {
     const auto waiting = co_await showAdaptiveSheet<int>(from, StockIntakeForm{std::move(start)}, {.dialogWidth = 640});
     if (waiting > 0) tellWaiting(from, *waiting);
-    co_return waiting == 0;
+    co_return std::optional<int>{waiting};
+}
+
+}  // namespace
+
+Task<bool> openStockIntakeForm(Context from, IntakeStart start) { co_return co_await fillIn(from, start) == 0; }
+
+Task<bool> openDeviceEntry(Context from, ArrivedDevice device) {
+    std::optional<StockModel> depot;
+    QString problem = "Ouvrez d’abord un stock.";
+    try {
+        depot = co_await from.providers().load(selectedStockProvider);
+    } catch (...) {
+        problem = failureMessage(std::current_exception(), "Le stock n’a pas pu être chargé.");
+    }
+    if (!depot) showToast(from, {.title = problem, .isFailure = true});
+    if (!depot || !from.isShown()) co_return false;
+    const IntakeStart start{
+        .stockId = depot->id, .number = device.number, .purchasePrice = device.price, .supplier = device.supplier};
+    co_return (co_await fillIn(from, start)).has_value();
 }

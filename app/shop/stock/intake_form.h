@@ -12,7 +12,9 @@ struct IntakeStart {
     SensMouvement kind = SensMouvement::entrer;
     qint64 stockId = 0;
     std::optional<ProduitModel> product = {};
-    QString number = {};  // of the first device, when it is known already
+    QString number = {};                       // of the first device, when it is known already
+    std::optional<qint64> purchasePrice = {};  // of each device
+    QString supplier = {};
 };
 Task<bool> openStockIntakeForm(Context from, IntakeStart start);
 

@@ -69,7 +69,7 @@ Answer showReferral(Call& call) {
                  {"parrain", referrer ? Json{{"nom", referrer->name}} : Json()}});
 }
 
-// Neither a newer version nor the assistant.
+// No newer version.
 Answer offerNothing(Call&) { return data({{"disponible", false}}); }
 
 Answer listTips(Call& call) {
@@ -106,7 +106,6 @@ const Routes accountRoutes{
     {"PUT /boutiques/:id", saveShop, Access::SignedIn},
     {"GET /communaute/parrainage", showReferral, Access::SignedIn},
     {"GET /application/version", offerNothing, Access::Anybody},
-    {"GET /assistant/disponible", offerNothing, Access::SignedIn},
     {"GET /astuces", listTips, Access::SignedIn},
     {"POST /usage", noteScreenViews, Access::SignedIn},
     {"GET /usage/habitudes", listHabits, Access::SignedIn},

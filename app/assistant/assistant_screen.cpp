@@ -1,0 +1,378 @@
+#include "app/assistant/assistant_screen.h"
+
+#include "app/assistant/assistant_talk.h"
+#include "app/assistant/services/assistant.h"
+#include "app/core/navigation.h"
+#include "app/core/sound.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
+#include "app/kit/chips.h"
+#include "app/kit/code_scan.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/screen_state.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/voice_visuals.h"
+#include "app/openers/counter.h"
+#include "app/openers/stock.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/spoken.h"
+
+namespace {
+
+constexpr Millis longestSpeech = 15s;
+constexpr auto refusedMicrophone = "Micro refusé. Autorisez le micro pour Tolvi dans les réglages de l’ordinateur.";
+
+struct Suggestion {
+    const char *intent, *label;
+};
+constexpr Suggestion suggestions[]{{"ventes", "Ventes du jour"},
+                                   {"benefice", "Bénéfice du mois"},
+                                   {"stock", "Mon stock"},
+                                   {"dettes", "Qui me doit"},
+                                   {"presque_epuise", "Presque fini"},
+                                   {"meilleures_ventes", "Ce qui marche"},
+                                   {"commandes", "Commandes en attente"},
+                                   {"fonctionnement", "Comment ça marche"}};
+
+// A sale of one device, or one that arrives, as it is told step by step.
+struct ToldEntry {
+    enum Step { Number, Amount, Party, Form } step = Number;
+    bool isSale = false;
+    QString number = {};
+    qint64 amount = 0;
+    QString supplier = {};
+    std::optional<ClientModel> client = {};
+
+    const char* either(const char* sale, const char* arrival) const { return isSale ? sale : arrival; }
+    bool isHeard() const { return step == Amount || step == Party; }
+};
+
+Task<bool> openForm(Context from, ToldEntry entry) {
+    if (entry.isSale) {
+        const SaleFormStart start{.client = entry.client, .number = entry.number, .unitPrice = entry.amount};
+        co_return (co_await openSaleForm(from, start)).has_value();
+    }
+    co_return co_await openDeviceEntry(from, {entry.number, entry.amount, entry.supplier});
+}
+
+// The button that listens. Its colour tells what she does.
+struct Microphone {
+    PhaseAssistant phase;
+    std::function<void()> onTap;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const bool isListening = phase == PhaseAssistant::enregistrement;
+        const QColor fill = isListening ? theme.destructive : onTap ? theme.accent : faded(theme.accent, 0.5);
+        const QColor ink = isListening ? theme.onDestructive : theme.onAccent;
+        const View tap = Tap{.onTap = onTap,
+                             .spokenLabel = isListening ? "Envoyer la question" : "Parler à l’assistant",
+                             .tints = strongTints(ink),
+                             .radius = 32,
+                             .child = Placed{.child = Icon{isListening ? "square" : "mic", 26, ink}}};
+        return Eased<QColor>{fill, [tap](const QColor& now) -> View {
+                                 return Box{.width = 64, .height = 64, .fill = now, .radius = 32, .child = tap};
+                             }};
+    }
+};
+
+}  // namespace
+
+class AssistantScreen::State final : public ViewState<AssistantScreen> {
+    using Phase = PhaseAssistant;
+
+    void opened() override {
+        pages_ = providers().listen(
+            [this] {
+                if (!isUppermost(context())) stopListening();  // nobody is heard by a page that can't be seen
+            },
+            openPagesProvider);
+    }
+    void closed() override {
+        recorder_.reset();
+        stopSounds(providers());
+    }
+
+    // --- she listens
+
+    Task<void> listen() {
+        if (phase_ != Phase::repos || recorder_) co_return;
+        stopSounds(providers());
+        recorder_ = std::make_unique<Recorder>(SoundKind::Samples, [this] { heard(); });
+        std::optional<MicrophoneFailure> failure;
+        try {
+            co_await recorder_->start();
+        } catch (const MicrophoneFailure& told) {
+            failure = told;
+        }
+        if (!isShown() || !recorder_) co_return;
+        if (failure) {
+            recorder_.reset();
+            const bool isRefused = failure->reason == MicrophoneFailure::Refused;
+            co_return refuse(isRefused ? refusedMicrophone : failure->message);
+        }
+        enter(Phase::enregistrement);
+        sayNow(context(), "Parlez, elle vous écoute.");
+    }
+
+    void heard() {
+        if (recorder_ && recorder_->length() >= longestSpeech) start(submit());
+        rebuild();
+    }
+
+    void stopListening() {
+        recorder_.reset();
+        if (phase_ == Phase::enregistrement) enter(Phase::repos);
+    }
+
+    Task<void> submit() {
+        if (phase_ != Phase::enregistrement) co_return;
+        enter(Phase::envoi);
+        const std::unique_ptr<Recorder> recorder = std::move(recorder_);
+        QByteArray samples;
+        try {
+            samples = co_await recorder->finish();
+        } catch (const ChannelFailure&) {  // nothing was heard
+        }
+        if (!isShown()) co_return;
+        if (!isSpeech(samples)) co_return refuse("Trop court. Parlez, puis touchez le carré pour envoyer.");
+        co_await (entry_ && entry_->isHeard() ? answer(samples) : question(samples));
+    }
+
+    // --- she is asked
+
+    void enter(Phase phase) {
+        phase_ = phase;
+        problem_.clear();
+        rebuild();
+    }
+
+    // Nothing to be tried again: the user says it once more.
+    void refuse(const QString& problem) {
+        enter(Phase::repos);
+        problem_ = problem;
+        again_ = nullptr;
+    }
+
+    // What she answers, or nothing: the page then says why, and offers to ask again.
+    template <class T>
+    Task<std::optional<T>> answerTo(Task<T> request) {
+        enter(Phase::envoi);
+        std::optional<T> answer;
+        QString problem;
+        try {
+            answer = co_await std::move(request);
+        } catch (...) {
+            problem = failureMessage(std::current_exception(), "Une erreur est survenue.");
+        }
+        if (!isShown()) co_return std::nullopt;
+        enter(Phase::repos);
+        problem_ = problem;
+        co_return answer;
+    }
+
+    Task<void> question(QByteArray samples) {
+        again_ = [this, samples] { start(question(samples)); };
+        const auto said = co_await answerTo(askAloud(providers(), samples));
+        if (!said) co_return;
+        add(*said, true);
+        if (said->action == u"vente" || said->action == u"entree_stock") co_await begin(said->action == u"vente");
+    }
+
+    Task<void> ask(QString intent, QString label, bool isAloud) {
+        again_ = [=, this] { start(ask(intent, label, isAloud)); };
+        std::optional<ReponseAssistant> said = co_await answerTo(askFor(providers(), intent));
+        if (!said) co_return;
+        if (!said->question && !label.isEmpty()) said->question = label;
+        add(*said, isAloud);
+    }
+
+    void add(const ReponseAssistant& said, bool isAloud) {
+        exchanges_.push_back({said});
+        if (isAloud && !said.voix.isEmpty()) {
+            const SoundSource fetch = [providers = providers(), voice = said.voix] {
+                return fetchVoice(providers, voice);
+            };
+            start(playSound(providers(), said.voix, fetch));
+        } else {
+            sayNow(context(), said.reponse);
+        }
+        rebuild();
+    }
+    void add(const QString& question, const QString& reply) { add({.question = question, .reponse = reply}, false); }
+
+    // --- a sale or an arrival is told
+
+    Task<void> begin(bool isSale) {
+        entry_ = {.isSale = isSale};
+        rebuild();
+        const std::optional<QString> number = co_await openCodeScanDialog(context());
+        if (!isShown()) co_return;
+        if (!number)
+            co_return end("Photo fermée",
+                          entry_->either("Vente arrêtée. Redites « dama bëgg jaay » pour recommencer.",
+                                         "Entrée arrêtée. Redites « entrée de stock » pour recommencer."));
+        entry_->number = *number;
+        entry_->step = ToldEntry::Amount;
+        co_await ask(entry_->either("demande_montant_vente", "demande_prix_achat"), "IMEI : " + *number, true);
+    }
+
+    Task<void> answer(QByteArray samples) {
+        again_ = [this, samples] { start(answer(samples)); };
+        const bool isAmount = entry_->step == ToldEntry::Amount;
+        const QString expected = isAmount ? "montant" : entry_->either("client", "fournisseur");
+        const auto heard = co_await answerTo(askForField(providers(), samples, expected));
+        if (!heard) co_return;
+        if (isAmount)
+            co_await takeAmount(*heard);
+        else if (entry_->isSale)
+            co_await takeClient(*heard);
+        else
+            co_await takeSupplier(*heard);
+    }
+
+    Task<void> takeAmount(ChampEntendu heard) {
+        entry_->amount = heard.montant.value_or(0);
+        if (entry_->amount < 1) co_return refuse("Je n’ai pas entendu de prix. Redites le montant.");
+        entry_->step = ToldEntry::Party;
+        add(heard.texte, entry_->either("Payé : ", "Prix d’achat : ") + formatMoney(entry_->amount));
+        co_await ask(entry_->either("demande_client", "demande_fournisseur"), {}, true);
+    }
+
+    Task<void> takeClient(ChampEntendu heard) {
+        const auto& [id, name, phone] = heard.client;
+        if (!name) co_return refuse("Je n’ai pas entendu de nom. Redites-le ou touchez « Sans client ».");
+        if (id) entry_->client = ClientModel{.id = *id, .nom = *name, .telephone = phone};
+        add(heard.texte,
+            id ? "Client : " + *name : *name + " n’est pas encore dans tes clients : choisis-le sur la vente.");
+        co_await fillIn();
+    }
+
+    Task<void> takeSupplier(ChampEntendu heard) {
+        const auto& [name, isKnown] = heard.fournisseur;
+        if (!name) co_return refuse("Je n’ai pas entendu de nom. Redites-le ou touchez « Sans fournisseur ».");
+        entry_->supplier = *name;
+        add(heard.texte, "Fournisseur : " + *name + (isKnown ? "" : " (nouveau)"));
+        co_await fillIn();
+    }
+
+    void takeNobody() {
+        add(entry_->either("Sans client", "Sans fournisseur"), entry_->either("Pas de client.", "Pas de fournisseur."));
+        start(fillIn());
+    }
+
+    // The user looks it over and records it, or doesn't.
+    Task<void> fillIn() {
+        entry_->step = ToldEntry::Form;
+        start(ask(entry_->either("vente_prete", "entree_prete"), {}, true));
+        const bool isRecorded = co_await openForm(context(), *entry_);
+        if (!isShown()) co_return;
+        if (isRecorded)
+            end(entry_->either("Vendre", "Enregistrer"),
+                entry_->either("C’est vendu.", "C’est enregistré dans ton stock."));
+        else
+            end("Écran fermé", "Rien n’a été enregistré.");
+    }
+
+    void end(const QString& question, const QString& reply) {
+        add(question, reply);
+        entry_.reset();
+        problem_.clear();
+    }
+
+    // --- look
+
+    View problem() {
+        if (problem_.isEmpty()) return {};
+        const AppButton retry{
+            .label = "Réessayer", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = [this] {
+                again_();
+            }};
+        const View text = News{Text{problem_, {.color = themeOf(context()).destructive}}};
+        return Row{.gap = gap12, .children = {Expanded{text}, again_ ? View{retry} : View{}}};
+    }
+
+    View choices() {
+        const bool isIdle = phase_ == Phase::repos;
+        if (!entry_) {
+            Wrap all{.gap = gap8, .rowGap = gap8};
+            for (const auto& [intent, label] : suggestions)
+                all.children.push_back(ChoicePill{
+                    .label = label, .onTap = actionIf(isIdle, [=, this] { start(ask(intent, label, false)); })});
+            return all;
+        }
+        const auto stop = [this] {
+            end("Arrêter",
+                entry_->either("Vente arrêtée, rien n’a été vendu.", "Entrée arrêtée, rien n’a été enregistré."));
+        };
+        const AppButton nobody{.label = entry_->either("Sans client", "Sans fournisseur"),
+                               .look = ButtonLook::Outline,
+                               .size = ButtonSize::Small,
+                               .onTap = actionIf(isIdle, [this] { takeNobody(); })};
+        return Row{.gap = gap8,
+                   .along = Along::End,
+                   .children = {AppButton{.label = "Arrêter",
+                                          .look = ButtonLook::Ghost,
+                                          .size = ButtonSize::Small,
+                                          .onTap = actionIf(isIdle, stop)},
+                                entry_->step == ToldEntry::Party ? View{nobody} : View{}}};
+    }
+
+    QString hint() const {
+        if (phase_ == Phase::envoi) return "Un instant…";
+        if (entry_ && entry_->step == ToldEntry::Amount) return "Touchez et dites le prix";
+        if (entry_ && entry_->step == ToldEntry::Party)
+            return entry_->either("Touchez et dites le client", "Touchez et dites le fournisseur");
+        return "Touchez et parlez";
+    }
+
+    View listening() {
+        const AppButton cancel{
+            .label = "Annuler", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = [this] {
+                stopListening();
+            }};
+        const QString time = formatRecordingClock(recorder_->length()) + " / " + formatRecordingClock(longestSpeech);
+        return Row{
+            .gap = gap12,
+            .children = {cancel, Text{time, {.equalFigures = true}}, Expanded{LiveLevelBars{recorder_->levels()}}}};
+    }
+
+    View panel(const Theme& theme) {
+        const bool isListening = phase_ == Phase::enregistrement;
+        const View words = isListening ? listening() : Text{hint(), {.color = theme.mutedText, .maxLines = 1}};
+        const Microphone button{phase_, actionIf(phase_ != Phase::envoi,
+                                                 [this, isListening] { start(isListening ? submit() : listen()); })};
+        const Column beside{
+            .gap = gap12, .across = Across::Stretch, .children = {isListening ? View{} : choices(), words}};
+        return Column{
+            .gap = gap12,
+            .across = Across::Stretch,
+            .children = {problem(), Row{.gap = gap16, .across = Across::End, .children = {Expanded{beside}, button}}}};
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const View talk = AssistantTalk{exchanges_, phase_ == Phase::envoi, scroll_};
+        const View foot =
+            Box{.padding = {gap12, gap12}, .border = {theme.hairline, 1, Qt::TopEdge}, .child = panel(theme)};
+        const Column all{.across = Across::Stretch, .children = {Expanded{talk}, foot}};
+        const double margin = isWideLayout(context) ? pageMargin : 0;
+        const View body = Row{.across = Across::Stretch,
+                              .children = {Box{.maxWidth = 720 + 2 * margin, .padding = {margin, 0}, .child = all}}};
+        return UnsavedInputGuard{
+            .child = TitledSection{.title = assistantName, .subtitle = "Ton assistante, en wolof.", .body = body},
+            .holds = entry_.has_value()};
+    }
+
+    Phase phase_ = Phase::repos;
+    std::unique_ptr<Recorder> recorder_;
+    std::vector<Exchange> exchanges_;
+    std::optional<ToldEntry> entry_;
+    QString problem_;
+    std::function<void()> again_;  // what failed last
+    const ScrollControl scroll_;
+    Subscription pages_;
+};
+OpenedPart AssistantScreen::open() { return openState<AssistantScreen>(); }

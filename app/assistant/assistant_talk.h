@@ -1,0 +1,21 @@
+#pragma once
+
+#include "app/records/assistant.h"
+#include "engine/clock.h"
+#include "engine/views/scroll.h"
+
+// What was said so far, as the page shows it.
+
+inline constexpr auto assistantName = "Yova";
+
+struct Exchange {
+    ReponseAssistant said;
+    DateTime time = now();
+};
+
+struct AssistantTalk {
+    std::vector<Exchange> exchanges;
+    bool isAnswering = false;
+    ScrollControl scroll = {};
+    View build(Context& context) const;
+};
