@@ -73,8 +73,11 @@ View UserMenu::build(Context& context) const {
     const Column names{
         .children = {Text{user.nom, {.weight = 500, .maxLines = 1}},
                      Text{user.telephone, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}}};
-    const InitialsAvatar avatar{
-        .name = user.nom, .photo = userPhotoPath(user), .size = 32, .fill = faded(theme.foreground, 0.1)};
+    const InitialsAvatar avatar{.name = user.nom,
+                                .photo = userPhotoPath(user),
+                                .size = 32,
+                                .fill = faded(theme.foreground, 0.1),
+                                .ink = theme.foreground};
     const auto open = [context] { showAnchoredPopover(context, "Mon compte", userMenu(context), {0.5, 0}, {0.5, 1}); };
     return Tap{.onTap = open,
                .spokenLabel = "Mon compte",

@@ -46,8 +46,8 @@ struct Pressable {
         const Theme& theme = themeOf(context);
         auto [fill, ink, border] = colorsOf(look, theme);
         const bool isDimmed = !onTap && !isBusy;
-        if (isDimmed && fill.isValid() && look != ButtonLook::Outline) fill = faded(fill, 0.5);
-        if (isDimmed && look != ButtonLook::Primary) ink = faded(ink, 0.5);
+        if (isDimmed) ink = theme.mutedText;  // one still wants to know what it would do
+        if (isDimmed && fill.isValid() && look != ButtonLook::Outline) fill = theme.muted;
         const View surface = Tap{.onTap = actionIf(!isBusy, onTap),
                                  .spokenLabel = spokenLabel,
                                  .role = isChosen ? Role::Radio : Role::Button,
@@ -86,7 +86,8 @@ View AppButton::build(Context& context) const {
     const auto content = [button = *this, height = heightOf(size, theme), isSmall,
                           accent = theme.accent](const QColor& usualInk) -> View {
         // Where there is no surface, the colour tells that a text can be tapped.
-        const QColor ink = button.look == ButtonLook::Ghost ? faded(accent, usualInk.alphaF()) : usualInk;
+        const bool isGhost = button.look == ButtonLook::Ghost && (button.onTap || button.isBusy);
+        const QColor ink = isGhost ? accent : usualInk;
         const View text =
             button.label.isEmpty()
                 ? View{}

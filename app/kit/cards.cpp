@@ -12,7 +12,7 @@ View textOrNothing(const QString& text, const TextStyle& style) { return text.is
 
 QString spokenForm(const RecordListRow& row) {
     QStringList texts{row.title, row.subtitle,
-                      row.isCancelled && !row.amount.isEmpty() ? row.amount + ", annule" : row.amount, row.badge};
+                      row.isCancelled && !row.amount.isEmpty() ? row.amount + ", annulé" : row.amount, row.badge};
     texts.removeAll({});
     return texts.join(", ");
 }

@@ -231,7 +231,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
                     }}}};
     }
     QString emptyText() const {
-        if (!query_.trimmed().isEmpty()) return "Rien ne correspond a « " + query_ + " ».";
+        if (!query_.trimmed().isEmpty()) return "Rien ne correspond à « " + query_ + " ».";
         return view().picker->add ? "Tapez un nom pour l’ajouter." : "Rien pour l’instant.";
     }
 

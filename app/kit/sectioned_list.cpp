@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double margin = 24, widest = 960;  // beyond that an amount is far from what it is of
+constexpr double margin = 24;
 
 struct SectionHead {
     QString title;
@@ -66,7 +66,7 @@ View SectionedList::build(Context& context) const {
     const double below = margin + context.find<ShellInsets>().bottom;
     const View list = Scroll{.onNearEnd = onNearEnd,
                              .child = Box{.padding = {side, gap16, side, below},
-                                          .child = Row{.children = {Box{.width = widest, .child = content}}}}};
+                                          .child = Row{.children = {Box{.width = widestPage, .child = content}}}}};
     return Box{.fill = theme.background,
                .child = Column{.across = Across::Stretch, .children = {searchRow, Expanded{list}}}};
 }

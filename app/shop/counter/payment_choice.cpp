@@ -31,10 +31,11 @@ struct PaymentOptionTile {
 
     View look(double chosen, const Theme& theme) const {
         const QColor ink = mix(theme.foreground, theme.onAccent, chosen);
-        const View texts =
-            Column{.children = {Text{labelOf(method), {.weight = 600, .color = ink, .maxLines = 2, .lineHeight = 1.3}},
-                                Text{kindOf(method),
-                                     {.size = theme.text.extraSmall, .color = faded(ink, 0.75), .maxLines = 2}}}};
+        const View texts = Column{
+            .children = {
+                Text{labelOf(method), {.weight = 600, .color = ink, .maxLines = 2, .lineHeight = 1.3}},
+                Text{kindOf(method),
+                     {.size = theme.text.extraSmall, .color = faded(ink, 0.75 + 0.25 * chosen), .maxLines = 2}}}};
         const View content = Box{.padding = {gap12, 10},
                                  .child = Row{.gap = gap12,
                                               .children = {Icon{iconOf(method), 20, ink}, Expanded{texts},

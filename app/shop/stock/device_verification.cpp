@@ -55,7 +55,6 @@ View tinted(const QColor& tint, View child) {
 
 struct Verdict {
     VerificationImeiModel device;
-    QString badge;  // where it is
     bool operator==(const Verdict&) const = default;
 
     View build(Context& context) const {
@@ -72,6 +71,7 @@ struct Verdict {
                                     .color = theme.accents.emerald,
                                     .variant = BadgeVariant::Doux,
                                     .icon = "check"};
+        const QString badge = statusLabel(device.statut.value_or(QString{}));
         const QColor alarm = device.statut == u"perdu" ? theme.destructive : QColor{};
         const View status =
             badge.isEmpty() ? View{} : AppBadge{.label = badge, .color = alarm, .variant = BadgeVariant::Contour};
@@ -86,7 +86,10 @@ struct Verdict {
                            Wrap{.gap = gap8, .rowGap = gap8, .children = {known, status}},
                            Text{name.isEmpty() ? "Appareil" : name, {.weight = 500}},
                            entered ? View{Text{"Première entrée : " + formatDateDayMonthYear(entered), small}} : View{},
-                           Text{formatCount(device.nombreTransactions) + " transactions enregistrées", small},
+                           Text{formatCount(device.nombreTransactions) + (device.nombreTransactions < 2
+                                                                              ? " transaction enregistrée"
+                                                                              : " transactions enregistrées"),
+                                small},
                            Text{holder, small}}}};
     }
 };
@@ -272,7 +275,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
                                      .leading = Icon{"scan-barcode", 16, theme.mutedText}};
         const View button = AppButton{
             .label = "Vérifier", .isBusy = isBusy_, .onTap = number_.text().size() >= shortest ? submit : nullptr};
-        const View verdict = verdict_ ? View{Verdict{*verdict_, verdict_->statut.value_or(QString{})}} : View{};
+        const View verdict = verdict_ ? View{Verdict{*verdict_}} : View{};
         return BorderedCard{
             .title = "Vérifier un appareil",
             .subtitle =
@@ -322,8 +325,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
             below = keyed(verified_, NotInStockPanel{verified_});
         return Column{.gap = gap16,
                       .across = Across::Stretch,
-                      .children = {Verdict{device, device.connu ? statusLabel(device.statut.value_or(QString{})) : ""},
-                                   device.maVente ? View{MySaleSection{*device.maVente}} : View{},
+                      .children = {Verdict{device}, device.maVente ? View{MySaleSection{*device.maVente}} : View{},
                                    device.monAchat ? purchaseSection(*device.monAchat) : View{}, below}};
     }
 

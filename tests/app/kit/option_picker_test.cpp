@@ -55,7 +55,7 @@ TEST(OptionPicker, AddsWhatItDoesNotFind) {
     app.type("awa diop ");
     EXPECT_TRUE(app.hides("Ajouter « awa diop »")) << "it is there already";
     app.type("Nom…", "Binta");
-    EXPECT_TRUE(app.shows("Rien ne correspond a « Binta »."));
+    EXPECT_TRUE(app.shows("Rien ne correspond à « Binta »."));
     app.tap("Ajouter « Binta »");
     EXPECT_TRUE(app.waitUntil([&] { return form.chosen.has_value(); }));
     EXPECT_EQ(form.chosen->label, "Binta");

@@ -63,9 +63,9 @@ TEST(Parts, SayWhatTheyShow) {
     RecordListRow openable = sale;
     openable.onTap = nothing;
     const std::pair<View, const char*> cases[] = {
-        {openable, "Awa Diop, 12 000 F, annule, Payée"},
-        {sale, "Awa Diop, 12 000 F, annule, Payée"},
-        {TileGroup{.tiles = {sale, nullptr}}, "Awa Diop, 12 000 F, annule, Payée"},
+        {openable, "Awa Diop, 12 000 F, annulé, Payée"},
+        {sale, "Awa Diop, 12 000 F, annulé, Payée"},
+        {TileGroup{.tiles = {sale, nullptr}}, "Awa Diop, 12 000 F, annulé, Payée"},
         {CountBadge{0}, ""},
         {CountBadge{250}, "250"},
         {BadgeRow{{{"autre", "?"}, {"novice", "Novice"}, {"tres_actif", "Actif"}, {"valeur_sure", "Sûre"}}},

@@ -150,7 +150,7 @@ TEST(DeviceVerification, TellsWhatIsKnownOfANumber) {
         {"en_stock", 0, "Détenteur : Jamm Mobile (vous)", "En stock", "Vous l’aviez acheté"},
         {"en_stock", 1, "Le détenteur actuel n’est pas divulgué.", "En stock",
          "Ce téléphone est dans le stock d’un autre vendeur Tolvi. …"},
-        {"vendu", 0, "vendu", "Vendu", "Vous l’avez vendu"},
+        {"vendu", 0, "Vendu", "Vendu", "Vous l’avez vendu"},
     };
     for (const auto& [state, shop, wide, narrow, below] : cases) {
         for (const bool isWide : {true, false}) {
