@@ -65,7 +65,7 @@ std::vector<AppButton> buttonsFor(const std::vector<Action>& actions) {
                            .look = action.isMain ? ButtonLook::Primary : ButtonLook::Outline,
                            .icon = action.icon,
                            .isBusy = action.isBusy,
-                           .tooltip = action.whyNot,
+                           .tooltip = action.whyNot.isEmpty() ? action.subtitle : action.whyNot,
                            .onTap = actionIf(action.whyNot.isEmpty(), action.onTap)});
     return buttons;
 }

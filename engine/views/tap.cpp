@@ -2,6 +2,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QContextMenuEvent>
 
 #include "engine/clock.h"
 #include "engine/views/overlay.h"
@@ -104,6 +105,10 @@ protected:
             callSafely(onDoubleTap);
         else
             mousePressEvent(event);  // two quick taps are two taps
+    }
+    void contextMenuEvent(QContextMenuEvent* event) override {
+        if (!onLongPress) return event->ignore();  // it may be the card's that the button lies on
+        callSafely(onLongPress);
     }
 
 private:

@@ -1,6 +1,8 @@
 #include "engine/views/tap.h"
 
 #include <QAbstractButton>
+#include <QApplication>
+#include <QContextMenuEvent>
 #include <QTest>
 
 #include "engine/views/drag.h"
@@ -81,6 +83,24 @@ TEST(Tap, ALongPressIsNoTapHoweverThePointerMoves) {
     clock.advance(600ms);
     app.letGo();
     EXPECT_EQ(done, QStringList{"long"}) << "the pointer had left";
+}
+
+TEST(Tap, TheRightButtonAndTheMenuKeyDoWhatALongPressDoes) {
+    QStringList done;
+    const View within = Tap{.onTap = [&] { done << "like"; }, .child = Text{"Aimer"}};
+    TestApp app{Placed{0, 0,
+                       Tap{.onTap = [&] { done << "tap"; },
+                           .onLongPress = [&] { done << "long"; },
+                           .child = Column{.children = {Text{"Carte"}, within}}}}};
+    app.tabTo("Aimer");
+    const QWidget& like = *QApplication::focusWidget();
+    const QPoint there = like.mapTo(&app.stage(), like.rect().center());
+    QTest::mouseClick(app.stage().windowHandle(), Qt::RightButton, {}, there);
+    EXPECT_TRUE(app.waitUntil([&] { return done == QStringList{"long"}; }));
+    app.tabTo("Carte");
+    QContextMenuEvent key{QContextMenuEvent::Keyboard, {}};
+    QApplication::sendEvent(QApplication::focusWidget(), &key);
+    EXPECT_EQ(done, (QStringList{"long", "long"}));
 }
 
 TEST(Tap, ADragThatStartsOnAButtonTakesItsTap) {
