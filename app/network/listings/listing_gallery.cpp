@@ -27,7 +27,8 @@ class ListingGallery::State final : public ViewState<ListingGallery> {
         };
         return Proportioned{
             .child =
-                Layers{{count() == 0 ? none : pager(), isSoldOut(listing) ? whole(above(SoldOutVeil{})) : View{},
+                Layers{{count() == 0 ? none : pager(),
+                        isSoldOut(listing) ? whole(above(SoldOutVeil{theme.cardRadius})) : View{},
                         Pinned{.left = gap16, .top = gap12, .right = 64, .child = above(listingBadges(listing))},
                         condition ? View{Pinned{.left = gap16, .bottom = gap12, .child = above(condition)}} : View{},
                         count() > 1 ? turning(-1, theme) : View{}, count() > 1 ? turning(+1, theme) : View{},

@@ -55,7 +55,9 @@ struct ListingPicture {
 QString captionFor(const PublicationModel& listing, std::optional<qint64> price) {
     static const QRegularExpression unfit{"[^A-Za-z0-9]"};
     const QString condition = conditionOf(listing), text = listing.contenu.value_or(QString{}).trimmed();
-    const QString town = townOf(listing), phone = listing.auteur ? listing.auteur->telephone.value_or(QString{}) : "";
+    const QString shopTown = listing.boutique ? listing.boutique->ville.value_or(QString{}) : "";
+    const QString town = shopTown.isEmpty() ? townOf(listing) : shopTown;
+    const QString phone = listing.auteur ? listing.auteur->telephone.value_or(QString{}) : "";
     const bool hasSeller = listing.boutique || listing.auteur;
     const QString seller = hasSeller ? sellerOf(listing).name : QString{"Tolvi"};
     QStringList lines{listing.titre,

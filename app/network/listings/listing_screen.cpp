@@ -15,9 +15,9 @@
 #include "app/kit/theme.h"
 #include "app/network/listings/listing_gallery.h"
 #include "app/network/listings/listing_options.h"
-#include "app/network/listings/lot_lines.h"
 #include "app/network/listings/related_listings.h"
 #include "app/network/parts/listing_card.h"
+#include "app/network/parts/lot_lines.h"
 #include "app/network/parts/network_marks.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/listings.h"
@@ -257,20 +257,24 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
             isWanted(listing) ? "Bonjour, je vous écris depuis Tolvi : j’ai le modèle que vous cherchez (« %1 »)."
                               : "Bonjour, je vous écris depuis Tolvi pour votre annonce « %1 ».";
         if (!phone.isEmpty())
-            ways.push_back({.label = "Appeler", .icon = "phone", .onTap = [=, this] {
-                                start(showContactSheet(context(), name, phone, greeting.arg(listing.titre)));
-                            }});
+            ways.push_back(
+                {.label = "Appeler",
+                 .icon = "phone",
+                 .onTap = [=, this] { start(showContactSheet(context(), name, phone, greeting.arg(listing.titre))); },
+                 .subtitle = "Appeler le vendeur"});
         ways.push_back({.label = isWriting_          ? "Ouverture…"
                                  : isWanted(listing) ? "J’ai ce modèle"
                                                      : "Message",
                         .icon = "message-circle",
                         .onTap = [this, listing] { start(write(listing)); },
+                        .subtitle = isWanted(listing) ? "Répondre : j’ai ce modèle" : "Envoyer un message au vendeur",
                         .isBusy = isWriting_,
                         .isMain = !reader.canOrder(listing)});
         if (reader.canOrder(listing))
             ways.push_back({.label = "Commander",
                             .icon = "shopping-cart",
                             .onTap = [this, listing] { start(orderListing(context(), listing)); },
+                            .subtitle = "Passer une commande au vendeur",
                             .isMain = true});
         return ways;
     }

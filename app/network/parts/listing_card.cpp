@@ -7,11 +7,11 @@
 #include "app/kit/photos.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "app/network/parts/lot_lines.h"
 #include "app/network/parts/network_marks.h"
 #include "app/network/services/listing_facts.h"
 #include "app/openers/listings.h"
 #include "engine/views/icon.h"
-#include "engine/views/layer.h"
 #include "engine/views/layout.h"
 
 namespace {
@@ -35,6 +35,13 @@ struct PhotoBadge {
     }
 };
 
+View flashBadge() {
+    return PhotoBadge{"Vente flash", "zap", [](const Theme& theme) { return theme.accents.orange; }};
+}
+View arrivalBadge() {
+    return PhotoBadge{"Arrivage", "package-open", [](const Theme& theme) { return theme.accents.violet; }};
+}
+
 QString factsOf(const PublicationModel& listing) {
     QStringList facts;
     if (const auto& product = listing.produit) facts += storageText(product->stockage, product->uniteStockage);
@@ -47,6 +54,13 @@ QString factsOf(const PublicationModel& listing) {
     return facts.join(" · ");
 }
 
+QString warningsOf(const PublicationModel& listing) {
+    if (!listing.appareil) return {};
+    QStringList warnings = listing.appareil->defauts;
+    if (listing.appareil->icloud == u"on") warnings += icloudText("on");
+    return warnings.join(", ");
+}
+
 QString spokenForm(const PublicationModel& listing) {
     const char* kind = isWanted(listing)    ? "Recherche"
                        : isArrival(listing) ? "Arrivage"
@@ -55,43 +69,77 @@ QString spokenForm(const PublicationModel& listing) {
     return QStringList{kind, listing.titre, priceText(listing)}.join(". ") + (isSoldOut(listing) ? ". Épuisé" : "");
 }
 
-View photoOf(const PublicationModel& listing) {
-    const View photo = Proportioned{.child = NetworkPhoto{.path = coverOf(listing), .emptyIcon = "smartphone"}};
+View coverOn(const PublicationModel& listing, double ratio, const Theme& theme) {
+    return Proportioned{
+        .ratio = ratio,
+        .child = NetworkPhoto{.path = coverOf(listing), .radius = theme.controlRadius, .emptyIcon = "smartphone"}};
+}
+
+View photoOf(const PublicationModel& listing, const Theme& theme) {
     const View condition = conditionBadge(listing);
-    return Layers{{photo, Pinned{.left = gap8, .top = gap8, .right = 48, .child = listingBadges(listing)},
-                   condition ? View{Pinned{.left = gap8, .bottom = gap8, .child = condition}} : View{},
-                   isSoldOut(listing)
-                       ? View{Pinned{.left = 0, .top = 0, .right = 0, .bottom = 0, .child = SoldOutVeil{}}}
-                       : View{},
-                   Pinned{.top = 0, .right = 0, .child = Layer{.child = FavouriteButton{listing}}},
-                   Pinned{.right = 0, .bottom = -gap12, .child = Layer{.child = LikeButton{listing, true}}}}};
+    const View veil = SoldOutVeil{theme.controlRadius};
+    return Layers{
+        {coverOn(listing, 1, theme), Pinned{.left = gap8, .top = gap8, .right = 48, .child = listingBadges(listing)},
+         condition ? View{Pinned{.left = gap8, .bottom = gap8, .child = condition}} : View{},
+         isSoldOut(listing) ? View{Pinned{.left = 0, .top = 0, .right = 0, .bottom = 0, .child = veil}} : View{},
+         Pinned{.top = 0, .right = 0, .child = FavouriteButton{listing}},
+         Pinned{.right = 0, .bottom = -gap12, .child = LikeButton{listing, true}}}};
 }
 
 View priceLine(const PublicationModel& listing, const Theme& theme) {
-    const TextStyle before{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1, .isStruck = true};
+    const TextStyle small{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
+    TextStyle before = small;
+    before.isStruck = true;
+    const auto price = priceOf(listing);
+    const QString amount = price ? formatMoney(double(*price)) : isWanted(listing) ? "à discuter" : "À discuter";
     const View struck = discountOf(listing) ? View{Text{formatMoney(double(*listing.prix)), before}} : View{};
-    const Text now{priceText(listing), {.size = theme.text.large, .weight = 700, .maxLines = 1}};
-    return Row{.gap = gap8, .across = Across::Baseline, .children = {Shrinking{now, 1}, Shrinking{struck}}};
+    return Row{.gap = gap8,
+               .across = Across::Baseline,
+               .children = {isWanted(listing) ? View{Text{"Budget", small}} : View{},
+                            Shrinking{Text{amount, {.size = theme.text.large, .weight = 700, .maxLines = 1}}, 1},
+                            Shrinking{struck}}};
 }
 
-View sellerRow(const PublicationModel& listing, const Theme& theme) {
+View sellerRow(const PublicationModel& listing, const Theme& theme, const std::vector<View>& atEnd) {
     const ListingSeller seller = sellerOf(listing);
     const TextStyle style{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
-    const QString town = townOf(listing);
     const View name =
         Row{.gap = gap4,
             .children = {Shrinking{Text{seller.name, style}}, seller.isVerified ? View{VerifiedMark{}} : View{}}};
-    return Row{.gap = gap4,
-               .children = {InitialsAvatar{.name = seller.name, .photo = seller.photo, .size = 18, .letters = 1},
-                            Expanded{name}, town.isEmpty() ? View{} : Icon{"map-pin", 12, theme.mutedText},
-                            town.isEmpty() ? View{} : Shrinking{Text{town, style}}}};
+    Row row{.gap = gap4,
+            .children = {InitialsAvatar{.name = seller.name, .photo = seller.photo, .size = 18, .letters = 1},
+                         Expanded{name}}};
+    std::ranges::copy(atEnd, std::back_inserter(row.children));
+    return row;
+}
+
+std::vector<View> townOn(const PublicationModel& listing, const Theme& theme) {
+    const QString town = townOf(listing);
+    const TextStyle style{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
+    if (town.isEmpty()) return {};
+    return {Icon{"map-pin", 12, theme.mutedText}, Shrinking{Text{town, style}}};
+}
+
+std::vector<View> leastPrice(const PublicationModel& listing, const Theme& theme) {
+    const auto price = priceOf(listing);
+    if (!price) return {};
+    return {Text{"dès", {.size = theme.text.extraSmall, .color = theme.mutedText}},
+            Text{formatMoney(double(*price)), {.weight = 700, .maxLines = 1}}};
+}
+
+View cardOf(const Context& context, const PublicationModel& listing, BorderedCard card, View photo, View texts) {
+    card.padding = gap8;
+    card.onTap = [context, id = listing.id] { start(openListing(context, id)); };
+    card.onLongPress = [context, listing] { start(openListingOptions(context, listing)); };
+    card.child = Column{.gap = gap12, .across = Across::Stretch, .children = {std::move(photo), std::move(texts)}};
+    return card;
 }
 
 }  // namespace
 
 View ListingCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const QString facts = factsOf(listing), flaws = flawsOf(listing).join(", ");
+    const QString facts = factsOf(listing), warnings = warningsOf(listing);
     const TextStyle small{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
     TextStyle warning = small;
     warning.color = readableOn(theme.card, theme.accents.amber);
@@ -100,27 +148,39 @@ View ListingCard::build(Context& context) const {
                .across = Across::Stretch,
                .children = {priceLine(listing, theme), Text{listing.titre, {.weight = 500, .maxLines = 2}},
                             facts.isEmpty() ? View{} : Text{facts, small},
-                            flaws.isEmpty() ? View{} : Text{flaws, warning}, sellerRow(listing, theme)}};
-    return BorderedCard{
-        .padding = gap8,
-        .borderColor = isWanted(listing) ? theme.accents.sky : QColor{},
-        .onTap = [context, id = listing.id] { start(openListing(context, id)); },
-        .onLongPress = [context, listing = listing] { start(openListingOptions(context, listing)); },
-        .spokenLabel = spokenForm(listing),
-        .child = Column{.gap = gap12, .across = Across::Stretch, .children = {photoOf(listing), texts}}};
+                            warnings.isEmpty() ? View{} : Text{warnings, warning},
+                            sellerRow(listing, theme, townOn(listing, theme))}};
+    const QColor border = isWanted(listing) ? theme.accents.sky : QColor{};
+    return cardOf(context, listing, {.borderColor = border, .spokenLabel = spokenForm(listing)},
+                  photoOf(listing, theme), texts);
+}
+
+View ArrivalCard::build(Context& context) const {
+    constexpr int mostLines = 6;
+    const Theme& theme = themeOf(context);
+    const View badges =
+        Wrap{.gap = gap4, .rowGap = gap4, .children = {arrivalBadge(), listing.venteFlash ? flashBadge() : View{}}};
+    const View photo =
+        Layers{{coverOn(listing, 4.0 / 3, theme), Pinned{.left = gap8, .top = gap8, .right = 48, .child = badges},
+                Pinned{.top = 0, .right = 0, .child = FavouriteButton{listing}}}};
+    const View texts =
+        Column{.gap = gap8,
+               .across = Across::Stretch,
+               .children = {Text{listing.titre, {.weight = 500, .maxLines = 2}}, LotLines{listing, mostLines},
+                            sellerRow(listing, theme, leastPrice(listing, theme))}};
+    return cardOf(context, listing, {.borderColor = theme.accents.violet, .spokenLabel = "Arrivage. " + listing.titre},
+                  photo, texts);
 }
 
 View listingBadges(const PublicationModel& listing) {
     Wrap badges{.gap = gap4, .rowGap = gap4};
     if (listing.venteFlash)
-        badges.children.push_back(
-            PhotoBadge{"Vente flash", "zap", [](const Theme& theme) { return theme.accents.orange; }});
+        badges.children.push_back(flashBadge());
     else if (isWanted(listing))
         badges.children.push_back(
             PhotoBadge{"Recherche", "search", [](const Theme& theme) { return theme.accents.sky; }});
     else if (isArrival(listing))
-        badges.children.push_back(
-            PhotoBadge{"Arrivage", "package-open", [](const Theme& theme) { return theme.accents.violet; }});
+        badges.children.push_back(arrivalBadge());
     if (const auto discount = discountOf(listing))
         badges.children.push_back(
             PhotoBadge{QString{"-%1%"}.arg(*discount), {}, [](const Theme& theme) { return theme.accents.rose; }});
@@ -139,5 +199,5 @@ View SoldOutVeil::build(Context& context) const {
                           .fill = theme.card,
                           .radius = 14,
                           .child = Text{"Épuisé", {.weight = 600, .maxLines = 1}}};
-    return Box{.fill = faded(theme.foreground, 0.45), .child = Placed{.child = word}};
+    return Box{.fill = faded(theme.foreground, 0.45), .radius = radius, .child = Placed{.child = word}};
 }

@@ -9,6 +9,12 @@ struct ListingCard {
     View build(Context& context) const;
 };
 
+// A batch that has just come in, with the first of its models. Where batches stand by themselves.
+struct ArrivalCard {
+    PublicationModel listing;
+    View build(Context& context) const;
+};
+
 // --- pieces that its page shows, too
 
 // Laid over the photo: its kind, a flash sale, the discount.
@@ -17,6 +23,7 @@ View conditionBadge(const PublicationModel& listing);  // nothing when it isn't 
 
 // Over a photo of what is gone.
 struct SoldOutVeil {
+    double radius = 0;
     bool operator==(const SoldOutVeil&) const = default;
     View build(Context& context) const;
 };

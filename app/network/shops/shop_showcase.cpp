@@ -23,6 +23,10 @@ View place(const BoutiqueModel& shop, const Theme& theme) {
                             Shrinking{Text{names.join(", "), {.color = theme.mutedText, .maxLines = 2}}}}};
 }
 
+View cardOf(const PublicationModel& listing) {
+    return isArrival(listing) ? View{ArrivalCard{listing}} : View{ListingCard{listing}};
+}
+
 struct Shelf {
     QString label;
     std::vector<PublicationModel> listings;
@@ -71,7 +75,7 @@ class Shelves::State final : public ViewState<Shelves> {
             const std::vector<PublicationModel>& all = (*shelves)[shelf].listings;
             Row cards{.gap = gap12, .across = Across::Stretch};
             for (size_t i = size_t(index) * columns; i < size_t(index + 1) * columns; ++i)
-                cards.children.push_back(Expanded{i < all.size() ? View{ListingCard{all[i]}} : Box{}});
+                cards.children.push_back(Expanded{i < all.size() ? cardOf(all[i]) : Box{}});
             return cards;
         };
         const int count = (int((*shelves_)[shelf].listings.size()) + columns - 1) / columns;

@@ -23,8 +23,13 @@ struct ShopPage : ShopApp {
 
 TEST(ShopPage, HasItsListingsByKind) {
     ShopPage app;
+    auto& lots = server::find(app.service.world().listings, 4901)->lots;
+    lots.resize(7, lots.front());
     app.openFromTalk();
     EXPECT_TRUE(app.shows("À vendre. Oriva 12…"));
+    app.tap("Arrivages");
+    EXPECT_TRUE(app.shows("Arrivage. Arrivage de la semaine"));
+    EXPECT_TRUE(app.shows("+ 1 autre modèle"));
     app.tap("Recherches");
     EXPECT_TRUE(app.shows("Recherche. …"));
     EXPECT_TRUE(app.hides("À vendre. Oriva 12…"));
