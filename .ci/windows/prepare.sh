@@ -1,6 +1,6 @@
 # Sourced by what builds for Windows. The first run on a machine builds the libraries, outside the checkout.
 source .ci/prepare.sh
-packages+=(g++-mingw-w64-x86-64-posix dpkg-dev wine wine64)
+packages+=(g++-mingw-w64-x86-64-posix dpkg-dev wine wine64 curl jq)
 install_missing
 
 recipe=$(cat .ci/windows/{CMakeLists.txt,fetch_source.sh,toolchain.cmake} <(dpkg-query -W qt6-base-dev) | sha256sum)
