@@ -10,6 +10,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
+#include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
@@ -180,6 +181,7 @@ View teamView(Context& page, Team team) {
 
 View content(Context& page) {
     const auto& team = page.watch(teamProvider);
+    if (!team.hasData() && team.isLoading) return PageBody{ListSkeleton{4}};
     if (!team.hasData())
         return whileLoading(loadStateOf(team, "L’équipe n’a pas pu être chargée."),
                             [page] { page.providers().invalidate(teamProvider); });

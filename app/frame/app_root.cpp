@@ -131,7 +131,7 @@ struct Content {
 
     // Where nothing lies that is needed next: in the bar above the pages, beside its buttons.
     Pinned placeOfNotices(const Context& context) const {
-        if (isFramed) return {.top = gap4, .right = 280};
+        if (isFramed) return {.top = gap4, .right = 300};
         if (isWide) return {.top = gap16, .right = gap16};
         return {.right = gap16, .bottom = BottomBar::height(context) + gap24};  // whose round button stands out
     }

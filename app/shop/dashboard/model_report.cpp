@@ -3,6 +3,7 @@
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/figures.h"
+#include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/text_format.h"
@@ -81,7 +82,9 @@ class ModelReportScreen::State final : public ViewState<ModelReportScreen> {
         const QDate since = days_ > 0 ? now().date().addDays(1 - days_) : QDate{};
         const auto& report = context.watch(modelReportProvider, since);
         View results;
-        if (!report.hasData())
+        if (!report.hasData() && report.isLoading)
+            results = PageBody{ListSkeleton{8}};
+        else if (!report.hasData())
             results = whileLoading(loadStateOf(report, "Le bilan n’a pas pu être chargé."),
                                    [context, since] { context.providers().invalidate(modelReportProvider, since); });
         else if (report->modeles.empty())
