@@ -37,8 +37,10 @@ public:
             update();
     }
 
+    // Qt asks for it within the host, too, where the widget has a place of its own.
     QRectF boundingRectFor(const QRectF& bounds) const override {
-        return isWithin(transform_) ? bounds : bounds | transform_.mapRect(bounds);
+        if (isWithin(transform_)) return bounds;
+        return bounds | transform_.mapRect(QRectF{{}, bounds.size()}).translated(bounds.topLeft());
     }
 
     // The widget in its look, at the painter's origin.

@@ -125,6 +125,9 @@ TEST(Motion, AFadedPartStaysAliveAndIsShownInItsPlace) {
     EXPECT_EQ(darkness(3, 3), 0);
     show({.clip = [&](const QRectF& bounds) { return circle(bounds.center(), 0); }});
     EXPECT_EQ(darkness(50, 95), 0);
+
+    show({.scale = 2, .origin = {0, 0}, .shift = {-60, 0}});
+    EXPECT_GT(darkness(130, 50), 200) << "whole, though it has left its place";
 }
 
 TEST(Motion, ACardIsShownSmallerButPicturedInFull) {
