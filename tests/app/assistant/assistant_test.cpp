@@ -97,6 +97,9 @@ TEST(Assistant, FillsInASaleThatTheUserRecords) {
     EXPECT_TRUE(yova.app.shows("Payé : 180 000 F"));
     EXPECT_TRUE(yova.app.shows("Touchez et dites le client"));
     yova.say();
+    EXPECT_TRUE(yova.app.shows("IMEI : 1 / 1"));
+    EXPECT_TRUE(yova.app.waitForAnswers());
+    yova.clock.advance(1s);
     yova.app.tap("Ajouter - 180 000 F");
     EXPECT_EQ(yova.app.service.countRequests("POST /ventes"), 0) << "the user looks it over first";
     yova.app.tap("Vendre");
