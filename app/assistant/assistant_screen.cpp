@@ -118,7 +118,8 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     }
 
     void heard() {
-        if (recorder_ && recorder_->length() >= longestSpeech) start(submit());
+        const bool isOver = recorder_ && recorder_->length() >= longestSpeech;
+        if (isOver && !end_.isRunning()) end_ = after(0ms, [this] { start(submit()); });  // the platform still speaks
         rebuild();
     }
 
@@ -128,7 +129,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     }
 
     Task<void> submit() {
-        if (phase_ != Phase::enregistrement) co_return;
+        if (phase_ != Phase::enregistrement || !recorder_) co_return;
         enter(Phase::envoi);
         const std::unique_ptr<Recorder> recorder = std::move(recorder_);
         QByteArray samples;
@@ -368,6 +369,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
 
     Phase phase_ = Phase::repos;
     std::unique_ptr<Recorder> recorder_;
+    Timer end_;
     std::vector<Exchange> exchanges_;
     std::optional<ToldEntry> entry_;
     QString problem_;
