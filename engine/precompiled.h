@@ -20,14 +20,17 @@
 #include "engine/clock.h"
 #include "engine/fields.h"
 #include "engine/views/box.h"
+#include "engine/views/close_guard.h"
 #include "engine/views/field.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/motion.h"
+#include "engine/views/notice.h"
 #include "engine/views/overlay.h"
 #include "engine/views/scroll.h"
 #include "engine/views/tap.h"
 #include "engine/views/text.h"
+#include "engine/views/tooltip.h"
 #include "engine/views/view.h"
 
 // Templates that a function uses here are made here, too, instead of in every file.

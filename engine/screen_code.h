@@ -2,9 +2,9 @@
 
 #include <functional>
 
-// Where the engine calls a screen's code. What goes wrong there is written to the debug log, and the program goes on.
-// What the code stands on stays: nothing is built before it has returned, even when it holds up the event loop, as some
-// dialogs of the platform do.
+// The engine calls a screen's code through these. A failure in it is written to the debug log, and the program goes on.
+// No screen is built before the code has returned, even when it holds up the event loop, as some dialogs of the
+// platform do: the parts that it belongs to are still there then.
 
 // Lives while a screen's code runs.
 class ScreenCode {

@@ -46,8 +46,8 @@ struct ApiWrite {
 // With a type, the answer is read as `dataIn` reads it:
 //     const auto debts = co_await ApiClient{providers}.get<PageModel<DetteModel>>("/dettes", {{"page", 2}});
 //
-// Whatever is written has the shop's data read again where it is shown. What no list of the shop shows, as a message or
-// a read mark, is written by `aside()`.
+// After every write, screens read the shop's data again. A write that no list of the shop shows, such as a message or a
+// read mark, goes through `aside()`, which spares them that.
 class ApiClient {
 public:
     static constexpr Millis patience = 20s;  // for the answer to begin, and between two pieces of it
@@ -80,13 +80,13 @@ private:
     bool isAside_ = false;
 };
 
-// Made anew whenever the session is another one: whoever watches it loads again.
+// The client of the present session. Providers that watch it load again when another session takes its place.
 extern const Provider<ApiClient> apiClientProvider;
 
 // For loaders of shop data: they load again with another session, and after every write, which the revision counts.
 ApiClient watchShopData(Ref& ref);
 extern const Provider<int> shopDataRevisionProvider;
-void noteShopDataChange(const Providers& providers);  // somebody else's, or one whose answer was lost
+void noteShopDataChange(const Providers& providers);  // made by somebody else, or one whose answer was lost
 
 // The day for a record of today, which the service refuses when it is still to come there: a computer's clock may be
 // ahead, or in another part of the world.

@@ -5,17 +5,18 @@
 #include "app/core/api_client.h"
 
 // Writes that create a record, move money or change one of them. The shop's line is poor, and the service has no key
-// against repeats: when an answer was lost, only a look at the service tells whether it was done. These take that look,
-// and never send such a write a second time without one, even when the program was ended before the answer came.
+// against repeats: when an answer was lost, only a look at the service tells whether the write was done. These
+// functions take that look, and never send a write a second time without it, even when the program was ended before the
+// answer came.
 
-inline constexpr Millis lateArrival = 10s;  // what has not arrived by then was never on its way
+inline constexpr Millis lateArrival = 10s;  // a write that has not arrived by then never will
 
-// How far a record agrees with what was sent: in what it is about; in everything, as another device's may, too; or in
-// everything, as only the lost one can.
+// How far a record found on the service agrees with the one that was sent. Some: it is about the same thing. Twin: all
+// of it agrees, but another device may have recorded the same. Full: it can only be the one that was sent.
 enum class Likeness { None, Some, Twin, Full };
 
-// A new record. It is taken for the lost one only when it is new since and nobody else can have recorded it; where that
-// can't be told, the user decides.
+// A new record. After a lost answer, a record on the service is taken for it only when it wasn't there before and
+// nobody else can have recorded it; where that can't be told, the user decides.
 //
 //     return recordOnce<ClientModel>(providers, {.path = "/clients",
 //                                                .body = {{"nom", name}},
@@ -37,13 +38,13 @@ struct RecordWrite {
     QString listedAt = {};
     Json query = Json::object();                        // of the list
     std::function<Task<std::vector<T>>()> latest = {};  // instead of the list, read with ApiClient::getFresh
-    QString place = {};                                 // instead of the path: what was lost elsewhere is of no account
-    Millis preparedFor = 20s;                           // longer for what nobody else can record meanwhile
+    QString place = {};                                 // where a lost write is noted, instead of under the path
+    Millis preparedFor = 20s;                           // longer where nobody else can record anything meanwhile
     std::optional<qint64> latestBefore = {};            // the newest identifier there, if it is known without a look
 };
 
-// The record as the service holds it. Fails with ApiException when nothing was recorded, and when nobody can tell yet:
-// saved again, it is looked for first.
+// Gives the record as the service holds it. Fails with ApiException when nothing was recorded, and when that can't be
+// told yet: the next attempt to save it looks for it first.
 template <class T>
 Task<T> recordOnce(Providers providers, RecordWrite<T> write);
 
@@ -51,7 +52,8 @@ Task<T> recordOnce(Providers providers, RecordWrite<T> write);
 template <class T>
 Task<void> prepareRecord(Providers providers, RecordWrite<T> write);
 
-// A change that shows afterwards, such as a cancellation. It needs no look beforehand, and never a question.
+// For changes that the record itself shows afterwards, such as a cancellation. They need no look beforehand, and never
+// a question to the user.
 //
 //     co_await changeOnce(providers, {"PUT", "/caisses/7", {{"nom", name}}},
 //                         nowAt<CashBoxFile>(providers, "/caisses/7", [=](const CashBoxFile& now) { … }));
@@ -59,12 +61,12 @@ using Condition = std::function<Task<bool>()>;
 Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone);
 Task<void> deleteOnce(Providers providers, QString path, Condition isGone);  // also when somebody was quicker
 
-template <class T>  // what is there at this moment
+template <class T>  // whether `isSo` holds for what the path gives now
 Condition nowAt(Providers providers, QString path, std::type_identity_t<std::function<bool(const T& now)>> isSo);
 template <class T>  // whether a list is without a record
 Condition isGoneFrom(Providers providers, QString path, qint64 id);
 
-// One that gives the record as it is then.
+// The same for a change that gives the changed record.
 template <class T>
 struct RecordChange {
     QString place;  // as "/ventes/7/annuler"

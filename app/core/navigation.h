@@ -2,27 +2,27 @@
 
 #include <any>
 
+#include "engine/views/close_guard.h"
 #include "engine/views/motion.h"
-#include "engine/views/overlay.h"
 #include "engine/views/view.h"
 
 // The pages that are open, and the ways between them. A location names a page, as in "/imei?numero=356938035643809";
 // redirect_guard.h decides whether a way leads there, the routes what is shown.
 //
 // Nothing typed is lost on a way. A page says that it holds something with a CloseGuard (forms with UnsavedInputGuard):
-// closing it then asks first, and whoever only looks elsewhere finds it again.
+// closing it then asks first, and a user who only looks elsewhere finds it again.
 
-// For menus and links. What the menu offers is a place of its own, which keeps the pages opened from there while others
-// are shown. It comes up again as it was left when one of them holds something, and otherwise with its own page; chosen
-// once more it leads to its own page, too. Any other page opens above the one that is shown; a form that is open
-// already comes up with what it holds.
+// For menus and links. Each entry of the menu is a place, which keeps the pages opened from there while other places
+// are shown. When one of them holds something typed, the place comes up again as it was left, and otherwise with its
+// own page; an entry that is chosen once more leads to its own page, too. A location that is in no menu opens above the
+// page that is shown; a form that is open already comes up with what it holds.
 void goOrPush(const Providers& providers, const QString& location);
 std::function<void()> wayTo(const Providers& providers, const QString& location);  // the same for what is tapped
 
-// In place of everything that is open, whatever it holds.
+// Closes all pages, whatever they hold, and opens this one.
 void navigateTo(const Providers& providers, const QString& location);
 
-// Above the page that is shown. It gives what the new page closes with, or nothing when it is left otherwise:
+// Opens a page above the one that is shown. Gives what the new page closes with, or nothing when it is left otherwise:
 //     const auto hasChanged = co_await pushLocation<bool>(context(), "/factures/7");
 template <class T = Nothing>
 Task<std::optional<T>> pushLocation(const Providers& providers, const QString& location, const std::any& extra = {},
@@ -30,7 +30,7 @@ Task<std::optional<T>> pushLocation(const Providers& providers, const QString& l
 template <class T = Nothing>
 Task<std::optional<T>> pushPage(const Context& from, View page, const Transition& transition = Transition::page);
 
-// From within a page: closes that page, also when another lies above it by now.
+// Closes the page around `within`, also when another lies above it by now.
 template <class T>
 void popPage(const Context& within, T value);
 void popPage(const Context& within);
@@ -70,8 +70,8 @@ extern const Provider<OpenPages> openPagesProvider;
 
 bool holdsEntry(const OpenPages& pages);  // any of them, without asking anybody
 
-// For what ends them all, as signing out does. False while the user is asked whether to give up what one of them holds;
-// `again` is called once that is agreed.
+// To be asked before all pages close, as at a sign-out. False while the user is asked whether to give up what one of
+// them holds; `again` is called once the user agrees.
 bool mayCloseAllPages(const Providers& providers, const std::function<void()>& again);
 void signOutFromPages(const Providers& providers);  // asks so
 

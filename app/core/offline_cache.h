@@ -53,6 +53,6 @@ public:
 private:
     struct Files;
     std::shared_ptr<Files> files_;
-    std::shared_ptr<QThreadPool> thread_;  // one: each of these waits for those before it
+    std::shared_ptr<QThreadPool> thread_;  // a single one, so that files are read and written in the order asked for
 };
 extern const Provider<OfflineCacheStore> offlineCacheStoreProvider;

@@ -28,7 +28,8 @@ struct PagedList : Loader<PagedListState<Page>, Filters> {
 template <auto fetch>
 constexpr auto pagedList(const char* failureText = "La suite de la liste n’a pas pu être chargée.");
 
-// What a screen narrows its list by: found again as it was left, unless somebody else has signed in since.
+// The first value of a provider that holds a screen's filters. They stay as the user left them until somebody else
+// signs in.
 //     const Provider<SalesFilters> salesFiltersProvider{nothingChosen<SalesFilters>};
 template <class Filters>
 Filters nothingChosen(Ref& ref) {
@@ -52,17 +53,17 @@ template <class Page, class Filters, class Record>
 bool showAdded(const Providers& providers, const PagedList<Page, Filters>& list,
                const std::type_identity_t<Filters>& filters, const Record& added);
 
-// For whoever needs more than one page at once. They are asked for one after the other.
+// For code that needs several pages at once. They are asked for one after the other.
 template <class T>
 using PageSource = std::function<Task<PageModel<T>>(qint64 page)>;
 
-template <class T>  // as one page, up to the page `last`, from those that are known on
+template <class T>  // all pages up to `last` as one; those in `known` aren't asked for again
 Task<PageModel<T>> allPages(PageSource<T> source, qint64 last, PageModel<T> known = {.pageCourante = 0});
 
 template <class T>
 Task<std::optional<T>> findInPages(PageSource<T> source, std::function<bool(const T&)> isWanted);
 
-// In anything else that is loaded:
+// Changes what any other loader shows:
 //     showChange(providers, clientDetailProvider, id, [&](ClientDetail& file) { file.client = changed; });
 template <class T, class Key>
 void showChange(const Providers& providers, const Loader<T, Key>& loader, const std::type_identity_t<Key>& key,

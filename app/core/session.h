@@ -15,7 +15,7 @@ struct SessionState {
 // A sign-in sets `{.isLoading = true}`, then `{.failure = ...}` or calls `openSession`.
 extern const Provider<SessionState> sessionProvider;
 
-// What a sale has cost and brought in is the owner's to know. Members with limited access see neither.
+// What a sale has cost and what it has brought in is for the owner to know. Members with limited access see neither.
 inline bool seesMargins(const SessionState& now) { return !now.session || !now.session->hasAccessList(); }
 
 // The session as the service tells it now, which is stored; none when it has ended.
@@ -28,5 +28,5 @@ void reviewAccess(const Providers& providers, const QString& path, int status);
 
 Task<void> signOut(Providers providers);  // at once; the service is told, but not waited for
 
-// Of the notices that the system shows at their time, it shows nobody those of another user.
+// Tells the system who is signed in: it shows only that user's notices.
 Task<void> claimNotices(Providers providers);

@@ -10,7 +10,8 @@
 extern const Loader<std::optional<SessionModel>> storedSessionProvider;
 Task<std::optional<SessionModel>> loadStoredSession(Providers providers);  // tries again after a failure
 
-// Somebody signs in; the same person's details are others; somebody signs out, or the account is gone.
+// Each keeps the new state: `openSession` when somebody signs in, `storeSession` when that person's details have
+// changed, `endSession` when somebody signs out or the account is gone.
 Task<void> openSession(Providers providers, SessionModel session);
 void storeSession(const Providers& providers, const SessionModel& session);
 void endSession(const Providers& providers);
@@ -20,7 +21,7 @@ extern const Provider<int> sessionRevisionProvider;
 void bumpSessionRevision(const Providers& providers);
 
 // The service has refused a token. If it is the current one, the session ends, unless another window of the program has
-// stored a newer one since: then that goes on here, too.
+// stored a newer one since: then this window goes on with that one.
 Task<void> onTokenRefused(Providers providers, QString token);
 
 // A change of the secret code brings another token. While it is under way the refusal of the old one says nothing, and

@@ -11,12 +11,13 @@ struct Action {
     std::function<void()> onTap = {};
     QString subtitle = {};
     bool isDestructive = false;
-    QString whyNot = {};  // why it can't be done now: it stays in sight and says so
+    QString whyNot = {};  // why it can't be done now: the action is still listed, with this reason
     bool isBusy = false;
     bool isMain = false;  // what most come for
 };
 
-// Within a sheet, which closes before it acts: whatever an action shows then stands on the screen itself.
+// Actions within a sheet. The sheet closes before an action runs, so that dialogs of the action open on the screen
+// itself.
 struct ActionRows {
     std::vector<Action> actions;
     View build(Context& context) const;
@@ -24,7 +25,7 @@ struct ActionRows {
 
 std::function<void()> closingFirst(const Context& overlay, std::function<void()> action);
 
-// Above the screen. Gives the place of the chosen one, which has begun by then.
+// Offers the actions above the screen. Gives the place of the chosen one, which has begun by then.
 Task<std::optional<int>> openActionSheet(Context from, QString title, std::vector<Action> actions);
 
 std::vector<AppButton> buttonsFor(const std::vector<Action>& actions);

@@ -7,6 +7,7 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
+#include "engine/views/close_guard.h"
 #include "engine/views/field.h"
 #include "engine/views/stage.h"
 

@@ -7,6 +7,7 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
+#include "engine/views/close_guard.h"
 #include "engine/views/layout.h"
 #include "engine/views/tap.h"
 

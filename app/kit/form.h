@@ -47,18 +47,19 @@ public:
     void setNumber(std::optional<qint64> number) const;
 };
 
-// Whatever is chosen instead of typed. What else follows from a choice, besides building the form again, is told.
+// A value that is chosen instead of typed. `onChosen` is for what else follows from a choice; the form is built again
+// by itself.
 template <class T>
 class FormChoice : public FormField {
 public:
     using Listener = std::function<void(const T& value)>;
     FormChoice(FormState& form, const QString& name, T value = {}, Listener onChosen = {})
         : FormField{form, name}, value_{hold(std::move(value))}, onChosen_{std::move(onChosen)} {}
-    FormChoice(T value, Listener onChosen)  // for who keeps it elsewhere
+    FormChoice(T value, Listener onChosen)  // for a value that is kept elsewhere
         : value_{hold(std::move(value))}, onChosen_{std::move(onChosen)} {}
 
     const T& operator*() const { return *value_; }
-    const auto* operator->() const {  // of one that may be none: what was chosen
+    const auto* operator->() const {  // of an optional choice: the chosen value
         if constexpr (requires { value_->has_value(); })
             return &**value_;
         else
@@ -87,7 +88,7 @@ public:
     const DateTime& begun() const { return begun_; }  // for writes that may be lost, see lost_writes.h
     bool isSaving() const { return isSaving_; }
     const QString& error() const { return error_; }  // of no field in sight
-    QString allErrors() const;                       // for who has left the form meanwhile
+    QString allErrors() const;                       // for a user who has left the form meanwhile
 
     // Begins when something is typed or chosen, and again when that was a while ago: what a save has to know beforehand
     // is then at hand.

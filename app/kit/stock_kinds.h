@@ -10,5 +10,5 @@ struct StockKindLook {
 };
 StockKindLook lookOf(Rayon kind);
 
-// What the stock is narrowed to, there and in the sidebar; all of it for none.
+// The kind that the user has chosen, in the stock's filters or in the sidebar; none shows the whole stock.
 extern const Provider<std::optional<Rayon>> shownStockKindProvider;

@@ -5,9 +5,9 @@
 #include <QRegularExpression>
 
 #include "engine/views/field.h"
-#include "engine/views/overlay.h"
 #include "engine/views/scroll.h"
 #include "engine/views/tap.h"
+#include "engine/views/tooltip.h"
 
 namespace {
 
@@ -80,7 +80,7 @@ Theme iosTheme(bool isDark) {
     return theme;
 }
 
-// Whatever else they lie on, small texts are read.
+// Small texts have to be readable on every surface.
 void makeReadable(Theme& theme) {
     theme.mutedText = readableOn(theme.muted, theme.mutedText);
     const AccessibleAccent destructive = pickAccessibleAccent(theme.destructive, theme.card);

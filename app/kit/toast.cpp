@@ -8,6 +8,7 @@
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/notice.h"
 #include "engine/views/overlay.h"
 #include "engine/views/stage.h"
 

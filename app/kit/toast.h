@@ -13,7 +13,7 @@ struct Toast {
 };
 void showToast(const Context& from, Toast toast);
 
-// Does the work, asks for patience when it takes long, and tells how it ended.
+// Does the work, asks the user for patience when it takes long, and says how it ended.
 Task<void> tellOutcome(Context from, Task<void> work, QString success);
 
 // What a tap needs to go on. Without it the user is told why.

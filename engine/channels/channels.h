@@ -19,8 +19,8 @@ struct ChannelFailure : std::runtime_error {
 inline constexpr auto notAvailable = "not_available";
 inline constexpr auto notPossible = "not_possible";
 
-// Taken along by whoever answers, now or later. Only the first answer counts; a reply dropped without any answer
-// fails with `notAvailable`.
+// The way back to the caller, who may be answered at once or later. Only the first answer counts; a reply dropped
+// without any answer fails with `notAvailable`.
 class Reply {
 public:
     using Done = std::function<void(Json value, std::optional<ChannelFailure> failure)>;

@@ -1,5 +1,6 @@
+#include "engine/views/close_guard.h"
+
 #include "engine/screen_code.h"
-#include "engine/views/overlay.h"
 
 class CloseGuard::State final : public ViewState<CloseGuard> {
 public:

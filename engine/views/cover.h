@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/views/close_guard.h"
 #include "engine/views/overlay.h"
 
 // What the host of overlays puts around their content.

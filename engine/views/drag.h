@@ -3,7 +3,8 @@
 #include "engine/clock.h"
 #include "engine/views/view.h"
 
-// Follows the pointer from where it went down, once it has moved a little. Parts within keep their taps until then.
+// A part that can be dragged. The drag begins once the pointer has moved a little while pressed; until then parts
+// within keep their taps.
 struct Drag {
     std::function<bool(QPointF at)> mayStart = {};  // within the part; anywhere when left out
     Millis holdTime = 0ms;                          // starts when held for so long, instead of by moving

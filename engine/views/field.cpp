@@ -56,7 +56,7 @@ public:
         };
     }
 
-    // Whoever asks may just have switched the field on, which takes until the next frame.
+    // The caller may just have enabled the field, which takes until the next frame.
     void takeFocus() {
         if (widget_->hasFocus()) return later([](FieldPart& part) { reveal(part); });  // it may be scrolled away
         if (canHaveFocus()) return widget_->setFocus(Qt::OtherFocusReason);
@@ -248,7 +248,7 @@ void TextControl::setText(const QString& text) const {
 
 void TextControl::setValue(const TextValue& value) const {
     const bool isOtherText = value.text != text();
-    const auto text = text_;  // whoever hears of it may drop this control
+    const auto text = text_;  // a listener may drop this control
     if (text->part)
         text->part->change(value);
     else

@@ -61,7 +61,7 @@ void paintIcon(QPainter& painter, const QRectF& bounds, const QString& name, con
 
 namespace {
 
-// What is drawn in the colour of the text around it unless it has its own.
+// Parts that are drawn in the colour of the text around them unless they have their own.
 template <class Described>
 class TintedPart : public PartOf<Described> {
 protected:

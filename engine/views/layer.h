@@ -8,7 +8,7 @@
 // Fades, scales, turns, moves and clips a whole part, with the widgets in it. They keep their focus and their text, and
 // the part keeps its room in the layout. Clicks follow a shift, but neither a scale nor a turn.
 //
-// It stands above the widgets of earlier neighbours, and what hangs out of it is shown.
+// The part stands above the widgets of earlier neighbours. Children that reach beyond its edges are shown whole.
 struct Layer {
     double opacity = 1;
     double scale = 1;

@@ -26,21 +26,22 @@ struct Column {
     static OpenedPart open();
 };
 
-// In a row or column: takes its share of what the others leave.
+// In a row or column: a child that takes its share of the room that the others leave.
 struct Expanded {
     View child;
     double share = 1;
     static OpenedPart open();
 };
 
-// In a row or column: gives way when there isn't room for all, the lowest priority first. Texts end with "…" then.
+// In a row or column: a child that gives way when there isn't room for all. The lowest priority gives way first; texts
+// end with "…" then.
 struct Shrinking {
     View child;
     int priority = 0;
     static OpenedPart open();
 };
 
-// Fills a row and begins another.
+// Side by side like a Row, and on further rows when one is full.
 struct Wrap {
     double gap = 0;
     double rowGap = 0;
@@ -67,7 +68,7 @@ struct Layers {
     static OpenedPart open();
 };
 
-// In Layers: keeps its distance from the edges named; negative distances hang outside.
+// In Layers: a child that keeps its distance from the edges named. With a negative distance it hangs outside.
 struct Pinned {
     std::optional<double> left = {}, top = {}, right = {}, bottom = {};
     View child;
@@ -88,13 +89,13 @@ struct Proportioned {
     static OpenedPart open();
 };
 
-// Asks for the room it got before it says what it shows.
+// For content that depends on the room there is: `build` is told of it.
 struct Measured {
     std::function<View(Context&, QSizeF room)> build;
     static OpenedPart open();
 };
 
-// Sleeps while it is hidden: it keeps its widgets and state, but takes no room and builds nothing.
+// A part that can be hidden without losing its widgets and state. It takes no room then, and builds nothing.
 struct Kept {
     bool isHidden = false;
     View child;

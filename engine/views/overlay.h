@@ -8,8 +8,9 @@
 #include "engine/views/motion.h"
 #include "engine/views/text.h"
 
-// What lies above the screen for a while: dialogs, sheets and menus that answer with a value, notices and tooltips.
-// An overlay sees the values that its opener saw, and lives on when the opener goes.
+// What lies above the screen for a while: dialogs, sheets and menus that answer with a value. notice.h and tooltip.h
+// have what answers nothing, close_guard.h keeps an overlay open. An overlay sees the values that its opener saw, and
+// lives on when the opener goes.
 
 // The area that overlays cover. They show in the nearest one above their opener, notices in the outermost; whatever is
 // opened beside it, from a title bar say, shows there too.
@@ -56,57 +57,9 @@ void closeOverlay(const Context& within);
 
 void closeAllOverlays(const Context& from);  // and notices, in the host above, whatever they hold
 
-// --- refusing to close
-
-enum class CloseBy { ClickOutside, Escape, Back };
-
-// Around what an overlay or a page holds. As long as closing would lose something, the user can't close it at once:
-// `onRefused` is called instead, and calls `again`, which tries anew, once the user agrees. A close from the content
-// isn't refused.
-struct CloseGuard {
-    std::function<bool()> holds;
-    std::function<void(CloseBy how, std::function<void()> again)> onRefused = {};
-    View child;
-    class State;
-    static OpenedPart open();
-};
-
-// Asks the guards of the overlay or page around.
-bool mayClose(const Context& within, CloseBy how, const std::function<void()>& again);
-
 // For who ends the program: all overlays of the window, above whichever page.
 bool doOverlaysHold(const Context& from);                                           // without asking anybody
 bool mayCloseAllOverlays(const Context& from, const std::function<void()>& again);  // asks those that can be seen
-
-// --- notices and tooltips
-
-// Shown above everything at the lower right edge, the newest lowest. It goes after its time, which stands still while
-// the pointer rests on it; `closeOverlay` ends it earlier.
-struct Notice {
-    View content;
-    Millis time = 5s;
-};
-void showNotice(const Context& from, Notice notice);
-
-struct TooltipLook {
-    TextStyle text = {.size = 12, .color = Qt::white};
-    QColor fill = {40, 40, 40};
-    Corners radius = 6;
-    bool operator==(const TooltipLook&) const = default;
-};
-// Until the pointer leaves the part, or something is pressed.
-void showTooltip(const Context& part, const QString& text);
-
-// --- for what closes
-
-// Those of one overlay or page, to which they are handed down.
-struct CloseGuards {
-    std::shared_ptr<std::vector<CloseGuard::State*>> all;
-    static CloseGuards none();  // so far
-    bool hold() const;          // without asking anybody
-    bool mayClose(CloseBy how, const std::function<void()>& again) const;
-    bool operator==(const CloseGuards&) const = default;
-};
 
 // ---
 

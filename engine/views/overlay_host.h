@@ -1,8 +1,11 @@
 #pragma once
 
+#include "engine/views/close_guard.h"
+#include "engine/views/notice.h"
 #include "engine/views/overlay.h"
+#include "engine/views/tooltip.h"
 
-// How one host keeps what lies above its screen. Screens need only overlay.h.
+// How one host keeps what lies above its screen. Screens need only overlay.h, notice.h and tooltip.h.
 
 class ShownNotices {  // notice.cpp
 public:

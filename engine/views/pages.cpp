@@ -75,7 +75,7 @@ class PageStack::State final : public ViewState<PageStack> {
         rebuild();
     }
 
-    // Also when a menu beside the pages has it: whoever has chosen there goes on in the page.
+    // Also when a menu beside the pages has the keyboard: after a choice there the user goes on in the page.
     void giveUpKeyboard(quint64 key) {
         Stage& stage = context().part()->stage();
         QWidget* now = stage.window()->focusWidget();

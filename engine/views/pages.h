@@ -2,8 +2,8 @@
 
 #include <QBrush>
 
+#include "engine/views/close_guard.h"
 #include "engine/views/motion.h"
-#include "engine/views/overlay.h"
 
 // One of the pages of a stack. Its content keeps its state as long as its key stays in the stack.
 struct Page {

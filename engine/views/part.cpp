@@ -111,7 +111,7 @@ bool Part::holds(const QWidget& widget) const {
 }
 
 void Part::showBuilt(const std::function<View(Context&)>& build) {
-    // Whatever the last build watched is let go only after this one has watched again.
+    // Values that the last build watched are let go only after this build has watched its own.
     if (std::exchange(buildDue_, false)) stage_->forget(*this);
     ++stage_->builds_;
     Context& context = this->context();

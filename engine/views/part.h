@@ -75,9 +75,9 @@ public:
     bool holds(const QWidget& widget) const;             // it or a part within it shows that widget
 
     // --- input
-    virtual bool intercepts(QWidget& /*receiver*/, QEvent&) { return false; }  // what goes to a widget within
-    virtual bool takesKey(QKeyCombination) { return false; }                   // that nobody nearer wanted
-    virtual bool blocksKeysBelow() const { return false; }                     // what lies under this part hears none
+    virtual bool intercepts(QWidget& /*receiver*/, QEvent&) { return false; }  // an event for a widget within
+    virtual bool takesKey(QKeyCombination) { return false; }                   // one that no nearer part took
+    virtual bool blocksKeysBelow() const { return false; }                     // parts under this one hear none
 
     virtual void sightChanged();  // other parts of what is scrolled can be seen now
 
@@ -116,13 +116,13 @@ protected:
     void show(std::span<const View> children);
     void show(const View& child) { show(std::span{&child, 1}); }
     void showBuilt(const std::function<View(Context&)>& build);
-    void whileArranging(const std::function<void()>& showChildren);  // its children change in the middle of a layout
+    void whileArranging(const std::function<void()>& showChildren);  // for children that change during a layout
     Part* child() const { return present_.empty() ? nullptr : present_.front(); }
     Part* childAt(size_t index) const { return slots_[index].get(); }  // none where the description was nothing
     void setInheritanceScope() { scope_ = this; }
     void tellInheritedChange(const std::type_info& type);
-    void wakeParts();  // hidden ones are built only when they are shown again
-    void letSleep();   // until then they watch nothing, so that nothing loads
+    void wakeParts();  // hidden parts are built only when they are shown again
+    void letSleep();   // meanwhile they watch no values, so that nothing loads for them
     void closeContext();
     void closeChildren();
     void openAsRoot(Stage& stage);

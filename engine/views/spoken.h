@@ -8,13 +8,13 @@
 // read. A widget may hold further ones.
 std::vector<Part*> spokenWithin(const Part& part);
 
-// Something to tap or to type in.
+// Whether a part can be tapped or typed in.
 bool isControl(const Part& part);
 
-// Its label, or else the texts within.
+// A part's label, or else the texts within.
 QString spokenName(const Part& part);
 
-// Its words are said already, by the control or the label around it.
+// Whether the control or the label around a part says its words already.
 bool isSaidAbove(const Part& part);
 
 // What a page or dialog is called: its title, if one is marked, or else its first words that are no control's.
@@ -30,10 +30,10 @@ struct PageTitle {
 
 void speakToScreenReaders();
 
-// Said at once, wherever the reader is.
+// Screen readers say the text at once, wherever they are.
 void sayNow(const Context& from, const QString& text);
 
-// Comes while the keyboard is elsewhere: its texts are said when it appears, and when they change.
+// For what appears while the keyboard is elsewhere. Its texts are said when it appears, and when they change.
 struct News {
     View child;
     class State;

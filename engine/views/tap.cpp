@@ -5,9 +5,9 @@
 #include <QContextMenuEvent>
 
 #include "engine/clock.h"
-#include "engine/views/overlay.h"
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
+#include "engine/views/tooltip.h"
 
 namespace {
 

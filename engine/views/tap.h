@@ -13,7 +13,7 @@ struct TapState {
     bool operator==(const TapState&) const = default;
 };
 
-// Laid under what is tapped, unless it has a look of its own. Provided from above.
+// The colours laid under a tappable part, unless it has a look of its own. They are provided from above.
 struct TapTints {
     QColor hovered = {}, pressed = {};
     bool operator==(const TapTints&) const = default;
@@ -39,7 +39,7 @@ struct Tap {
     static OpenedPart open();
 };
 
-// The focus line around whatever has the keyboard.
+// The line around the part that has the keyboard.
 struct FocusLine {
     QColor color = {0, 120, 215};
     double width = 2;
@@ -57,9 +57,9 @@ struct Shortcuts {
     static OpenedPart open();
 };
 
-// Hears every key pressed within this part before the field or button that has the keyboard, and before such watches
-// within. None of them sees it when the answer is true. While nobody has the keyboard it hears all, unless it is
-// covered.
+// Hears every key pressed within this part before the field or button that has the keyboard does, and before other
+// watches within. When `takesKey` answers true, none of them sees the key. While no part has the keyboard, a watch
+// hears all keys, unless a dialog covers it.
 struct KeyWatch {
     std::function<bool(const QKeyEvent& key)> takesKey;
     View child;

@@ -211,7 +211,7 @@ private:
         if (event.matches(QKeySequence::Redo) && !this->isReadOnly()) return stepForward(), true;
         if (isEnter && !(event.modifiers() & Qt::ShiftModifier) && owner_.takesEnter(event.isAutoRepeat())) return true;
         if (usesKey(event.key())) return false;
-        event.ignore();  // whoever is above may want it
+        event.ignore();  // a part above may use it
         return true;
     }
 

@@ -19,7 +19,7 @@ public:
         bool operator==(const Look&) const = default;
     };
 
-    // Told what the user does once Qt is done with it: the editor may be deleted meanwhile.
+    // Hears what the user does, after Qt has dealt with it: the owner may then delete the editor.
     class Owner {
     public:
         virtual void edited() = 0;  // an input method's word counts when it stands

@@ -1,3 +1,5 @@
+#include "engine/views/tooltip.h"
+
 #include <QToolTip>
 
 #include "engine/views/cover.h"

@@ -51,7 +51,7 @@ private:
 View keyed(quint64 id, View view);
 View keyed(const QString& id, View view);
 
-// Where in the tree a description is shown. May be copied into callbacks; it then stays safe to use after the part is
+// Where in the tree a description is shown. It may be copied into callbacks, and stays safe to use after the part is
 // gone.
 class Context {
 public:

@@ -1,4 +1,6 @@
 #include "engine/views/overlay.h"
+#include "engine/views/close_guard.h"
+#include "engine/views/notice.h"
 
 #include <QTest>
 

@@ -4,6 +4,7 @@
 
 #include "engine/views/field.h"
 #include "engine/views/layout.h"
+#include "engine/views/notice.h"
 #include "engine/views/overlay.h"
 #include "engine/views/pages.h"
 #include "engine/views/scroll.h"
