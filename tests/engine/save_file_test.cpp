@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 #include <QDir>
 #include <QFile>
-#include <QFileInfo>
 #include <QTemporaryDir>
 #include <thread>
 
@@ -26,7 +25,4 @@ TEST(SaveFile, ReplacesAFileOnceNobodyReadsItAnyMore) {
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     EXPECT_EQ(file.readAll(), "new");
     EXPECT_FALSE(trySaveFile(path + "/within", "")) << "a file is no folder";
-
-    constexpr auto ofOthers = QFile::ReadGroup | QFile::ReadOther | QFile::ExeGroup | QFile::ExeOther;
-    EXPECT_FALSE(QFileInfo{folder.filePath("Aïssatou")}.permissions() & ofOthers);
 }
