@@ -24,6 +24,7 @@ bool makePrivateFolder(const QString& path) {
     constexpr auto forUser = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner;
     const QFileInfo folder{path};
     if (folder.isDir()) return true;
+    if (folder.path() == path) return false;  // a drive that was taken out lies in no other folder
     const bool isMade = makePrivateFolder(folder.path()) && QDir{}.mkdir(path, forUser);
     return isMade || QFileInfo{path}.isDir();  // another thread may have been quicker
 }
