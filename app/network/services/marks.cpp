@@ -1,6 +1,7 @@
 #include "app/network/services/marks.h"
 
 #include "app/core/lost_writes.h"
+#include "app/core/session_store.h"
 #include "app/network/services/listings.h"
 #include "app/network/services/shops.h"
 #include "app/records/value.h"
@@ -72,6 +73,8 @@ Task<void> turn(Providers providers, Mark told) {
     Mark settled = providers.read(markProvider, told);
     keep(providers, turned(settled));
     if (settled.isChanging) co_return;  // whoever is at it sends this, too
+    const int session = providers.read(sessionRevisionProvider);
+    const auto isOver = [&] { return providers.read(sessionRevisionProvider) != session; };  // the marks are new ones
     for (Mark wanted = turned(settled); wanted.isSet != settled.isSet; wanted = providers.read(markProvider, told)) {
         const RecordChange<Mark> change{.place = pathOf(wanted) + (wanted.isSet ? "/oui" : "/non"),
                                         .send = [=] { return send(providers, wanted); },
@@ -79,10 +82,12 @@ Task<void> turn(Providers providers, Mark told) {
         try {
             settled = co_await changeOnce(providers, change);
         } catch (...) {
+            if (isOver()) throw;
             settled.isChanging = false;
             keep(providers, settled);
             throw;
         }
+        if (isOver()) co_return;
     }
     settled.isChanging = false;
     keep(providers, settled);

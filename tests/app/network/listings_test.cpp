@@ -1,6 +1,8 @@
 #include "app/network/services/listings.h"
+
 #include <QImage>
 
+#include "app/core/session_store.h"
 #include "app/kit/brand_marks.h"
 #include "app/network/services/listing_facts.h"
 #include "engine/channels/channel_names.h"
@@ -120,6 +122,18 @@ TEST(Listings, AMarkShowsAtOnceAndEndsAsTheServiceHasIt) {
     app.tap("Aimer. 4 j’aime");
     EXPECT_TRUE(app.waitUntil([&] { return app.listing().likes.contains(1); }));
     EXPECT_TRUE(app.shows("Ne plus aimer. 5 j’aime"));
+}
+
+TEST(Listings, AMarkStaysAsItWasSetInTheShopThatWasLeftMeanwhile) {
+    ListingsApp app;
+    app.openFromTalk();
+    app.service.holdBack("POST /publications/4002/reaction");
+    app.tap("Aimer…");
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /publications/4002/reaction") == 1; }));
+    bumpSessionRevision(app.providers());
+    app.service.letGo();
+    EXPECT_TRUE(app.waitForAnswers());
+    EXPECT_TRUE(app.listing().likes.contains(1));
 }
 
 TEST(Listings, OnesOwnAreNeitherFollowedNorOrdered) {
