@@ -1,5 +1,6 @@
 #include "app/shop/services/stock.h"
 
+#include "app/core/offline_cache.h"
 #include "app/core/paged_list.h"
 #include "app/kit/text_format.h"
 
@@ -88,6 +89,11 @@ const Loader<Articles, ArticlesQuery> articlesProvider{[](Ref ref, ArticlesQuery
     return fetchArticles(ref, wanted, mostPagesShown, {.pageCourante = 0});
 }};
 
+// Of what was read for another screen a while ago, the one that is opened now reads it again.
+void renewIfOld(const Ref& ref, const ArticlesQuery& wanted) {
+    const Subscription reader = ref.listen([] {}, articlesProvider, wanted);
+}
+
 // --- To sell from
 
 std::shared_ptr<const SellableArticle> sellable(const ArticleStockModel& article) {
@@ -156,6 +162,7 @@ Task<StockToSell> readAgain(Ref ref, StockToSell stock, std::map<qint64, Produit
 }
 
 Task<StockToSell> readAll(Ref ref) {
+    renewIfOld(ref, {});
     const Articles shown = co_await settled(ref, articlesProvider, ArticlesQuery{});
     const Articles all = co_await fetchArticles(ref, {}, mostPagesSold, shown);
     co_return toSellFrom(all.elements);
@@ -176,7 +183,9 @@ const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
     StockToSell stock = co_await (isAlmostKnown ? readAgain(ref, *last, goods) : readAll(ref));
     if (ref.isCurrent()) {
         sold->revisionRead = revision;
-        if (!isAlmostKnown) sold->allReadAt = begun, sold->allReadFor = uptime() - begun;
+        // Without a line it is what was known before, and not to be believed once that is back.
+        const bool isOfNow = !ref.read(isMissingAnswersProvider);
+        if (!isAlmostKnown) sold->allReadAt = begun, sold->allReadFor = isOfNow ? uptime() - begun : 0;
     }
     co_return StockToSell{std::move(stock)};
 }};
@@ -260,6 +269,7 @@ ArticlesQuery queryFor(const StockFilters& filters) {
 const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
     const StockFilters filters = ref.watch(stockFiltersProvider);
     const std::optional<Rayon> kind = ref.watch(shownStockKindProvider);
+    if (!ref.known(shownStockProvider)->hasData()) renewIfOld(ref, queryFor(filters));
     const Articles loaded = co_await settled(ref, articlesProvider, queryFor(filters));
 
     ShownStock stock{.brands = brandsOf(loaded.elements)};

@@ -1,3 +1,6 @@
+#include <QTest>
+
+#include "app/shop/services/stock.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
@@ -15,6 +18,12 @@ struct SharedShop : HeldTime, ShopApp {
         clients.push_back({.id = 9000 + qint64(clients.size()), .name = client});
     }
     void pass(Millis time) { ShopApp::pass(clock, time); }
+    void passInSilence(Millis time) {  // whatever is asked for has no answer
+        for (; time > 0s; time -= 1s) {
+            QTest::qWait(10);
+            clock.advance(1s);
+        }
+    }
 };
 
 }  // namespace
@@ -35,6 +44,37 @@ TEST(UpToDate, WhoeverComesBackToAPageOrToTheProgramSeesWhatOthersHaveDone) {
     app.colleagueAdds("Abdou Camara");
     app.hover("Awa Diop");
     EXPECT_TRUE(app.shows("Abdou Camara"));
+}
+
+TEST(UpToDate, TheCounterSellsWhatIsThereNow) {
+    SharedShop app;
+    server::Shop& shop = app.service.world().shops.front();
+    const auto id = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name)->id;
+    server::StockItem& cable = *std::ranges::find(shop.stock, id, &server::StockItem::product);
+    const auto shown = [&] {
+        const auto& stock = app.providers().read(stockToSellProvider);
+        for (const auto& each : stock->articles)
+            if (each->article.produitId == id) return each->article.available();
+        return qint64{-1};
+    };
+    app.open("/stock");
+    app.pass(1min);
+    cable.pieces = 7;
+    app.open("/comptoir");
+    app.waitForAnswers();
+    EXPECT_EQ(shown(), 7) << "though the stock page was seen before";
+
+    app.open("/clients");
+    app.pass(10min);
+    cable.pieces = 5;
+    app.service.neverAnswer("GET");
+    app.open("/comptoir");
+    app.passInSilence(2min);
+    EXPECT_EQ(shown(), 7) << "as it was last known";
+    app.service.behave();
+    app.passInSilence(30s);
+    app.pass(30s);
+    EXPECT_EQ(shown(), 5);
 }
 
 TEST(UpToDate, OnceTheLineIsBackSoAreTheScreensWithinSeconds) {
