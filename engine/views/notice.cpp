@@ -24,6 +24,7 @@ public:
 protected:
     void enterEvent(QEnterEvent*) override { callSafely(onChange, true); }
     void leaveEvent(QEvent*) override { callSafely(onChange, false); }
+    void mousePressEvent(QMouseEvent*) override {}  // whoever types below it goes on typing
 };
 
 }  // namespace

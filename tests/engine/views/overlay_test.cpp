@@ -4,6 +4,7 @@
 
 #include <QTest>
 
+#include "engine/views/field.h"
 #include "engine/views/layout.h"
 #include "engine/views/tap.h"
 #include "tests/support/test_app.h"
@@ -169,6 +170,20 @@ TEST(Overlay, NoticesGoAfterTheirTimeUnlessThePointerRestsOnThem) {
     EXPECT_TRUE(app.shows("Enregistré"));
     clock.advance(3s);
     EXPECT_TRUE(app.hides("Enregistré"));
+}
+
+TEST(Overlay, AClickOnANoticeLeavesTheKeyboardWhereItIs) {
+    ManualClock clock;
+    Context at;
+    const TextControl name;
+    TestApp app{OverlayHost{
+        Measured{[&](Context& context, QSizeF) { return at = context, Field{.control = name, .takesFocus = true}; }}}};
+    showNotice(at, {Text{"Copié"}});
+    clock.advance(1s);
+    app.hover("Copié");
+    app.tapAgain();
+    app.type("Awa");
+    EXPECT_EQ(name.text(), "Awa");
 }
 
 TEST(Overlay, NoticesSoonGiveWayToADialog) {
