@@ -36,8 +36,10 @@ qint64 SaleTotals::tax() const { return taxRate > 0 ? percentOf(net(), taxRate) 
 
 SaleTotals saleFormTotals(const SaleDraft& draft) {
     const qint64 subtotal = subtotalOf(draft.lines), typed = typedNumber(draft.discount).value_or(0);
+    // An amount typed as a percentage is to be refused, not to give the basket away.
+    constexpr qint64 mostPercent = 1000;
     const qint64 discount =
-        draft.isDiscountInPercent ? percentOf(subtotal, double(std::min<qint64>(typed, 100))) : typed;
+        draft.isDiscountInPercent ? percentOf(subtotal, double(std::min(typed, mostPercent))) : typed;
     return {subtotal, discount, draft.hasTax ? vat : 0};
 }
 

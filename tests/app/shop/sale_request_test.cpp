@@ -30,7 +30,7 @@ TEST(SaleTotals, AreRoundedToWholeFrancs) {
         qint64 expectedDiscount, total;
     } cases[]{
         {155'000, "10 %", true, false, 15'500, 139'500},
-        {155'000, "150", true, false, 155'000, 0},
+        {155'000, "100", true, false, 155'000, 0},
         {10'001, "15", true, false, 1'500, 8'501},
         {101, "", true, true, 0, 119},
         {25, "", true, true, 0, 30},
@@ -77,6 +77,7 @@ TEST(SaleRequest, IsRefusedInWordsThatSayWhatToDo) {
         {[](SaleDraft& sale) { sale.lines[0].imeis = {"F17XK9Q2"}; }, ""},  // a tablet's serial number
         {[](SaleDraft& sale) { sale.discount = "100.001", sale.isDiscountInPercent = false; },
          "La remise dépasse le montant du panier."},
+        {[](SaleDraft& sale) { sale.discount = "5.000"; }, "La remise dépasse le montant du panier."},
         {[](SaleDraft& sale) { sale.amountPaid = "tout"; }, "Le montant payé doit être un montant valide."},
         {[](SaleDraft& sale) { sale.amountPaid = "100.001"; }, "Le montant payé dépasse le total de la vente."},
         {[](SaleDraft& sale) { sale.amountPaid = "50 000 F"; }, debtNeedsClient},
