@@ -135,7 +135,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
     // Where a gun is at work, a pause is its own or the program's; else something else begins. Nobody is sooner from
     // the keys to the trigger than a slow gun with a rest.
     static constexpr quint64 longestPause = 1000;
-    bool goesOn(quint64 pause) const { return pause <= (lettersByGun_ < 3 ? 250 : longestPause); }
+    bool goesOn(quint64 pause) const { return pause <= (lettersByGun_ < 3 ? 180 : longestPause); }
 
     // Most guns are faster than any hand. Their letters wait until the end tells what they are, and the field hears no
     // more than the first.
