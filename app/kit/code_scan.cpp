@@ -112,6 +112,21 @@ bool isShift(const QKeyEvent& key) {  // or another that only changes what is pr
     return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
 }
 
+// Hears every click before whatever it is meant for.
+class ClickWatch final : public QObject {
+public:
+    explicit ClickWatch(std::function<void()> onClick) : onClick_{std::move(onClick)} {
+        qApp->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::MouseButtonPress) onClick_();
+        return false;
+    }
+    std::function<void()> onClick_;
+};
+
 }  // namespace
 
 class ScanGun::State final : public ViewState<ScanGun> {
@@ -235,6 +250,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
     std::vector<std::function<void()>> waysBack_;  // of all such fields
     std::vector<HeldKey> held_;
     Timer rest_;
+    const ClickWatch clicks_{[this] { typeHeld(); }};  // a button that saves is to find all that was typed
     bool isTypingHeld_ = false, hasEnded_ = false;
 };
 OpenedPart ScanGun::open() { return openState<ScanGun>(); }

@@ -1,6 +1,7 @@
 #include "app/kit/code_scan.h"
 
 #include <QApplication>
+#include <QTest>
 
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
@@ -146,6 +147,13 @@ TEST(ScanGun, IsToldFromAPerson) {
             if (pause < 10) EXPECT_LE(test.changes - changes, 3);
         }
     }
+}
+
+TEST(ScanGun, LeavesNothingThatWasTypedBehindAClick) {
+    ScanTest test;
+    test.type("5000", 5);
+    QTest::mousePress(test.app.stage().windowHandle(), Qt::LeftButton, {}, {1, 1});
+    EXPECT_EQ(test.field.text(), "5000");
 }
 
 namespace {
