@@ -19,6 +19,11 @@ QColor toneColor(FigureTone tone, const Theme& theme) {
     return theme.foreground;
 }
 
+// What isn't known yet is neither good nor bad.
+QColor inkOf(const QString& value, FigureTone tone, const Theme& theme) {
+    return toneColor(value == "—" ? FigureTone::Neutre : tone, theme);
+}
+
 View noteView(const QString& text, double size, const Theme& theme) {
     if (text.isEmpty()) return {};
     return Text{text, {.size = size, .color = theme.mutedText}};
@@ -51,7 +56,7 @@ View FigureTile::build(Context& context) const {
     const View figure = Text{value,
                              {.size = isProminent ? theme.text.huge : theme.text.extraLarge,
                               .weight = isProminent ? 600 : 700,
-                              .color = toneColor(tone, theme),
+                              .color = inkOf(value, tone, theme),
                               .lineHeight = 1.3,
                               .shrinks = true}};
     const View note = noteView(caption, smallSize, theme);
@@ -81,7 +86,7 @@ View FigureStrip::build(Context& context) const {
         const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
         const TextStyle value{.size = theme.text.extraLarge,
                               .weight = 600,
-                              .color = toneColor(figure.tone, theme),
+                              .color = inkOf(figure.value, figure.tone, theme),
                               .lineHeight = 1.4,
                               .shrinks = true};
         row.children.push_back(Expanded{
@@ -104,7 +109,7 @@ View RecordFigures::build(Context& context) const {
         const bool isMain = lines.children.empty();
         const TextStyle value{.size = isMain ? theme.text.extraLarge : theme.text.base,
                               .weight = 600,
-                              .color = toneColor(figure.tone, theme),
+                              .color = inkOf(figure.value, figure.tone, theme),
                               .equalFigures = !isMain};
         lines.children.push_back(
             Column{.across = Across::Stretch,

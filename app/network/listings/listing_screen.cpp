@@ -68,9 +68,10 @@ View whereAndWhen(const PublicationModel& listing, const Theme& theme) {
     facts += publishedBy(listing);
     facts.removeAll({});
     const TextStyle style{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
+    constexpr double around = 6;  // the heart is easier to hit than it is large
     return Row{.gap = gap4,
                .children = {Icon{"map-pin", 14, theme.mutedText}, Expanded{Text{facts.join(" · "), style}},
-                            LikeButton{listing}}};
+                            Box{.padding = {0, -around, -around, -around}, .child = LikeButton{listing}}}};
 }
 
 using Fact = std::pair<QString, QString>;
@@ -204,9 +205,12 @@ View description(const PublicationModel& listing, const Theme& theme) {
     };
     const QString text = listing.contenu.value_or(QString{}).trimmed();
     const QStringList flaws = isWanted(listing) ? QStringList{} : flawsOf(listing);
-    parts.children = {headline(listing, theme),
-                      Text{listing.titre, {.size = theme.text.extraLarge, .weight = 600, .lineHeight = 1.25}},
-                      whereAndWhen(listing, theme)};
+    parts.children = {
+        Column{.gap = gap8,
+               .across = Across::Stretch,
+               .children = {headline(listing, theme),
+                            Text{listing.titre, {.size = theme.text.extraLarge, .weight = 600, .lineHeight = 1.25}},
+                            whereAndWhen(listing, theme)}}};
     const std::vector<Fact> facts = factsOf(listing);
     if (isArrival(listing))
         add("Contenu du lot", LotLines{listing});

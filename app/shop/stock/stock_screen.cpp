@@ -39,9 +39,11 @@ QString labelOf(FiltreStock state) {
     return {};
 }
 
-// Once more on a chosen one shows all again.
+// Once more on a chosen one shows all again. All filters of a wide page look the same.
 ChipRow kindChips(const Context& page, std::optional<Rayon> shown, const std::map<Rayon, qint64>& units) {
-    ChipRow row{{ChoicePill{.label = "Tout", .isSelected = !shown, .onTap = [page] { showKind(page, {}); }}}};
+    const ChipLook look = isWideLayout(page) ? ChipLook::Filter : ChipLook::Pill;
+    ChipRow row{
+        {ChoicePill{.label = "Tout", .isSelected = !shown, .look = look, .onTap = [page] { showKind(page, {}); }}}};
     for (const Rayon kind : membersOf<Rayon>()) {
         const auto known = units.find(kind);
         const qint64 count = known == units.end() ? 0 : known->second;
@@ -49,6 +51,7 @@ ChipRow kindChips(const Context& page, std::optional<Rayon> shown, const std::ma
         const auto next = shown == kind ? std::nullopt : std::optional{kind};
         row.chips.push_back(ChoicePill{.label = count > 0 ? label + " · " + formatCount(count) : label,
                                        .isSelected = shown == kind,
+                                       .look = look,
                                        .icon = icon,
                                        .onTap = [page, next] { showKind(page, next); }});
     }
@@ -185,6 +188,7 @@ class StockScreen::State : public ViewState<StockScreen> {
             for (const StockModel& depot : *depots)
                 choice.chips.push_back(ChoicePill{.label = depot.nom,
                                                   .isSelected = (*context.read(selectedStockProvider))->id == depot.id,
+                                                  .look = ChipLook::Filter,
                                                   .icon = "warehouse",
                                                   .onTap = [context, id = depot.id] {
                                                       context.providers().set(selectedStockIdProvider,
