@@ -16,3 +16,8 @@ const Loader<std::optional<BoutiqueModel>> myShopProvider{[](Ref ref) -> Task<st
     if (workedIn != shops.end()) co_return *workedIn;
     co_return shops.empty() ? std::nullopt : std::optional{shops.front()};
 }};
+
+const Provider<std::optional<qint64>> myShopIdProvider{[](Ref& ref) -> std::optional<qint64> {
+    const auto& shop = ref.watch(myShopProvider);
+    return shop.hasData() && *shop ? std::optional{(*shop)->id} : std::nullopt;
+}};

@@ -21,7 +21,7 @@ const Loader<std::optional<Team>> teamProvider{[](Ref ref) -> Task<std::optional
     const ApiClient client = watchShopData(ref);
     if (ref.read(myShopsProvider).hasFailed()) ref.invalidate(myShopsProvider);
     const std::optional<BoutiqueModel> shop = co_await ref.load(myShopProvider);
-    ref.watch(myShopProvider);
+    ref.watch(myShopIdProvider);
     if (!shop) co_return std::nullopt;
     co_return teamIn(co_await client.getJson(pathOf(shop->id)), shop->id);
 }};

@@ -19,7 +19,7 @@ const Loader<std::optional<VitrineModel>> showcaseProvider{[](Ref ref) -> Task<s
     const ApiClient client = ref.watch(apiClientProvider);
     if (ref.read(myShopsProvider).hasFailed()) ref.invalidate(myShopsProvider);
     const std::optional<BoutiqueModel> shop = co_await ref.load(myShopProvider);
-    ref.watch(myShopProvider);
+    ref.watch(myShopIdProvider);
     if (!shop) co_return std::nullopt;
     co_return co_await client.get<VitrineModel>(pathOf(shop->id));
 }};

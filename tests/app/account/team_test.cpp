@@ -2,6 +2,7 @@
 #include <QGuiApplication>
 
 #include "app/account/services/team.h"
+#include "app/core/my_shops.h"
 #include "app/core/session.h"
 #include "tests/result_of.h"
 #include "tests/service/world.h"
@@ -232,4 +233,19 @@ TEST(MyTeam, WhoeverIsRemovedGoesOnInAnotherShop) {
     EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
     app.open("/clients");
     EXPECT_TRUE(app.shows("9")) << "clients of that shop";
+}
+
+TEST(MyTeam, IsAskedForOnceWhileTheShopsAreLoadedAgain) {
+    ManualClock clock;
+    ShopApp app;
+    clock.advance(2min);
+    app.service.forgetRequests();
+    app.open("/equipe");
+    EXPECT_TRUE(app.shows("Aïda Sène"));
+    EXPECT_TRUE(app.waitUntil([&] {
+        return app.service.countRequests("GET /boutiques/miennes") == 1 &&
+               !app.providers().read(myShopsProvider).isLoading;
+    }));
+    EXPECT_TRUE(app.shows("Aïda Sène"));
+    EXPECT_EQ(app.service.countRequests("GET /boutiques/3/equipe"), 1);
 }
