@@ -185,14 +185,17 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     Task<void> ask(QString intent, QString label, bool isAloud) {
         again_ = [=, this] { start(ask(intent, label, isAloud)); };
         std::optional<ReponseAssistant> said = co_await answerTo(askFor(providers(), intent));
-        if (!said) co_return;
+        if (!said || (isAloud && !entry_)) co_return;  // the sale or arrival that it was about has ended
         if (!said->question && !label.isEmpty()) said->question = label;
         add(*said, isAloud);
     }
 
+    // She speaks to whoever looks at her, or at the form that she has filled in.
+    bool isHeeded() { return isUppermost(context()) || (entry_ && entry_->step == ToldEntry::Form); }
+
     void add(const ReponseAssistant& said, bool isAloud) {
         exchanges_.push_back({said});
-        if (isAloud && !said.voix.isEmpty()) {
+        if (isAloud && !said.voix.isEmpty() && isHeeded()) {
             const SoundSource fetch = [providers = providers(), voice = said.voix] {
                 return fetchVoice(providers, voice);
             };
@@ -209,7 +212,8 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     Task<void> begin(bool isSale) {
         entry_ = {.isSale = isSale};
         rebuild();
-        const std::optional<QString> number = co_await openCodeScanDialog(context());
+        const bool isSeen = isUppermost(context());  // nobody is interrupted on another page
+        const std::optional<QString> number = isSeen ? co_await openCodeScanDialog(context()) : std::nullopt;
         if (!isShown()) co_return;
         if (!number)
             co_return end("Photo fermée",

@@ -119,7 +119,7 @@ std::vector<std::vector<Action>> waysOn(const Context& button, const Conversatio
     std::ranges::copy(waysFromListing(button, menu.detail), std::back_inserter(reaching));
     if (menu.detail.isSupport) return {reaching};
     if (hasClientBook(button)) reaching.push_back(wayToKeep(button, partner));
-    const auto leave = menu.onLeave ? menu.onLeave : [button] { popPage(button); };
+    const auto leave = menu.onLeave ? menu.onLeave : [button] { popOrGoDashboard(button); };
     const auto listed = listedConversation(button, menu.id);
     return {reaching, listed ? keepingWays(button, *listed, leave) : std::vector<Action>{},
             waysAgainst(button, partner)};

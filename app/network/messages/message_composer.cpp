@@ -68,7 +68,11 @@ struct Sending {
 // Typing goes on meanwhile, and so may whoever has left the conversation.
 Task<bool> send(Providers providers, DraftPlace place, Sending sending) {
     Draft draft = draftAt(providers, place);
-    if (draft.isSending) co_return false;
+    if (draft.isSending) {  // a file chosen or recorded meanwhile waits for its turn
+        if (sending.file) draft.unsent = sending.file;
+        keep(providers, place, draft);
+        co_return false;
+    }
     draft.isSending = true;
     draft.failure.clear();
     keep(providers, place, draft);
@@ -82,7 +86,7 @@ Task<bool> send(Providers providers, DraftPlace place, Sending sending) {
     draft = draftAt(providers, place);
     draft.isSending = false;
     draft.failure = failure;
-    if (sending.file) draft.unsent = failure.isEmpty() ? nullptr : sending.file;
+    if (!draft.unsent || draft.unsent == sending.file) draft.unsent = failure.isEmpty() ? nullptr : sending.file;
     if (failure.isEmpty()) {
         draft.begun = now();
         if (draft.text.startsWith(sending.typed)) draft.text.remove(0, sending.typed.size());
@@ -205,6 +209,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
         Draft draft = this->draft();
         draft.unsent = nullptr;
         draft.failure.clear();
+        draft.begun = now();  // the next file is another one, even if this one has arrived
         keep(providers(), place_, draft);
     }
 
@@ -244,7 +249,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
         const View line =
             Row{.gap = gap8,
                 .across = Across::End,
-                .children = {AttachButton{attachments(), !draft.isSending},
+                .children = {AttachButton{attachments(), !draft.isSending && !draft.unsent},
                              EmojiButton{[this](const QString& emoji) { insert(emoji); }}, Expanded{input}}};
         const View failure = draft.failure.isEmpty() ? View{} : DestructiveAlert{draft.failure};
         const bool isFileLeft = draft.unsent && !draft.isSending;

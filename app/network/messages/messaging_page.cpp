@@ -82,6 +82,7 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
     }
 
     void leave() {
+        if (!mayClose(context(), CloseBy::Back, [this] { leave(); })) return;
         chosen_ = {};
         rebuild();
     }

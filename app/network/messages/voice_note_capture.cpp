@@ -45,6 +45,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         if (recorder_) co_return;
         isPressed_ = isHeld;
         notice_.clear();
+        stopSounds(providers());  // the microphone would hear them
         recorder_ = std::make_unique<Recorder>(SoundKind::Note, [this] { rebuild(); });
         QString problem;
         try {
@@ -74,6 +75,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
     }
 
     Task<void> finish() {
+        if (!recorder_) co_return;
         const std::unique_ptr<Recorder> recorder = std::move(recorder_);
         rest();
         QByteArray file;
@@ -91,6 +93,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
     }
 
     Task<void> pauseOrResume() {
+        if (!recorder_) co_return;
         QString problem;
         try {
             co_await (isPaused_ ? recorder_->resume() : recorder_->pause());

@@ -33,7 +33,8 @@ public:
 
     void start() {
         heard_ = source_.start();
-        if (!heard_ || source_.error() != QAudio::NoError) throw std::runtime_error{"the microphone can't be opened"};
+        if (source_.error() != QAudio::NoError) heard_ = nullptr;  // it may be tried again
+        if (!heard_) throw std::runtime_error{"the microphone can't be opened"};
         QObject::connect(heard_, &QIODevice::readyRead, &source_, [this] { receive(); });
     }
 

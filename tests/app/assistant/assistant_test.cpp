@@ -1,3 +1,4 @@
+#include "app/core/navigation.h"
 #include "tests/app/fake_sound.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
@@ -79,6 +80,17 @@ TEST(Assistant, SaysWhatWentWrongAndLosesNothing) {
     yova.app.tap("Réessayer");
     EXPECT_TRUE(yova.app.shows("Scanner un IMEI"));
     EXPECT_EQ(yova.app.service.lastRequest(question).files["audio"].size(), 60'044) << "the same words";
+}
+
+TEST(Assistant, InterruptsNobodyOnAnotherPage) {
+    Assistant yova;
+    yova.app.service.holdBack(question, 1);
+    yova.say();
+    EXPECT_TRUE(yova.app.shows("Un instant…"));
+    goOrPush(yova.app.providers(), "/ventes");
+    yova.app.service.letGo();
+    EXPECT_TRUE(yova.app.waitForAnswers());
+    EXPECT_TRUE(yova.app.hides("Valider"));
 }
 
 TEST(Assistant, FillsInASaleThatTheUserRecords) {

@@ -117,6 +117,7 @@ TEST(VoiceNotes, StayUntilTheyAreSent) {
     talk.tap("Envoyer le vocal");
     EXPECT_TRUE(talk.app.shows("Le serveur a un problème."));
     EXPECT_TRUE(talk.app.shows("Vocal"));
+    EXPECT_FALSE(talk.app.isEnabled("Joindre un fichier")) << "another file would take its place";
     talk.tap("…Adja Sy…");
     EXPECT_TRUE(talk.app.shows("Merci, bien reçu."));
     talk.tap("…Ousmane Diémé…");
@@ -138,6 +139,12 @@ TEST(VoiceNotes, AreAskedAboutWhenTheirConversationIsLeft) {
         << "nobody is heard by a page that can't be seen";
     goOrPush(talk.app.providers(), "/messagerie");
     EXPECT_TRUE(talk.app.shows("Reprendre"));
+    talk.tap("Plus d’options");
+    talk.app.tabTo("Archiver");
+    talk.app.press("Return");
+    EXPECT_TRUE(talk.app.shows("Supprimer le vocal ?"));
+    talk.tap("Annuler");
+    EXPECT_NE(talk.sound.recorder, "");
     talk.tap("…Adja Sy…");
     talk.tap("Supprimer");
     EXPECT_TRUE(talk.app.shows("Merci, bien reçu."));
@@ -176,6 +183,17 @@ TEST(VoiceNotes, ArePlayedOneAtATimeAndFetchedOnce) {
     EXPECT_EQ(talk.sound.position, 10s) << "it goes on where it stood";
     talk.tap("…Adja Sy…");
     EXPECT_TRUE(talk.app.waitUntil([&] { return talk.sound.player.isEmpty(); }));
+}
+
+TEST(VoiceNotes, AreNotRecordedWhileAnotherPlays) {
+    Talk talk;
+    talk.addVoice("1.m4a", "first");
+    talk.tap("…Adja Sy…");
+    talk.tap("…Ousmane Diémé…");
+    talk.tap("Écouter le vocal");
+    EXPECT_TRUE(talk.app.waitUntil([&] { return talk.sound.isPlaying; }));
+    talk.record(2s);
+    EXPECT_FALSE(talk.sound.isPlaying) << "the microphone would hear it";
 }
 
 TEST(VoiceNotes, SayWhenTheyCannotBeHeard) {
