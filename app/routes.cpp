@@ -21,6 +21,9 @@
 #include "app/frame/start_screen.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
+#include "app/network/market/directory_screen.h"
+#include "app/network/market/feed_screen.h"
+#include "app/network/market/search_screen.h"
 #include "app/network/messages/fresh_conversations.h"
 #include "app/network/messages/messaging_page.h"
 #include "app/network/messages/notifications_screen.h"
@@ -118,12 +121,12 @@ const std::vector<MenuSection>& allDestinations() {
           {"/parrainage", "Parrainer un ami", "user-plus", show<ReferralScreen>, ShopOwners},
           {"/messagerie", "Support Tolvi", "circle-question-mark", show<MessagingPage>}}},
         {"Réseau",
-         {{"/fil", "Fil", "newspaper", {}, Nobody, {}, Frame::Home},
-          {"/boutiques", "Boutiques", "store", {}, Nobody, {}, Frame::Home},
+         {{"/fil", "Fil", "newspaper", show<FeedScreen>, Nobody, {}, Frame::Home},
+          {"/boutiques", "Boutiques", "store", show<ShopDirectoryScreen>, Nobody, {}, Frame::Home},
           {"/mes-annonces", "Mes annonces", "megaphone", {}, Nobody, "publications", Frame::Home},
           {"/publier", "Publier une annonce", "circle-plus", {}, Nobody, "publications"}}},
         {"",
-         {{"/recherche", "Recherche", "search", {}, Nobody, {}, Frame::Home},
+         {{"/recherche", "Recherche", "search", show<MarketSearchScreen>, Nobody, {}, Frame::Home},
           {counterPath, "Caisse", "shopping-bag", show<CounterScreen>, Shops, "ventes", Frame::Desk},
           {"/assistant", "Assistant vocal", {}, show<AssistantScreen>, Shops, {}, Frame::Desk},
           {"/stock/:produitId", "Fiche d’un appareil", {}, showRecord<StockReferenceScreen>},

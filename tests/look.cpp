@@ -4,6 +4,8 @@
 #include <QApplication>
 #include <QCommandLineParser>
 
+#include "app/core/destinations.h"
+#include "app/core/navigation.h"
 #include "app/core/preferences.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
@@ -67,7 +69,7 @@ std::shared_ptr<TestApp> openRoute(const QString& location, QSize size, bool isD
     setThemeMode(app->providers(), isDark ? ModeTheme::sombre : ModeTheme::clair);
     app->waitForAnswers();
     answers.at(answer)(app->service);
-    app->open(location);
+    isClosed(pathOf(location)) ? app->openClosed(location) : app->open(location);
     return app;
 }
 

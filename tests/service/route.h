@@ -49,7 +49,7 @@ struct Route {
 using Routes = std::vector<Route>;
 
 extern const Routes accountRoutes, adminRoutes, assistantRoutes, cashRoutes, clientRoutes, debtRoutes, documentRoutes,
-    listingRoutes, messageRoutes, orderRoutes, paymentRoutes, purchaseRoutes, saleRoutes, sessionRoutes,
+    listingRoutes, marketRoutes, messageRoutes, orderRoutes, paymentRoutes, purchaseRoutes, saleRoutes, sessionRoutes,
     statisticsRoutes, stockEditRoutes, stockRoutes, teamRoutes;
 
 Answer sampleDocument(Call& call);  // of the shop worked in, as a PDF

@@ -12,7 +12,7 @@ const Routes& allRoutes() {
         for (const Routes* family :
              {&sessionRoutes, &accountRoutes, &teamRoutes, &clientRoutes, &debtRoutes, &paymentRoutes, &saleRoutes,
               &purchaseRoutes, &stockRoutes, &documentRoutes, &cashRoutes, &statisticsRoutes, &stockEditRoutes,
-              &messageRoutes, &assistantRoutes, &listingRoutes, &orderRoutes, &adminRoutes})
+              &messageRoutes, &assistantRoutes, &listingRoutes, &marketRoutes, &orderRoutes, &adminRoutes})
             all.insert(all.end(), family->begin(), family->end());
         return all;
     }();

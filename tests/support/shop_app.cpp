@@ -3,6 +3,7 @@
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
+#include "app/core/screens.h"
 #include "app/core/session.h"
 #include "app/frame/app_root.h"
 #include "engine/views/motion.h"
@@ -24,6 +25,14 @@ void ShopApp::signIn(const Login& user) {
 
 void ShopApp::open(const QString& location) {
     navigateTo(providers(), location);
+    waitUntil([] { return true; });
+}
+
+void ShopApp::openClosed(const QString& location) {
+    constexpr quint64 freeId = 1'000'000;
+    OpenPages pages = providers().read(openPagesProvider);
+    pages.places.back().push_back({.id = freeId, .view = screenAt(location)});  // where it stands isn't told
+    providers().set(openPagesProvider, pages);
     waitUntil([] { return true; });
 }
 

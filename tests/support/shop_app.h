@@ -18,6 +18,7 @@ public:
 
     void signIn(const Login& user = logins::owner);
     void open(const QString& location);
+    void openClosed(const QString& location);  // a page that the program leads nobody to yet
     QString location() const;
 
     // Waits until the program has all its answers. A test that changes the service's facts, as another user would,

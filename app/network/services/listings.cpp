@@ -2,6 +2,7 @@
 
 #include <QRegularExpression>
 
+#include "app/network/services/feed.h"
 #include "app/network/services/listing_facts.h"
 
 const Loader<PublicationModel, qint64> listingProvider{[](Ref ref, qint64 id) {
@@ -9,15 +10,8 @@ const Loader<PublicationModel, qint64> listingProvider{[](Ref ref, qint64 id) {
 }};
 
 Task<std::vector<PublicationModel>> findOffers(Providers providers, QString search) {
-    constexpr int shortest = 2;
-    const bool isSearching = search.trimmed().size() >= shortest;
-    const Json query = {{"page", 1},
-                        {"par_page", 10},
-                        {"q", isSearching ? Json(search.trimmed()) : Json()},
-                        {"types", Json::array({"vente"})}};
-    const QString path = isSearching ? "/marketplace/recherche" : "/marketplace/fil";
-    std::vector<PublicationModel> found =
-        (co_await ApiClient{providers}.get<PageModel<PublicationModel>>(path, query)).elements;
+    const FeedChoice choice{.text = search, .kinds = {TypeAnnonce::vente}};
+    std::vector<PublicationModel> found = (co_await fetchFeedPage(providers, choice, 1)).elements;
     const Reader reader = providers.read(readerProvider);
     std::erase_if(found, [&reader](const PublicationModel& listing) { return reader.owns(listing); });
     co_return found;

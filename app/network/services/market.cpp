@@ -1,5 +1,7 @@
 #include "app/network/services/market.h"
 
+#include "app/core/paged_list.h"
+#include "app/kit/text_format.h"
 #include "app/records/value.h"
 
 const Loader<std::vector<StockHolderRow>, QString> stockHoldersProvider{
@@ -16,3 +18,65 @@ const Loader<std::vector<MarqueCatalogue>> brandsProvider{[](Ref ref) -> Task<st
     std::erase_if(brands, [](const MarqueCatalogue& brand) { return brand.nom.trimmed().isEmpty(); });
     co_return std::vector<MarqueCatalogue>{std::move(brands)};
 }};
+
+const Loader<MarcheModel> marketProvider{
+    [](Ref ref) { return ref.watch(apiClientProvider).get<MarcheModel>("/marketplace/marche"); }};
+
+const Loader<TendancesReseau> trendsProvider{[](Ref ref) -> Task<TendancesReseau> {
+    const ApiClient client = ref.watch(apiClientProvider);
+    co_return readTendances(jsonAt(co_await client.getJson("/marketplace/tendances"), "data"));
+}};
+
+namespace {
+
+Task<std::vector<BoutiqueModel>> someShops(Ref& ref, const QString& path, int limit) {
+    return ref.watch(apiClientProvider).get<std::vector<BoutiqueModel>>(path, {{"limite", limit}});
+}
+
+}  // namespace
+
+const Loader<std::vector<BoutiqueModel>> topShopsProvider{
+    [](Ref ref) { return someShops(ref, "/classements/boutiques", 5); }};
+const Loader<std::vector<BoutiqueModel>> suggestedShopsProvider{
+    [](Ref ref) { return someShops(ref, "/marketplace/suggestions", 6); }};
+
+bool mayRead(SectionMarche section, const std::optional<SessionModel>& session) {
+    if (!session || !session->hasAccessList()) return true;
+    const auto has = [&session](const char* module) { return session->hasModuleAccess(module); };
+    if (section == SectionMarche::demandes) return has("publications") || has("stock");
+    return section == SectionMarche::prix && (has("ventes") || has("publications"));
+}
+
+const Provider<ShopSearch> shopSearchProvider{nothingChosen<ShopSearch>};
+
+const Loader<std::vector<BoutiqueModel>, ShopSearch> directoryProvider{
+    [](Ref ref, ShopSearch search) -> Task<std::vector<BoutiqueModel>> {
+        const Json query = {{"page", 1}, {"q", search.name.trimmed()}, {"ville", search.town.trimmed()}};
+        const ApiClient client = ref.watch(apiClientProvider);
+        co_return (co_await client.get<PageModel<BoutiqueModel>>("/boutiques", query)).elements;
+    }};
+
+ShopFigures figuresOf(const BoutiqueModel& shop) {
+    if (const auto& told = shop.statistiques)
+        return {told->nombrePublications, told->nombreAbonnes, told->nombreVentes, told->nombreAvis, told->noteMoyenne};
+    return {.sales = shop.nombreVentesPlat.value_or(0),
+            .reviews = shop.nombreAvisPlat.value_or(0),
+            .rating = shop.noteMoyennePlate.value_or(0)};
+}
+
+QString placeOf(const BoutiqueModel& shop) {
+    QStringList names{shop.quartier.value_or(QString{}), shop.ville.value_or(QString{})};
+    names.removeAll({});
+    return names.join(", ");
+}
+
+QString ratingText(double rating) { return QString::number(rating, 'f', 1).replace('.', ','); }
+
+QString shortCount(qint64 count) {
+    if (count < 1000) return formatCount(double(count));
+    const bool isMillions = count >= 1'000'000;
+    const double value = double(count) / (isMillions ? 1e6 : 1e3);
+    QString number = value < 10 ? QString::number(value, 'f', 1) : QString::number(std::round(value), 'f', 0);
+    if (number.endsWith(".0")) number.chop(2);
+    return number.replace('.', ',') + QChar{0x202F} + (isMillions ? "M" : "k");
+}

@@ -3,6 +3,7 @@
 #include "app/core/lost_writes.h"
 #include "app/core/session_store.h"
 #include "app/network/services/listings.h"
+#include "app/network/services/market.h"
 #include "app/network/services/shops.h"
 #include "app/records/value.h"
 
@@ -91,5 +92,7 @@ Task<void> turn(Providers providers, Mark told) {
     }
     settled.isChanging = false;
     keep(providers, settled);
-    if (settled.kind == MarkKind::Follow) providers.invalidate(shopPageProvider, settled.of);
+    if (settled.kind != MarkKind::Follow) co_return;
+    providers.invalidate(shopPageProvider, settled.of);
+    providers.invalidate(directoryProvider, providers.read(shopSearchProvider));  // tells how many follow
 }

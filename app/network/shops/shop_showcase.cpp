@@ -5,26 +5,21 @@
 #include "app/kit/collapsible.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
-#include "app/network/parts/listing_card.h"
+#include "app/network/parts/listing_rows.h"
 #include "app/network/services/listing_facts.h"
+#include "app/network/services/market.h"
 #include "app/network/shops/shop_pictures.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
-#include "engine/views/scroll.h"
 
 namespace {
 
 View place(const BoutiqueModel& shop, const Theme& theme) {
-    QStringList names{shop.quartier.value_or(QString{}), shop.ville.value_or(QString{})};
-    names.removeAll({});
-    if (names.isEmpty()) return {};
+    const QString place = placeOf(shop);
+    if (place.isEmpty()) return {};
     return Row{.gap = gap4,
                .children = {Icon{"map-pin", 14, theme.mutedText},
-                            Shrinking{Text{names.join(", "), {.color = theme.mutedText, .maxLines = 2}}}}};
-}
-
-View cardOf(const PublicationModel& listing) {
-    return isArrival(listing) ? View{ArrivalCard{listing}} : View{ListingCard{listing}};
+                            Shrinking{Text{place, {.color = theme.mutedText, .maxLines = 2}}}}};
 }
 
 struct Shelf {
@@ -52,34 +47,22 @@ class Shelves::State final : public ViewState<Shelves> {
         shelves_ = std::make_shared<const std::vector<Shelf>>(shelvesOf(view().shown, view().hidden));
     }
 
-    View build(Context& context) override {
+    View build(Context&) override {
         if (shelves_->empty()) return {};
         const auto chosen = std::ranges::find(*shelves_, chosen_, &Shelf::label);
         const int index = chosen == shelves_->end() ? 0 : int(chosen - shelves_->begin());
+        const Shelf& shelf = (*shelves_)[index];
         SegmentTabs tabs{.selected = index, .onChanged = [this](int index) {
                              chosen_ = (*shelves_)[index].label;
                              rebuild();
                          }};
-        for (const Shelf& shelf : *shelves_) tabs.labels.push_back(shelf.label);
+        for (const Shelf& each : *shelves_) tabs.labels.push_back(each.label);
         const bool isPlain = shelves_->size() == 1 && view().hidden.empty();
-        return PageSection{
-            {.title = view().title},
-            Column{.gap = gap12,
-                   .across = Across::Stretch,
-                   .children = {isPlain ? View{} : tabs, cards(index, themeOf(context).isTouch ? 2 : 3)}}};
-    }
-
-    // There may be hundreds: only those in sight are built.
-    View cards(int shelf, int columns) {
-        const auto row = [shelves = shelves_, shelf, columns](int index) -> View {
-            const std::vector<PublicationModel>& all = (*shelves)[shelf].listings;
-            Row cards{.gap = gap12, .across = Across::Stretch};
-            for (size_t i = size_t(index) * columns; i < size_t(index + 1) * columns; ++i)
-                cards.children.push_back(Expanded{i < all.size() ? cardOf(all[i]) : Box{}});
-            return cards;
-        };
-        const int count = (int((*shelves_)[shelf].listings.size()) + columns - 1) / columns;
-        return keyed((*shelves_)[shelf].label, Rows{.count = count, .gap = gap12, .usualHeight = 360, .row = row});
+        return PageSection{{.title = view().title},
+                           Column{.gap = gap12,
+                                  .across = Across::Stretch,
+                                  .children = {isPlain ? View{} : tabs,
+                                               keyed(shelf.label, ListingRows{{shelves_, &shelf.listings}})}}};
     }
 
     std::shared_ptr<const std::vector<Shelf>> shelves_;

@@ -19,16 +19,6 @@ std::vector<const Listing*> listingsWhere(const World& world, const std::functio
     return found;
 }
 
-Answer listMarket(Call& call) {
-    const Json types = jsonAt(call.request.query, "types");
-    const auto found = listingsWhere(call.world, [&](const Listing& listing) {
-        const bool isAsked = types.is_null() || std::ranges::find(types, Json(listing.type)) != types.end();
-        const QString shop = find(call.world.shops, listing.shop)->name;
-        return listing.state == "active" && isAsked && isFound(call.query("q"), {listing.title + shop, listing.model});
-    });
-    return {pageOf(call, found, [&](const Listing* listing) { return told(call, *listing); }).withMeta()};
-}
-
 Answer showListing(Call& call) {
     Listing& listing = named(call, call.world.listings);
     if (listing.author != call.account->id) ++listing.views;
@@ -133,31 +123,6 @@ Answer removePhoto(Call& call) {
 
 // --- shops
 
-Answer listBrands(Call& call) {
-    Json brands = Json::array();
-    for (const Brand& brand : call.shop->brands) brands.push_back({{"id", brand.id}, {"nom", brand.name}});
-    return data(brands);
-}
-
-// The other shops that show their stock and have the model.
-Answer listHolders(Call& call) {
-    Json holders = Json::array();
-    for (const Shop& shop : call.world.shops) {
-        Json models = Json::array();
-        for (const StockItem& item : shop.stock) {
-            const Product& product = *find(shop.products, item.product);
-            QStringList label{product.name, product.model};
-            if (product.storage) label += QString{"%1 Go"}.arg(*product.storage);
-            label.removeAll({});
-            if (shop.quantity(item) > 0 && isFound(call.query("q"), {label.join(' ')}))
-                models.push_back(label.join(' '));
-        }
-        if (shop.id != call.shop->id && shop.isStockVisible && !models.empty())
-            holders.push_back({{"boutique", shopJson(shop)}, {"modeles", models}});
-    }
-    return data(holders);
-}
-
 Answer showShop(Call& call) {
     const Shop& shop = named(call, call.world.shops);
     const Account& owner = ownerOf(call.world, shop.id);
@@ -177,10 +142,6 @@ Answer showShop(Call& call) {
 }  // namespace
 
 const Routes listingRoutes{
-    {"GET /marketplace/fil", listMarket},
-    {"GET /marketplace/recherche", listMarket},
-    {"GET /marketplace/qui-a", listHolders},
-    {"GET /catalogue/marques", listBrands},
     {"GET /publications/:id", showListing, Access::SignedIn},
     {"POST /publications/:id/reaction", like, Access::SignedIn},
     {"DELETE /publications/:id/reaction", unlike, Access::SignedIn},

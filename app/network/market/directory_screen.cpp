@@ -1,0 +1,146 @@
+#include "app/network/market/directory_screen.h"
+
+#include "app/core/my_shops.h"
+#include "app/kit/avatars.h"
+#include "app/kit/badges.h"
+#include "app/kit/cards.h"
+#include "app/kit/list_page.h"
+#include "app/kit/loading_effects.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/search_field.h"
+#include "app/kit/text_format.h"
+#include "app/network/market/market_page.h"
+#include "app/network/parts/network_marks.h"
+#include "app/network/services/market.h"
+#include "app/openers/shops.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+using Shops = std::vector<BoutiqueModel>;
+
+QString counted(qint64 count, const QString& word) { return shortCount(count) + ' ' + word + (count > 1 ? "s" : ""); }
+
+struct ShopCard {
+    BoutiqueModel shop;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const ShopFigures figures = figuresOf(shop);
+        const bool isWide = isWideLayout(context);
+        const View name = Row{.gap = gap4,
+                              .children = {Shrinking{Text{shop.nom, {.weight = 600, .maxLines = 1}}},
+                                           shop.estVerifiee ? View{VerifiedMark{}} : View{}}};
+        const QString place = placeOf(shop);
+        const TextStyle muted{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
+        const View head = Row{
+            .gap = gap12,
+            .children = {
+                InitialsAvatar{.name = shop.nom, .photo = shop.logo.value_or(QString{}), .size = isWide ? 44.0 : 52.0},
+                Expanded{Column{.children = {name, Text{place.isEmpty() ? "Sénégal" : place, muted}}}}}};
+        return BorderedCard{
+            .onTap = [context, id = shop.id, name = shop.nom] { start(openShopPage(context, id, name)); },
+            .spokenLabel = spoken(figures, place),
+            .child =
+                Column{.gap = gap12,
+                       .across = Across::Stretch,
+                       .children = {head, rating(figures, theme), isWide ? sums(figures, theme) : line(figures, muted),
+                                    isWide ? View{} : FollowButton{{.boutique = shop}}}}};
+    }
+
+private:
+    QString spoken(const ShopFigures& figures, const QString& place) const {
+        QStringList texts{"Ouvrir " + shop.nom, shop.estVerifiee ? "vérifiée" : "", place, told(figures),
+                          figures.reviews > 0 ? ratingText(figures.rating) + " étoiles" : QString{}};
+        texts.removeAll({});
+        return texts.join(", ");
+    }
+    static QString told(const ShopFigures& figures) {
+        return counted(figures.listings, "annonce") + " · " + counted(figures.followers, "abonné");
+    }
+    static View line(const ShopFigures& figures, const TextStyle& style) { return Text{told(figures), style}; }
+
+    static View rating(const ShopFigures& figures, const Theme& theme) {
+        const QString reviews = "(" + formatCount(double(figures.reviews)) + " avis)";
+        return Row{.gap = gap4,
+                   .children = {Icon{"star", 16, theme.accent}, Text{ratingText(figures.rating), {.weight = 600}},
+                                Text{reviews, {.size = theme.text.small, .color = theme.mutedText}}}};
+    }
+    static View sums(const ShopFigures& figures, const Theme& theme) {
+        const auto sum = [&theme](qint64 count, const char* of) {
+            return Expanded{Column{.children = {Text{formatCount(double(count)), {.weight = 600, .equalFigures = true}},
+                                                Text{of, {.size = theme.text.small, .color = theme.mutedText}}}}};
+        };
+        return Box{.padding = {0, gap12, 0, 0},
+                   .border = {theme.hairline, 1, Qt::TopEdge},
+                   .child = Row{.children = {sum(figures.listings, "Annonces"), sum(figures.sales, "Ventes")}}};
+    }
+};
+
+View cardsOf(const Shops& shops) {
+    Grid cards{.tileWidth = 240, .gap = gap16, .rowGap = gap16};
+    for (const BoutiqueModel& shop : shops) cards.children.push_back(keyed(quint64(shop.id), ShopCard{shop}));
+    return cards;
+}
+
+struct NetworkShops {
+    Shops own;  // that stand above them already
+    View build(Context& context) const {
+        const ShopSearch& search = context.watch(shopSearchProvider);
+        const auto& known = context.watch(directoryProvider, search);
+        if (!known.hasData() && known.isLoading) return ListSkeleton{};
+        if (!known.hasData())
+            return loadFailure(failureMessage(known.failure, "L’annuaire n’a pas pu être chargé."),
+                               [context, search] { context.providers().invalidate(directoryProvider, search); });
+        Shops shops = *known;
+        std::erase_if(shops, [this](const BoutiqueModel& shop) {
+            return std::ranges::find(own, shop.id, &BoutiqueModel::id) != own.end();
+        });
+        if (!shops.empty()) return cardsOf(shops);
+        if (search == ShopSearch{})
+            return MessageState{
+                .icon = "store", .title = "Aucune boutique", .message = "Les boutiques du réseau apparaîtront ici."};
+        return MessageState{.icon = "store",
+                            .title = "Aucune boutique trouvée",
+                            .message = "Essayez un autre nom, ou une autre ville."};
+    }
+};
+
+View searchFields(const Context& page) {
+    const auto field = [&page](const char* hint, QString ShopSearch::*part) {
+        const Chosen<QString> text = chosenIn(page, shopSearchProvider, part);
+        return SearchField{.hint = hint, .text = text.value, .delay = 400ms, .onChanged = text.set};
+    };
+    if (!isWideLayout(page)) return field("Chercher une boutique…", &ShopSearch::name);
+    return Row{.gap = gap12,
+               .children = {Expanded{field("Nom de la boutique", &ShopSearch::name)},
+                            Box{.width = 200, .child = field("Ville", &ShopSearch::town)}}};
+}
+
+// Who looks for nothing finds their own shops first.
+View narrowDirectory(Context& context) {
+    const auto& mine = context.watch(myShopsProvider);
+    const bool isSearching = !context.watch(shopSearchProvider).name.trimmed().isEmpty();
+    const Shops own = mine.hasData() && !isSearching ? *mine : Shops{};
+    if (own.empty()) return NetworkShops{};
+    return Column{.gap = gap24,
+                  .across = Across::Stretch,
+                  .children = {PageSection{{.title = "Ma boutique"}, cardsOf(own)},
+                               PageSection{{.title = "Le réseau"}, NetworkShops{own}}}};
+}
+
+}  // namespace
+
+View ShopDirectoryScreen::build(Context& context) const {
+    const bool isWide = isWideLayout(context);
+    const View shops = isWide ? View{NetworkShops{}} : narrowDirectory(context);
+    const char* why =
+        "Classées par note et par volume de ventes. Une boutique vérifiée a fourni ses justificatifs à "
+        "l’administration Tolvi.";
+    return MarketPage{
+        .tab = MarketTab::Shops,
+        .title = isWide ? "Boutiques du réseau" : "Boutiques",
+        .subtitle = isWide ? why : "",
+        .body = PageBody{Column{.gap = gap16, .across = Across::Stretch, .children = {searchFields(context), shops}}}};
+}

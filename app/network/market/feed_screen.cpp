@@ -1,0 +1,321 @@
+#include "app/network/market/feed_screen.h"
+
+#include "app/core/navigation.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/loading_effects.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/paging_footer.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/network/market/feed_filters.h"
+#include "app/network/market/market_news.h"
+#include "app/network/market/market_page.h"
+#include "app/network/market/shop_cards.h"
+#include "app/network/parts/listing_card.h"
+#include "app/network/parts/listing_rows.h"
+#include "app/network/services/market.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+
+namespace {
+
+constexpr auto loadFailed = "Le fil n’a pas pu être chargé.";
+
+FeedChoice ofKind(FeedChoice choice, std::set<TypeAnnonce> kinds, bool isFlashOnly = false) {
+    choice.kinds = std::move(kinds);
+    choice.isFlashOnly = isFlashOnly;
+    return choice;
+}
+
+// What leads to one kind of listing.
+struct KindEntry {
+    const char *title, *subtitle, *icon;
+    QColor AccentPalette::*color;
+    std::set<TypeAnnonce> kinds;
+    bool isFlashOnly = false;
+
+    FeedChoice in(const FeedChoice& choice) const { return ofKind(choice, kinds, isFlashOnly); }
+};
+const std::vector<KindEntry>& kindEntries() {
+    static const std::vector<KindEntry> entries{
+        {"Ventes flash", "Les prix qui tombent aujourd’hui", "zap", &AccentPalette::orange, {}, true},
+        {"Arrivages",
+         "Les lots reçus par les confrères",
+         "package-open",
+         &AccentPalette::violet,
+         {TypeAnnonce::arrivage}},
+        {"Recherches", "Ce que le réseau demande maintenant", "search", &AccentPalette::sky, {TypeAnnonce::recherche}}};
+    return entries;
+}
+
+// --- a wide window: one numbered page at a time, beside its filters
+
+struct EntryTile {
+    QString title, subtitle, icon;
+    QColor color;
+    std::function<void()> onTap;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const QColor ink = readableOn(theme.card, color);
+        const View texts =
+            Column{.children = {Text{title, {.weight = 600, .maxLines = 1}},
+                                Text{subtitle, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 2}}}};
+        return BorderedCard{.padding = gap12,
+                            .fill = mixed(color, theme.card, 0.06),
+                            .onTap = onTap,
+                            .spokenLabel = title,
+                            .hidesChildText = true,
+                            .child = Row{.gap = gap12, .children = {Icon{icon, 20, ink}, Expanded{texts}}}};
+    }
+};
+
+View entryTiles(const Context& context) {
+    const AccentPalette& accents = themeOf(context).accents;
+    Grid tiles{.tileWidth = 200, .gap = gap12, .rowGap = gap12};
+    for (const KindEntry& entry : kindEntries())
+        tiles.children.push_back(EntryTile{
+            entry.kinds.contains(TypeAnnonce::recherche) ? "Demandes" : entry.title, entry.subtitle, entry.icon,
+            accents.*entry.color, [context, &entry] { choose(context, entry.in(context.read(feedChoiceProvider))); }});
+    tiles.children.push_back(EntryTile{"Chercher", "Un modèle, une marque, et qui monte en ce moment", "trending-up",
+                                       accents.emerald, wayTo(context, "/recherche")});
+    return tiles;
+}
+
+struct NumberedListings {
+    bool operator==(const NumberedListings&) const = default;
+
+    View build(Context& context) const {
+        const NumberedFeed asked{context.watch(feedChoiceProvider), context.watch(feedPageNumberProvider)};
+        const auto& page = context.watch(feedPageProvider, asked);
+        if (!page.hasData() && page.isLoading) return grid(std::vector<View>(6, ListingCardSkeleton{}));
+        if (!page.hasData())
+            return loadFailure(failureMessage(page.failure, loadFailed),
+                               [context, asked] { context.providers().invalidate(feedPageProvider, asked); });
+        if (page->isEmpty()) return nothingFound(context);
+        std::vector<View> cards;
+        for (const PublicationModel& listing : page->elements)
+            cards.push_back(keyed(quint64(listing.id), ListingCard{listing}));
+        const auto place = std::make_shared<Context>();
+        const QString count = formatCount(double(page->total)) + (page->total > 1 ? " annonces" : " annonce");
+        const View head = Row{.gap = gap12,
+                              .children = {Expanded{Text{count, {.weight = 500, .maxLines = 1}}},
+                                           Box{.width = 190, .child = FeedOrderField{}}}};
+        const auto turn = [&](qint64 by) {
+            const qint64 next = page->pageCourante + by;
+            return actionIf(next >= 1 && next <= page->dernierePage, [context, next, place] {
+                context.providers().set(feedPageNumberProvider, next);
+                if (place->isShown()) reveal(*place->part());
+            });
+        };
+        return Column{.gap = gap12,
+                      .across = Across::Stretch,
+                      .children = {Landmark{place, head}, grid(std::move(cards)),
+                                   PagerBar{.page = int(page->pageCourante),
+                                            .pageCount = int(page->dernierePage),
+                                            .onPrevious = turn(-1),
+                                            .onNext = turn(1)}}};
+    }
+
+private:
+    static View grid(std::vector<View> cards) {
+        return Measured{[cards = std::move(cards)](Context&, QSizeF room) {
+            return Grid{.columns = room.width() < 520 ? 2 : 3, .gap = gap12, .rowGap = gap12, .children = cards};
+        }};
+    }
+
+    static View nothingFound(const Context& context) {
+        return MessageState{
+            .icon = "search",
+            .title = "Aucune annonce ne correspond",
+            .message =
+                "Élargissez les critères, ou publiez une recherche : les confrères qui ont le modèle vous répondront.",
+            .actions = {
+                AppButton{.label = "Publier une recherche", .onTap = [context] { start(publishWish(context, {})); }},
+                AppButton{
+                    .label = "Tout le fil", .look = ButtonLook::Outline, .onTap = [context] { choose(context, {}); }}}};
+    }
+};
+
+View wideFeed(const Context& context) {
+    return PageBody{Column{
+        .gap = gap24,
+        .across = Across::Stretch,
+        .children = {entryTiles(context), MarketTrends{},
+                     Row{.gap = gap24,
+                         .across = Across::Start,
+                         .children = {Box{.width = 216, .child = FeedFilterColumn{}}, Expanded{NumberedListings{}}}}}}};
+}
+
+// --- a narrow window: one list that grows, below the news of the day
+
+struct Shelf {
+    QString title, subtitle;
+    const Loader<std::vector<PublicationModel>>& listings;
+    std::function<void()> onAll;
+    std::shared_ptr<Context> place;  // for who brings it into sight
+    View build(Context& context) const {
+        *place = context;
+        const auto& known = context.watch(listings);
+        View content = ListingStripSkeleton{};
+        if (known.hasData())
+            content = ListingStrip{*known};
+        else if (!known.isLoading)
+            content = SectionFailure{title + " : rayon indisponible",
+                                     [context, &listings = listings] { context.providers().invalidate(listings); }};
+        const Text why{subtitle, {.color = themeOf(context).mutedText, .maxLines = 1}};
+        return PageSection{{.title = title, .onLink = onAll},
+                           Column{.gap = gap12, .across = Across::Stretch, .children = {why, content}}};
+    }
+};
+
+QString arrivalsText(Context& context) {
+    const auto& market = context.watch(marketProvider);
+    const qint64 count = market.hasData() ? market->nouveauxArrivagesAujourdhui : 0;
+    if (count == 0) return "Les lots qui viennent d’arriver";
+    return count == 1 ? "1 nouveau téléphone aujourd’hui" : QString{"%1 nouveaux téléphones aujourd’hui"}.arg(count);
+}
+
+struct GrowingListings {
+    bool operator==(const GrowingListings&) const = default;
+
+    View build(Context& context) const {
+        const FeedChoice& choice = context.watch(feedChoiceProvider);
+        const auto& feed = context.watch(feedProvider, choice);
+        if (!feed.hasData() && feed.isLoading) return ListingGridSkeleton{};
+        if (!feed.hasData())
+            return loadFailure(failureMessage(feed.failure, loadFailed),
+                               [context, choice] { context.providers().invalidate(feedProvider, choice); });
+        if (feed->page.isEmpty()) return nothingFound(context, choice);
+        const LoadMoreFooter foot{.isLoading = feed->isLoadingMore,
+                                  .error = feed->loadMoreError,
+                                  .endText = feed->hasMore() ? QString{} : "Vous avez tout vu.",
+                                  .onRetry = [context, choice] { start(loadMore(context, feedProvider, choice)); }};
+        return Column{.gap = gap16,
+                      .across = Across::Stretch,
+                      .children = {ListingRows{{feed.data, &feed->page.elements}}, foot}};
+    }
+
+private:
+    static View nothingFound(const Context& context, const FeedChoice& choice) {
+        const QString text = searchedText(choice);
+        if (!text.isEmpty()) return StockHolders{text};
+        const auto count = restrictionsOf(choice).size();
+        if (!count)
+            return MessageState{.icon = "newspaper",
+                                .title = "Aucune annonce",
+                                .message =
+                                    "Le réseau n’a rien publié pour le moment. Revenez dans la journée : les "
+                                    "arrivages tombent souvent le matin."};
+        const QString several =
+            QString{
+                "Vos %1 filtres ne laissent passer aucune annonce. En retirer un ou deux suffit "
+                "souvent."}
+                .arg(count);
+        return MessageState{
+            .icon = "funnel-x",
+            .title = "Rien avec ces filtres",
+            .message = count == 1 ? "Ce filtre ne laisse passer aucune annonce du moment." : several,
+            .actions = {AppButton{.label = "Élargir", .look = ButtonLook::Outline, .onTap = [context, choice] {
+                                      choose(context, withoutFilters(choice));
+                                  }}}};
+    }
+};
+
+// One of three kinds, and the way to where it is shown.
+struct KindTile {
+    const KindEntry& entry;
+    std::function<void()> onShow;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const FeedChoice& now = context.watch(feedChoiceProvider);
+        const bool isChosen = entry.isFlashOnly ? now.isFlashOnly : !now.isFlashOnly && now.kinds == entry.kinds;
+        const QColor color = theme.accents.*entry.color;
+        const View badge = Box{.width = 44,
+                               .height = 44,
+                               .fill = isChosen ? color : mixed(color, theme.background, 0.14),
+                               .radius = 12,
+                               .child = Placed{.child = Icon{entry.icon, 20, isChosen ? theme.card : color}}};
+        const TextStyle style{.size = theme.text.small,
+                              .weight = isChosen ? 600 : 400,
+                              .color = isChosen ? theme.foreground : theme.mutedText,
+                              .align = TextAlign::Center,
+                              .shrinks = true};
+        return Tap{
+            .onTap =
+                [context, entry = &entry, onShow = onShow] {
+                    choose(context, entry->in(context.read(feedChoiceProvider)));
+                    onShow();
+                },
+            .role = Role::Tab,
+            .isSelected = isChosen,
+            .radius = theme.controlRadius,
+            .child = Box{
+                .padding = gap8,
+                .child = Column{.gap = gap4, .across = Across::Center, .children = {badge, Text{entry.title, style}}}}};
+    }
+};
+
+// Not by itself once that has failed: the user is asked then.
+void loadFurther(const Context& context) {
+    const FeedChoice& choice = context.read(feedChoiceProvider);
+    const auto& feed = context.read(feedProvider, choice);
+    if (feed.hasData() && feed->loadMoreError.isEmpty()) start(loadMore(context, feedProvider, choice));
+}
+
+struct NarrowFeed {
+    class State;
+};
+
+class NarrowFeed::State final : public ViewState<NarrowFeed> {
+    View tiles() {
+        Row row{.gap = gap8};
+        for (size_t i = 0; i < std::size(shown_); ++i)
+            row.children.push_back(Expanded{KindTile{kindEntries()[i], [this, i] {
+                                                         if (shown_[i]->isShown()) scroll_.show(*shown_[i]);
+                                                     }}});
+        return row;
+    }
+
+    View shelf(int index, const QString& subtitle, const Loader<std::vector<PublicationModel>>& listings) {
+        const auto& known = context().watch(listings);
+        if (known.hasData() && known->empty()) return {};
+        const KindEntry& entry = kindEntries()[size_t(index)];
+        const auto showAll = [this, &entry] {
+            choose(context(), entry.in(context().read(feedChoiceProvider)));
+            scroll_.glideTo(0);
+        };
+        return Shelf{entry.title, subtitle, listings, showAll, shown_[index]};
+    }
+
+    View build(Context& context) override {
+        const View filter = Box{.padding = {0, gap8}, .fill = themeOf(context).background, .child = FeedFilterButton{}};
+        const View listings =
+            Column{.gap = gap12, .across = Across::Stretch, .children = {feedFilterChips(context), GrowingListings{}}};
+        const View content = Column{
+            .gap = gap24,
+            .across = Across::Stretch,
+            .children = {tiles(), MarketNews{}, shelf(1, arrivalsText(context), arrivalsProvider),
+                         shelf(0, "Les prix qui tombent pour quelques heures", flashSalesProvider), ShopsToFollow{},
+                         PageSection{{.title = "Annonces"}, Landmark{shown_[2], Headed{filter, listings}}}}};
+        return Scroll{.control = scroll_,
+                      .onNearEnd = [context] { loadFurther(context); },
+                      .child = Box{.padding = {gap16, gap8, gap16, gap24 + context.find<ShellInsets>().bottom},
+                                   .child = content}};
+    }
+
+    ScrollControl scroll_;
+    const std::shared_ptr<Context> shown_[3]{std::make_shared<Context>(), std::make_shared<Context>(),
+                                             std::make_shared<Context>()};
+};
+
+}  // namespace
+
+View FeedScreen::build(Context& context) const {
+    return MarketPage{.tab = feedTab(context.watch(feedChoiceProvider)),
+                      .title = "Marché bi",
+                      .subtitle = "Ce que le réseau vend, cherche et reçoit aujourd’hui.",
+                      .body = isWideLayout(context) ? wideFeed(context) : View{NarrowFeed{}}};
+}

@@ -1,0 +1,74 @@
+#include "app/network/market/market_page.h"
+
+#include "app/core/destinations.h"
+#include "app/core/navigation.h"
+#include "app/kit/buttons.h"
+#include "app/kit/chips.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/theme.h"
+#include "app/network/services/recent_searches.h"
+#include "engine/views/layout.h"
+
+MarketTab feedTab(const FeedChoice& choice) {
+    return !choice.isFlashOnly && choice.kinds.contains(TypeAnnonce::arrivage) ? MarketTab::Arrivals
+                                                                               : MarketTab::Listings;
+}
+
+// Chosen once more, it is what the network publishes by then.
+void choose(const Providers& providers, const FeedChoice& choice) {
+    providers.invalidate(feedProvider, choice);
+    providers.invalidate(feedPageProvider, NumberedFeed{choice});
+    providers.set(feedChoiceProvider, choice);
+}
+
+std::function<void()> searchOf(const Context& context, const QString& model) {
+    return [context, model] {
+        searchFor(context, model);
+        goOrPush(context, "/recherche");
+    };
+}
+
+Task<void> publishWish(Context from, QString model) {
+    co_await pushLocation(from, "/publier", ListingDraft{.type = "recherche", .titre = model});
+}
+
+namespace {
+
+void openTab(const Providers& providers, MarketTab tab) {
+    FeedChoice choice = providers.read(feedChoiceProvider);
+    if (tab == MarketTab::Listings) choose(providers, withoutFilters(choice));
+    if (tab == MarketTab::Arrivals) {
+        choice.isFlashOnly = false;
+        choice.kinds = {TypeAnnonce::arrivage};
+        choose(providers, choice);
+    }
+    static constexpr const char* paths[]{"/fil", "/recherche", "/fil", "/boutiques"};
+    goOrPush(providers, paths[int(tab)]);
+}
+
+}  // namespace
+
+View MarketPage::build(Context& context) const {
+    if (!isWideLayout(context))
+        return Column{.across = Across::Stretch,
+                      .children = {ScreenTopBar{.title = title, .subtitle = subtitle}, Expanded{body}}};
+    const std::vector<View> actions{
+        AppButton{.label = "Espace pro",
+                  .look = ButtonLook::Outline,
+                  .icon = "layout-dashboard",
+                  .onTap = wayTo(context, dashboardPath)},
+        AppButton{.label = "Publier", .icon = "circle-plus", .onTap = wayTo(context, "/publier")}};
+    const SegmentTabs tabs{.labels = {"Annonces", "Chercher", "Arrivages", "Boutiques"},
+                           .selected = int(tab),
+                           .onChanged = [context](int index) { openTab(context, MarketTab(index)); }};
+    const PageHeader header{.title = title, .subtitle = subtitle, .actions = actions};
+    return HeaderPage{.header = Column{.gap = gap12, .across = Across::Stretch, .children = {header, tabs}},
+                      .body = body,
+                      .maxWidth = maxWidth,
+                      .isCentered = true};
+}
+
+View Landmark::build(Context& context) const {
+    *place = context;
+    return child;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "app/network/services/feed.h"
+#include "engine/views/view.h"
+
+// What the market's pages have in common: the tabs that lead from one to the other, and a frame around each.
+
+enum class MarketTab { Listings, Search, Arrivals, Shops };
+MarketTab feedTab(const FeedChoice& choice);
+
+struct MarketPage {
+    MarketTab tab;
+    QString title, subtitle = {};
+    View body;
+    double maxWidth = 1280;
+    View build(Context& context) const;
+};
+
+void choose(const Providers& providers, const FeedChoice& choice);
+
+// Looks a model up, wherever it was read.
+std::function<void()> searchOf(const Context& context, const QString& model);
+
+// Asks the others for a model, in a listing of one's own.
+Task<void> publishWish(Context from, QString model);
+
+// For whoever brings a part into sight later.
+struct Landmark {
+    std::shared_ptr<Context> place;
+    View child;
+    View build(Context& context) const;
+};

@@ -1,0 +1,283 @@
+#include "app/network/market/search_screen.h"
+
+#include "app/kit/avatars.h"
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/chips.h"
+#include "app/kit/loading_effects.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/search_field.h"
+#include "app/kit/text_format.h"
+#include "app/kit/theme.h"
+#include "app/kit/tiles.h"
+#include "app/network/market/feed_filters.h"
+#include "app/network/market/market_page.h"
+#include "app/network/market/shop_cards.h"
+#include "app/network/parts/listing_rows.h"
+#include "app/network/services/listing_facts.h"
+#include "app/network/services/market.h"
+#include "app/network/services/recent_searches.h"
+#include "app/openers/listings.h"
+#include "app/openers/shops.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+
+namespace {
+
+View recentSearches(Context& context) {
+    const auto& searches = context.watch(recentSearchesProvider);
+    if (searches.hasFailed())
+        return Text{"Vos recherches récentes n’ont pas pu être relues.", {.color = themeOf(context).mutedText}};
+    if (!searches.hasData() || searches->isEmpty()) return {};
+    TileGroup rows;
+    for (const QString& search : *searches) {
+        const IconOnlyButton forget{.icon = "x",
+                                    .label = "Oublier la recherche " + search,
+                                    .size = ButtonSize::Small,
+                                    .onTap = [context, search] { forgetSearch(context, search); }};
+        rows.tiles.push_back(keyed(
+            search, ActionTile{.icon = "history", .title = search, .trailing = forget, .onTap = [context, search] {
+                                   searchFor(context, search);
+                               }}));
+    }
+    return PageSection{{.title = "Recherches récentes",
+                        .linkLabel = "Tout effacer",
+                        .onLink = [context] { forgetAllSearches(context); }},
+                       rows};
+}
+
+// What is known of the whole network, a section each: one that fails leaves the others alone.
+template <class T>
+View sectionOf(Context& context, const QString& title, const Loader<T>& loader, const QString& otherwise,
+               const std::function<View(const T&)>& content) {
+    const auto& known = context.watch(loader);
+    const LoadState state = loadStateOf(known, otherwise);
+    const auto retry = [context, &loader] { context.providers().invalidate(loader); };
+    return PageSection{{.title = title},
+                       known.hasData()   ? content(*known)
+                       : state.isLoading ? View{ListSkeleton{3}}
+                                         : View{SectionFailure{state.error, retry}}};
+}
+
+struct BrandTile {
+    MarqueCatalogue brand;
+    View build(Context& context) const {
+        const auto narrow = [context, brand = brand] {
+            FeedChoice next = context.read(feedChoiceProvider);
+            next.text.clear();
+            next.filter.marqueId = brand.id;
+            next.filter.marqueNom = brand.nom;
+            choose(context, next);
+        };
+        const bool isChosen = context.watch(feedChoiceProvider).filter.marqueId == brand.id;
+        return ChoicePill{.label = brand.nom,
+                          .isSelected = isChosen,
+                          .leading = InitialsAvatar{.name = brand.nom, .size = 20, .letters = 1},
+                          .onTap = narrow};
+    }
+};
+
+View brandTiles(const std::vector<MarqueCatalogue>& brands) {
+    Wrap tiles{.gap = gap8, .rowGap = gap8};
+    for (const MarqueCatalogue& brand : brands)
+        if (brand.nombreAnnonces.value_or(1) > 0) tiles.children.push_back(keyed(quint64(brand.id), BrandTile{brand}));
+    if (!tiles.children.empty()) return tiles;
+    if (brands.empty())
+        return MessageState{.icon = "tag",
+                            .title = "Aucune marque",
+                            .message =
+                                "Le catalogue est encore vide. Tapez directement le modèle cherché dans le champ "
+                                "ci-dessus."};
+    return MessageState{.icon = "tag",
+                        .title = "Rien en ligne",
+                        .message =
+                            "Aucune marque n’a d’annonce en ce moment. Tapez le modèle cherché, ou revenez tout à "
+                            "l’heure."};
+}
+
+// The first three stand out.
+struct Rank {
+    int number;
+    bool operator==(const Rank&) const = default;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        return Box{.width = 20,
+                   .child = Text{
+                       QString::number(number),
+                       {.weight = 700, .color = number <= 3 ? theme.accent : theme.mutedText, .equalFigures = true}}};
+    }
+};
+
+struct RankedRow {
+    View leading;
+    QString title, details;
+    bool isVerified = false;
+    QString rating = {};
+    std::function<void()> onTap;
+    QString spokenLabel;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const View name = Row{.gap = gap4,
+                              .children = {Shrinking{Text{title, {.weight = 500, .maxLines = 1}}},
+                                           isVerified ? View{VerifiedMark{}} : View{}}};
+        const View below = details.isEmpty()
+                               ? View{}
+                               : Text{details, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 1}};
+        const View stars =
+            rating.isEmpty()
+                ? View{}
+                : Row{.gap = gap4, .children = {Icon{"star", 14, theme.accents.amber}, Text{rating, {.weight = 600}}}};
+        return Tap{.onTap = onTap,
+                   .spokenLabel = spokenLabel,
+                   .hidesChildText = true,
+                   .radius = context.find<RowPlace>().radius,
+                   .child = Box{.padding = {gap16, 10},
+                                .child = Row{.gap = gap12,
+                                             .children = {leading, Expanded{Column{.children = {name, below}}}, stars,
+                                                          Icon{"chevron-right", 16, theme.mutedText}}}}};
+    }
+};
+
+QString joined(QStringList texts, const char* between) {
+    texts.removeAll({});
+    return texts.join(between);
+}
+
+View rankedShops(const Context& context, const std::vector<BoutiqueModel>& shops) {
+    if (shops.empty())
+        return MessageState{.icon = "store",
+                            .title = "Personne en tête pour le moment",
+                            .message =
+                                "Le classement se remplit avec les ventes conclues sur Tolvi et les avis reçus. Aucun "
+                                "abonnement ne fait monter dedans."};
+    TileGroup rows;
+    for (const BoutiqueModel& shop : shops) {
+        const int rank = int(rows.tiles.size()) + 1;
+        const ShopFigures figures = figuresOf(shop);
+        const QString details = joined({shop.ville.value_or(QString{}),
+                                        formatCount(double(figures.sales)) + (figures.sales > 1 ? " ventes" : " vente"),
+                                        formatCount(double(figures.reviews)) + " avis"},
+                                       " · ");
+        const QString rating = figures.reviews > 0 ? ratingText(figures.rating) : QString{};
+        const View mark =
+            Row{.gap = gap12,
+                .children = {Rank{rank},
+                             InitialsAvatar{.name = shop.nom, .photo = shop.logo.value_or(QString{}), .size = 36}}};
+        const QString spoken =
+            joined({QString{"Numéro %1"}.arg(rank), shop.nom, shop.estVerifiee ? "vérifiée" : "", details,
+                    rating.isEmpty() ? QString{} : "note " + rating + " sur 5", "Ouvrir la vitrine."},
+                   ", ");
+        rows.tiles.push_back(
+            RankedRow{.leading = mark,
+                      .title = shop.nom,
+                      .details = details,
+                      .isVerified = shop.estVerifiee,
+                      .rating = rating,
+                      .onTap = [context, id = shop.id, name = shop.nom] { start(openShopPage(context, id, name)); },
+                      .spokenLabel = spoken});
+    }
+    return rows;
+}
+
+View wantedModels(const Context& context, const std::vector<ModelePlusRecherche>& models) {
+    if (models.empty())
+        return MessageState{.icon = "search",
+                            .title = "Rien à classer",
+                            .message =
+                                "Personne n’a encore cherché de modèle ce mois-ci. Le classement se remplira avec les "
+                                "recherches du réseau."};
+    TileGroup rows;
+    for (const ModelePlusRecherche& each : models) {
+        const int rank = int(rows.tiles.size()) + 1;
+        const QString count =
+            formatCount(double(each.recherches)) + (each.recherches > 1 ? " recherches" : " recherche");
+        rows.tiles.push_back(RankedRow{
+            .leading = Rank{rank},
+            .title = each.modele,
+            .details = count,
+            .onTap = [context, model = each.modele] { searchFor(context, model); },
+            .spokenLabel = QString{"Numéro %1, %2, %3. Chercher ce modèle."}.arg(rank).arg(each.modele, count)});
+    }
+    return rows;
+}
+
+View openDemands(const Context& context, const std::vector<PublicationModel>& listings) {
+    if (listings.empty())
+        return MessageState{.icon = "search",
+                            .title = "Aucune demande en cours",
+                            .message =
+                                "Personne ne cherche publiquement de modèle en ce moment. Publiez la vôtre : le réseau "
+                                "la verra."};
+    TileGroup rows;
+    for (const PublicationModel& listing : listings)
+        rows.tiles.push_back(RankedRow{.leading = Icon{"search", 16, themeOf(context).mutedText},
+                                       .title = listing.titre,
+                                       .details = joined({sellerOf(listing).name, townOf(listing)}, " · "),
+                                       .onTap = [context, id = listing.id] { start(openListing(context, id)); },
+                                       .spokenLabel = "Demande : " + listing.titre});
+    return rows;
+}
+
+struct Discoveries {
+    bool operator==(const Discoveries&) const = default;
+
+    View build(Context& context) const {
+        using Shops = std::vector<BoutiqueModel>;
+        const auto trends = [&](const char* title, const char* otherwise, const auto& content) {
+            return sectionOf<TendancesReseau>(context, title, trendsProvider, otherwise, content);
+        };
+        return Column{
+            .gap = gap24,
+            .across = Across::Stretch,
+            .children = {
+                sectionOf<std::vector<MarqueCatalogue>>(context, "Marques", brandsProvider,
+                                                        "Les marques n’ont pas pu être chargées.", brandTiles),
+                trends("Les plus recherchés", "Le classement n’a pas pu être chargé.",
+                       [&](const TendancesReseau& trends) { return wantedModels(context, trends.plusRecherches); }),
+                sectionOf<Shops>(context, "Boutiques en tête", topShopsProvider,
+                                 "Les boutiques en tête n’ont pas pu être chargées.",
+                                 [&](const Shops& shops) { return rankedShops(context, shops); }),
+                trends("Ce que le réseau cherche", "Les demandes du réseau n’ont pas pu être chargées.",
+                       [&](const TendancesReseau& trends) { return openDemands(context, trends.demandesOuvertes); })}};
+    }
+};
+
+struct Results {
+    FeedChoice choice;
+
+    View build(Context& context) const {
+        const auto& feed = context.watch(feedProvider, choice);
+        if (!feed.hasData() && feed.isLoading) return ListingGridSkeleton{};
+        if (!feed.hasData())
+            return loadFailure(failureMessage(feed.failure, "La recherche n’a pas pu aboutir."),
+                               [context, choice = choice] { context.providers().invalidate(feedProvider, choice); });
+        const QString text = searchedText(choice);
+        if (feed->page.isEmpty()) return StockHolders{text};
+        return Column{.gap = gap24,
+                      .across = Across::Stretch,
+                      .children = {ListingRows{{feed.data, &feed->page.elements}}, StockHolders{text, true}}};
+    }
+};
+
+}  // namespace
+
+View MarketSearchScreen::build(Context& context) const {
+    const FeedChoice& choice = context.watch(feedChoiceProvider);
+    const View field = SearchField{.hint = "Chercher un modèle…",
+                                   .text = choice.text,
+                                   .followsText = true,
+                                   .delay = 400ms,
+                                   .onChanged = [context](const QString& text) { searchFor(context, text); }};
+    const View found = !searchedText(choice).isEmpty() ? View{Results{choice}} : Discoveries{};
+    const View recent = choice.text.isEmpty() ? recentSearches(context) : View{};
+    const PageBody body{
+        Column{.gap = gap24, .across = Across::Stretch, .children = {field, feedFilterChips(context), recent, found}}};
+    return MarketPage{.tab = MarketTab::Search,
+                      .title = "Recherche",
+                      .subtitle = "Qui publie un modèle, et qui l’a en stock.",
+                      .body = body,
+                      .maxWidth = 768};
+}

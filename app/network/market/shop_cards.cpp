@@ -1,0 +1,192 @@
+#include "app/network/market/shop_cards.h"
+
+#include "app/kit/avatars.h"
+#include "app/kit/badges.h"
+#include "app/kit/buttons.h"
+#include "app/kit/cards.h"
+#include "app/kit/contact_sheet.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/network/market/market_page.h"
+#include "app/network/parts/listing_rows.h"
+#include "app/network/parts/network_marks.h"
+#include "app/network/services/market.h"
+#include "app/network/services/shops.h"
+#include "app/openers/messages.h"
+#include "app/openers/shops.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/scroll.h"
+
+namespace {
+
+std::function<void()> openerOf(const Context& context, const BoutiqueModel& shop) {
+    return [context, id = shop.id, name = shop.nom] { start(openShopPage(context, id, name)); };
+}
+
+View nameOf(const BoutiqueModel& shop, const TextStyle& style) {
+    return Row{.gap = gap4,
+               .children = {Shrinking{Text{shop.nom, style}}, shop.estVerifiee ? View{VerifiedMark{}} : View{}}};
+}
+
+struct HolderCard {
+    StockHolderRow holder;
+    class State;
+};
+
+class HolderCard::State final : public ViewState<HolderCard> {
+    // Its page tells who is behind the shop.
+    Task<void> write() {
+        become(true);
+        const BoutiqueModel shop = view().holder.boutique;
+        QString refusal;
+        try {
+            const VitrineModel page = co_await providers().load(shopPageProvider, shop.id);
+            if (page.proprietaire)
+                co_await writeTo(context(), page.proprietaire->id, shop.nom);
+            else
+                refusal = "Cette boutique n’a pas de compte joignable.";
+        } catch (...) {
+            refusal = failureMessage(std::current_exception(), "La conversation n’a pas pu être ouverte. Réessayez.");
+        }
+        if (!refusal.isEmpty()) showToast(context(), {.title = refusal, .isFailure = true});
+        become(false);
+    }
+    void become(bool isWriting) {
+        isWriting_ = isWriting;
+        if (isShown()) rebuild();
+    }
+
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const BoutiqueModel& shop = view().holder.boutique;
+        const auto muted = [&theme](const QString& text, int lines) {
+            const TextStyle style{.size = theme.text.small, .color = theme.mutedText, .maxLines = lines};
+            return text.isEmpty() ? View{} : View{Text{text, style}};
+        };
+        const View texts = Column{.children = {nameOf(shop, {.weight = 600, .maxLines = 1}), muted(placeOf(shop), 1),
+                                               muted(view().holder.modeles.join(" · "), 4)}};
+        const View head =
+            Tap{.onTap = openerOf(context, shop),
+                .spokenLabel = "Voir la boutique " + shop.nom,
+                .radius = theme.controlRadius,
+                .child = Row{
+                    .gap = gap12,
+                    .children = {InitialsAvatar{.name = shop.nom, .photo = shop.logo.value_or(QString{}), .size = 44},
+                                 Expanded{texts}, Icon{"chevron-right", 16, theme.mutedText}}}};
+        std::vector<AppButton> ways{{.label = isWriting_ ? "Ouverture…" : "Message",
+                                     .icon = "message-circle",
+                                     .isBusy = isWriting_,
+                                     .spokenLabel = "Envoyer un message à " + shop.nom,
+                                     .onTap = [this] { start(write()); }}};
+        const QString phone = shop.telephone.value_or(QString{}).trimmed();
+        if (!phone.isEmpty())
+            ways.push_back(
+                {.label = "Appeler",
+                 .look = ButtonLook::Outline,
+                 .icon = "phone",
+                 .spokenLabel = "Appeler " + shop.nom,
+                 .onTap = [context, name = shop.nom, phone] { ::start(showContactSheet(context, name, phone)); }});
+        return BorderedCard{
+            .padding = gap12,
+            .child = Column{.gap = gap12, .across = Across::Stretch, .children = {head, buttonRow(ways)}}};
+    }
+
+    bool isWriting_ = false;
+};
+
+QString holdersText(size_t count, bool areListingsFound) {
+    const QString shops = QString{"%1 boutique%2 l’%3"}.arg(count).arg(count > 1 ? "s" : "", count > 1 ? "ont" : "a");
+    return areListingsFound ? shops + " aussi en stock" : "Personne ne l’a publié, mais " + shops + " en stock.";
+}
+
+}  // namespace
+
+View StockHolders::build(Context& context) const {
+    const auto& holders = context.watch(stockHoldersProvider, model);
+    const bool areAny = holders.hasData() && !holders->empty();
+    if (areListingsFound && !areAny) return {};
+
+    Column column{.gap = gap12, .across = Across::Stretch};
+    const auto add = [&column](View view) { column.children.push_back(std::move(view)); };
+    const Theme& theme = themeOf(context);
+    const TextStyle centred{.color = theme.mutedText, .align = TextAlign::Center};
+    if (!areListingsFound) {
+        add(Box{.padding = {0, gap24, 0, 0},
+                .child = Row{.along = Along::Center, .children = {Icon{"search", 40, theme.mutedText}}}});
+        add(Text{"Aucune annonce pour « " + model + " »",
+                 {.size = theme.text.large, .weight = 600, .align = TextAlign::Center}});
+    }
+    if (areAny)
+        add(areListingsFound ? View{SectionTitleRow{.title = holdersText(holders->size(), true)}}
+                             : View{Text{holdersText(holders->size(), false), centred}});
+    else if (holders.hasData())
+        add(Text{"Personne ne l’a publié ni en stock pour le moment.", centred});
+    else if (holders.isLoading)
+        add(ListingStripSkeleton{});
+    else
+        add(loadFailure(failureMessage(holders.failure, "Impossible de savoir qui l’a en stock."),
+                        [context, model = model] { context.providers().invalidate(stockHoldersProvider, model); }));
+    if (areAny)
+        for (const StockHolderRow& holder : *holders) add(keyed(quint64(holder.boutique.id), HolderCard{holder}));
+    if (!areListingsFound)
+        add(Row{.along = Along::Center,
+                .children = {AppButton{.label = "Publier une recherche",
+                                       .look = areAny ? ButtonLook::Outline : ButtonLook::Primary,
+                                       .icon = "megaphone",
+                                       .onTap = [context, model = model] { start(publishWish(context, model)); }}}});
+    return column;
+}
+
+namespace {
+
+struct SuggestedShop {
+    BoutiqueModel shop;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const ShopFigures figures = figuresOf(shop);
+        QString facts = QString{"%1 annonce%2"}.arg(figures.listings).arg(figures.listings > 1 ? "s" : "");
+        if (figures.reviews > 0) facts += " · ★ " + ratingText(figures.rating);
+        const View texts =
+            Column{.gap = 2,
+                   .across = Across::Center,
+                   .children = {
+                       InitialsAvatar{.name = shop.nom, .photo = shop.logo.value_or(QString{}), .size = 56},
+                       nameOf(shop, {.weight = 600, .maxLines = 2, .align = TextAlign::Center}),
+                       Text{facts, {.size = theme.text.small, .color = theme.mutedText, .align = TextAlign::Center}}}};
+        const View head = Tap{.onTap = openerOf(context, shop),
+                              .spokenLabel = "Voir la boutique " + shop.nom,
+                              .radius = theme.controlRadius,
+                              .child = Row{.along = Along::Center, .children = {Shrinking{texts}}}};
+        return Box{.width = 168,
+                   .child = BorderedCard{.padding = gap12,
+                                         .child = Column{.gap = gap12,
+                                                         .along = Along::Spread,
+                                                         .across = Across::Stretch,
+                                                         .children = {head, FollowButton{{.boutique = shop}}}}}};
+    }
+};
+
+}  // namespace
+
+View ShopsToFollow::build(Context& context) const {
+    const auto& shops = context.watch(suggestedShopsProvider);
+    const Theme& theme = themeOf(context);
+    View content;
+    if (!shops.hasData() && shops.isLoading) {
+        content = ListingStripSkeleton{};
+    } else if (!shops.hasData()) {
+        content = SectionFailure{failureMessage(shops.failure, "Les boutiques à suivre ne se sont pas chargées."),
+                                 [context] { context.providers().invalidate(suggestedShopsProvider); }};
+    } else {
+        if (shops->empty()) return {};
+        Row cards{.gap = gap12, .across = Across::Stretch};
+        for (const BoutiqueModel& shop : *shops) cards.children.push_back(keyed(quint64(shop.id), SuggestedShop{shop}));
+        content = Scroll{.direction = Qt::Horizontal, .child = cards};
+    }
+    const Text why{"Leurs arrivages remonteront dans votre fil", {.color = theme.mutedText, .maxLines = 1}};
+    return PageSection{{.title = "Boutiques à suivre"},
+                       Column{.gap = gap12, .across = Across::Stretch, .children = {why, content}}};
+}

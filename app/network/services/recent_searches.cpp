@@ -1,0 +1,61 @@
+#include "app/network/services/recent_searches.h"
+
+#include "app/core/secure_storage.h"
+#include "app/network/services/feed.h"
+#include "app/records/value.h"
+#include "engine/channels/channels.h"
+
+namespace {
+
+constexpr auto storedAs = "tolvi_recherches_recentes";
+constexpr int mostKept = 8;
+
+void keep(const Providers& providers, const QStringList& searches) {
+    providers.setData(recentSearchesProvider, searches);
+    keepText(storedAs, searches.isEmpty() ? std::nullopt : std::optional{QString::fromUtf8(writeJson(searches))});
+}
+
+// Those of earlier days may still be on their way: they aren't written over.
+Task<void> change(Providers providers, std::function<QStringList(const QStringList& known)> changed) {
+    QStringList known;
+    try {
+        known = co_await providers.load(recentSearchesProvider);
+    } catch (const ChannelFailure&) {
+    }
+    const QStringList searches = changed(known);
+    if (searches != known) keep(providers, searches);
+}
+
+}  // namespace
+
+const Loader<QStringList> recentSearchesProvider{[](Ref) -> Task<QStringList> {
+    const auto stored = co_await readStoredText(storedAs);
+    const auto searches = stored ? tryParseJson(stored->toUtf8()) : std::nullopt;
+    co_return searches ? textsIn(*searches).mid(0, mostKept) : QStringList{};
+}};
+
+QStringList withSearch(const QStringList& known, const QString& text) {
+    const QString search = text.trimmed();
+    if (search.size() < 2) return known;
+    QStringList searches{search};
+    for (const QString& each : known)
+        if (!each.startsWith(search, Qt::CaseInsensitive) && !search.startsWith(each, Qt::CaseInsensitive))
+            searches += each;
+    return searches.mid(0, mostKept);
+}
+
+void searchFor(const Providers& providers, const QString& text) {
+    FeedChoice choice = providers.read(feedChoiceProvider);
+    choice.text = text;
+    providers.set(feedChoiceProvider, choice);
+    start(change(providers, [text](const QStringList& known) { return withSearch(known, text); }));
+}
+
+void forgetSearch(const Providers& providers, const QString& text) {
+    start(change(providers, [text](QStringList known) {
+        known.removeAll(text);
+        return known;
+    }));
+}
+
+void forgetAllSearches(const Providers& providers) { keep(providers, {}); }

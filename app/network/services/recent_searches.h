@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/providers.h"
+
+// What was looked up in the market on this computer, the latest first.
+
+extern const Loader<QStringList> recentSearchesProvider;
+
+void searchFor(const Providers& providers, const QString& text);  // in the feed as well, and remembers it
+void forgetSearch(const Providers& providers, const QString& text);
+void forgetAllSearches(const Providers& providers);
+
+// A search takes the place of those that it goes on with, and of those that went on with it.
+QStringList withSearch(const QStringList& known, const QString& text);
