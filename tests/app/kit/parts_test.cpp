@@ -85,9 +85,14 @@ TEST(Parts, SayWhatTheyShow) {
 }
 
 TEST(Parts, TheShopIsWorthItsStockAndWhatItIsOwedLessWhatItOwes) {
-    TestApp app{SummaryTiles{{.nombreVentes = 1, .creances = 5'000, .dettes = 20'000, .valeurStock = 10'000}}};
-    for (const char* text : {"-5 000 F", "1 vente", "On vous doit 5 000 F · vous devez 20 000 F"})
-        EXPECT_TRUE(app.shows(text)) << text;
+    const Providers providers;
+    {
+        TestApp app{SummaryTiles{{.nombreVentes = 1, .creances = 5'000, .dettes = 20'000, .valeurStock = 10'000}},
+                    providers};
+        for (const char* text : {"-5 000 F", "1 vente", "On vous doit 5 000 F · vous devez 20 000 F"})
+            EXPECT_TRUE(app.shows(text)) << text;
+    }
+    providers.close();
 }
 
 TEST(Parts, ActOnlyWhileTheyCan) {
