@@ -4,7 +4,9 @@
 #include <QDebug>
 #include <QLibrary>
 #include <QLibraryInfo>
+#include <QScopeGuard>
 #include <QStringDecoder>
+#include <QThreadPool>
 #include <QTranslator>
 
 #include "host/main_window.h"
@@ -57,6 +59,8 @@ int runProgram(Platform& platform, const ApplicationOpener& openApplication) {
         QMetaObject::invokeMethod(
             qApp, [] { QCoreApplication::exit(0); }, Qt::QueuedConnection);
     };
+    // A document that is still being drawn needs the application's fonts.
+    const auto waitForWork = qScopeGuard([] { QThreadPool::globalInstance()->waitForDone(); });
     const Plugins plugins{window, platform};
     QWidget* view = openApplication({.window = &window,
                                      .arguments = argumentTexts(platform.commandLine()),

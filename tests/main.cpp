@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QTemporaryDir>
+#include <QThreadPool>
 
 #include "engine/assets.h"
 
@@ -24,5 +25,7 @@ int main(int count, char** arguments) {
     useAssets();
     application.setFont(QFont{"Inter"});  // what a text measures doesn't depend on this computer's fonts
     testing::InitGoogleMock(&count, arguments);
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+    QThreadPool::globalInstance()->waitForDone();  // a document that is still being drawn needs the fonts
+    return result;
 }
