@@ -23,11 +23,11 @@ struct ScanGun {
     static OpenedPart open();
 };
 
-// Such a place. Of several within one another the outermost gets the number: a form knows better than its fields.
+// Such a place. Of several within one another the outermost gets the number: a form knows better than its fields. Where
+// nobody waits, whoever has the keyboard gets it.
 struct ScanListener {
     std::function<void(const QString& number)> onScan;  // a valid one
     View child;
-    std::function<bool()> isWaiting =
-        {};  // always without it. Where nobody waits, who has the keyboard gets the number
+    std::function<bool()> isWaiting = {};  // always without it
     static OpenedPart open();
 };

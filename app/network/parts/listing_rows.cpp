@@ -15,6 +15,13 @@ View cardOf(const PublicationModel& listing) {
     return isArrival(listing) ? View{ArrivalCard{listing}} : View{ListingCard{listing}};
 }
 
+View strip(std::vector<View> cards) {
+    constexpr double cardWidth = 168;
+    Row row{.gap = gap12, .across = Across::Stretch};
+    for (View& card : cards) row.children.push_back(Box{.width = cardWidth, .child = std::move(card)});
+    return Scroll{.direction = Qt::Horizontal, .child = row};
+}
+
 }  // namespace
 
 View ListingRows::build(Context& context) const {
@@ -28,17 +35,6 @@ View ListingRows::build(Context& context) const {
     const int count = (int(listings->size()) + columns - 1) / columns;
     return Rows{.count = count, .gap = gap12, .usualHeight = 360, .row = row};
 }
-
-namespace {
-
-View strip(std::vector<View> cards) {
-    constexpr double cardWidth = 168;
-    Row row{.gap = gap12, .across = Across::Stretch};
-    for (View& card : cards) row.children.push_back(Box{.width = cardWidth, .child = std::move(card)});
-    return Scroll{.direction = Qt::Horizontal, .child = row};
-}
-
-}  // namespace
 
 View ListingStrip::build(Context&) const {
     std::vector<View> cards;
