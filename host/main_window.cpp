@@ -46,24 +46,25 @@ void MainWindow::host(QWidget* view) {
 
 void MainWindow::showFirstFrame() {
     if (std::exchange(hasShownFrame_, true)) return;
-    setGeometry(geometry() & screen()->availableGeometry());  // for when it is restored
+    setGeometry(geometry() & screen()->availableGeometry());  // the window gets this place when it is restored
     showMaximized();
     activateWindow();
-    // Drawing the icon can wait for the frame.
+    // The icon is drawn only after the first frame, which would otherwise come later.
     QMetaObject::invokeMethod(
         this, [this] { setWindowIcon(QIcon{":/tolvi.ico"}); }, Qt::QueuedConnection);
 }
 
 void MainWindow::setTitleBarVisible(bool isVisible) {
     const bool wasShown = this->isVisible();
-    setWindowFlag(Qt::FramelessWindowHint, !isVisible);  // hides the window
+    setWindowFlag(Qt::FramelessWindowHint, !isVisible);  // Qt hides the window for this
     if (wasShown) show();
 }
 
 void MainWindow::closeEvent(QCloseEvent* event) {
     event->ignore();
     callChannel(windowEventsChannel, "closeAsked", {}, [this](const Json& mayClose, const auto& failure) {
-        if (!failure && mayClose == false) return bringForward(*this);  // its question has to be seen
+        if (!failure && mayClose == false)
+            return bringForward(*this);  // the application asks a question, which has to be seen
         hide();
         if (onClosed) onClosed();
     });
@@ -88,7 +89,7 @@ bool MainWindow::event(QEvent* event) {
             break;
         case QEvent::WinIdChange:
             if (!windowHandle()) break;
-            new WindowEdges{windowHandle()};  // goes with it
+            new WindowEdges{windowHandle()};  // the window owns and deletes them
             keepSystemFrame(windowHandle());
             keepKeyTimes(windowHandle());
             break;

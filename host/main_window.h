@@ -19,7 +19,7 @@ public:
     void setTitleBarVisible(bool isVisible);
     std::optional<bool> isSystemDark() const { return isSystemDark_; }
 
-    std::function<void()> onClosed;  // the application agreed
+    std::function<void()> onClosed;  // called once the application has agreed to the closing
 
 protected:
     bool event(QEvent*) override;
@@ -31,8 +31,9 @@ private:
     bool hasShownFrame_ = false;
 };
 
-// Before all other windows, also out of the taskbar.
+// Puts the window in front of all others, even when it was minimised.
 void bringForward(QWidget& window);
 
-// A place given in logical pixels, in the pixels of a monitor with that many dots per inch. Fractions are cut off.
+// Turns a place in logical pixels into one in the pixels of a monitor with that many dots per inch. Fractions are cut
+// off.
 QRect onMonitor(QRect place, double dpi);

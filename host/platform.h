@@ -13,7 +13,7 @@ public:
     virtual bool isDebugged() const = 0;
     virtual void openConsole() = 0;
 
-    // Once, before the first window.
+    // To be called once, before the first window.
     virtual void startWindowing() = 0;
     virtual QByteArrayList commandLine() const = 0;  // the program's name first
     virtual double dpiAt(QPoint point) const = 0;    // of the monitor nearest to the point

@@ -21,14 +21,14 @@ QString textOrEmpty(const QByteArray& utf8) {
     return decode.hasError() ? QString{} : text;
 }
 
-// The system's own dialogs and the menus of text fields speak French like the rest.
+// Qt's own dialogs and the menus of its text fields get French texts.
 void speakFrench() {
     auto* texts = new QTranslator{qApp};
     if (texts->load("qtbase_fr", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QCoreApplication::installTranslator(texts);
 }
 
-// The system ends the user's session, and the program with it: no question holds that up.
+// Lets the program end without a question when the system ends the user's session.
 class SystemQuit : public QObject {
     bool eventFilter(QObject*, QEvent* event) override {
         if (event->type() != QEvent::Quit) return false;
@@ -54,19 +54,19 @@ int runProgram(Platform& platform, const ApplicationOpener& openApplication) {
     qApp->installEventFilter(&systemQuit);
 
     MainWindow window{platform};
-    // Queued: the application may close the window before the event loop runs.
+    // The exit is queued, since the application may close the window before the event loop runs.
     window.onClosed = [] {
         QMetaObject::invokeMethod(
             qApp, [] { QCoreApplication::exit(0); }, Qt::QueuedConnection);
     };
-    // A document that is still being drawn needs the application's fonts.
+    // The application may only go once all drawing has ended, since documents are drawn with its fonts.
     const auto waitForWork = qScopeGuard([] { QThreadPool::globalInstance()->waitForDone(); });
     const Plugins plugins{window, platform};
     QWidget* view = openApplication({.window = &window,
                                      .arguments = argumentTexts(platform.commandLine()),
                                      .afterNextFrame = [&window] { window.showFirstFrame(); }});
     if (!view) return 1;
-    const std::unique_ptr<QWidget> closesFirst{view};  // it may still call the plugins and the window
+    const std::unique_ptr<QWidget> closesFirst{view};  // the view may still call the plugins and the window
     window.host(view);
     return QApplication::exec();
 }

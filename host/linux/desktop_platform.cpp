@@ -54,12 +54,12 @@ DesktopPlatform::DesktopPlatform(int count, char** arguments) : name_{arguments[
     for (int i = 0; i < count; ++i) commandLine_.append(arguments[i]);
 }
 
-// A process here shares its parent's terminal.
+// On Linux a process shares its parent's terminal.
 bool DesktopPlatform::attachToParentConsole() { return true; }
 bool DesktopPlatform::isDebugged() const { return false; }
 void DesktopPlatform::openConsole() {}
 
-// The packages do that.
+// On Linux the system's packages bring newer versions.
 bool DesktopPlatform::takesInstallers() const { return false; }
 
 void DesktopPlatform::followTheme(QObject* follower, std::function<void(bool)> changed) {

@@ -12,7 +12,8 @@ namespace {
 // Half of the start is reading the application's libraries and the system's fonts. Neither needs the other, nor the
 // window system, which starts meanwhile.
 void warmUp() {
-    std::error_code failure;  // then the application is loaded when it is its turn
+    // Without the link, the application is loaded only when it is its turn.
+    std::error_code failure;
     const auto program = std::filesystem::read_symlink("/proc/self/exe", failure);
     dlopen((program.parent_path() / "data/app.so").c_str(), RTLD_LAZY);
     FcInit();

@@ -5,5 +5,5 @@
 
 class QWidget;
 
-// The file manager with the files selected, all of one folder.
+// Opens the file manager with the files selected. They lie in one folder.
 void showInFolder(QWidget& window, const QStringList& paths, std::function<void(bool isShown)> done);

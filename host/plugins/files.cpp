@@ -13,7 +13,7 @@ QString nameFilter(const Json& filter) {
     return filter.at("name").get<QString>() + " (" + patterns.join(' ') + ")";
 }
 
-// A dialog opens where the last one was left.
+// Every dialog opens in the folder where the last one was left.
 QString& lastFolder() {
     static QString folder = QStandardPaths::writableLocation(QStandardPaths::HomeLocation);
     return folder;

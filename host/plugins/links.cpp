@@ -7,8 +7,8 @@
 
 void answerLinks() {
     answerMethods(linksChannel, {{"open", [](const Json& arguments) {
-                                      // An address may come from anyone's message: nothing that would run or open a
-                                      // file.
+                                      // An address may come from anybody's message, so those that would run or open
+                                      // a file are refused.
                                       static const QStringList schemes{"https", "http", "tel", "mailto"};
                                       const QUrl address{arguments.at("address").get<QString>(), QUrl::StrictMode};
                                       return schemes.contains(address.scheme()) && QDesktopServices::openUrl(address);

@@ -37,7 +37,7 @@ void Notices::schedule(Json notice) {
     notice["user"] = *user_;
     reread();
     Json& known = waiting_[notice.at("id").get<qint64>()];
-    if (known == notice) return;  // every list of debts tells them all again, and writing takes its time
+    if (known == notice) return;  // every list of debts schedules all its notices again
     known = notice;
     keep();
     showDue();

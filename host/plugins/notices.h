@@ -14,7 +14,7 @@ class Notices : public QObject {
 public:
     Notices(QString file, std::function<void(const Json& notice)> show);
 
-    bool showFor(std::optional<qint64> user);  // whether that is somebody else; other users' notices are gone
+    bool showFor(std::optional<qint64> user);  // tells whether that is somebody else, and forgets other users' notices
     void schedule(Json notice);
     void cancel(qint64 id);
 
@@ -28,6 +28,6 @@ private:
     std::function<void(const Json& notice)> show_;
     std::optional<qint64> user_;
     std::map<qint64, Json> waiting_;
-    bool isKept_ = true;  // without a file they still show in this run
+    bool isKept_ = true;  // false when the file can't be written: notices then live as long as this run
     QTimer tick_;
 };

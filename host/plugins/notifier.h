@@ -16,5 +16,5 @@ public:
 
 std::unique_ptr<Notifier> newNotifier(QWidget& window);  // null when the system shows none
 
-// The user followed a notice.
+// To be called when the user has followed a notice.
 void returnTo(QWidget& window, const Json& notice);

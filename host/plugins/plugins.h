@@ -12,7 +12,7 @@ public:
     Plugins(const Plugins&) = delete;
 };
 
-// One file a plugin.
+// Each of these is a plugin with a file of its own.
 void answerFiles(QWidget& window);
 void answerNotifications(QWidget& window);
 void answerPush();

@@ -2,5 +2,5 @@
 #include "host/plugins/channel_methods.h"
 #include "host/plugins/plugins.h"
 
-// Push messages rest on a phone's services.
+// Push messages rest on a phone's services, which a desktop doesn't have.
 void answerPush() { answerMethods(pushChannel, {}); }

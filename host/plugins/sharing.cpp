@@ -38,14 +38,14 @@ void shareText(QWidget& window, const QString& text, const Reply& reply) {
         QGuiApplication::clipboard()->setText(text);
         return true;
     });
-    // Queued: the menu hides before its action runs.
+    // The answer is queued, since a menu hides before the chosen action runs.
     QObject::connect(
         targets, &QMenu::aboutToHide, &window, [reply] { reply.success(false); }, Qt::QueuedConnection);
     targets->popup(QCursor::pos());
 }
 
-// Where the file is saved. Its name may hold anything; a file that is already there is kept, and taken when it is the
-// same one.
+// Where the file is saved. Characters that no file name may hold are replaced. A file that is already there is kept:
+// one with the same content is taken for the new one, beside any other the new one gets a number.
 QString pathFor(const QDir& folder, QString name, const QByteArray& content) {
     static const QRegularExpression unfit{R"(^\.|[\\/:*?"<>|\x00-\x1f])"};
     const QFileInfo wanted{name.replace(unfit, "-")};

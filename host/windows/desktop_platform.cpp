@@ -11,7 +11,7 @@
 
 namespace {
 
-// Empty when it is no text: half of a character can't be told in UTF-8.
+// The result is empty when the argument is no valid text: half of a character can't be written in UTF-8.
 QByteArray utf8(const wchar_t* text) {
     const auto convert = [text](char* place, int room) {
         return WideCharToMultiByte(CP_UTF8, WC_ERR_INVALID_CHARS, text, -1, place, room, nullptr, nullptr);
@@ -21,7 +21,7 @@ QByteArray utf8(const wchar_t* text) {
     return converted;
 }
 
-// The user's choice of light or dark programs, now and at every change.
+// Tells the user's choice of light or dark programs, now and at every change.
 class ThemeFollower : public QObject, QAbstractNativeEventFilter {
 public:
     ThemeFollower(QObject* parent, std::function<void(bool isDark)> changed)
@@ -69,7 +69,7 @@ void DesktopPlatform::openConsole() {
     std::ios::sync_with_stdio();
 }
 
-// An installer leaves beside the program what removes it again. A folder that was only copied has no such thing.
+// An installer leaves an uninstaller beside the program. A folder that was only copied has none.
 bool DesktopPlatform::takesInstallers() const {
     return !QDir{QCoreApplication::applicationDirPath()}.entryList({"unins*.exe"}).isEmpty();
 }

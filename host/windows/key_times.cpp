@@ -10,7 +10,7 @@
 
 namespace {
 
-// Qt gives each key the time at which it comes to Windows' message, and hands it on later.
+// Qt gives a key the time at which it comes to handle Windows' message. This puts the message's own time in its place.
 class KeyTimes : public QObject, QAbstractNativeEventFilter {
 public:
     explicit KeyTimes(QWindow* window) : QObject{window} {
@@ -31,7 +31,7 @@ private:
         return false;
     }
 
-    // Some messages never become a key.
+    // Some messages never become a key, so those before the right one are skipped.
     bool eventFilter(QObject*, QEvent* event) override {
         if (event->type() != QEvent::KeyPress) return false;
         auto& key = *static_cast<QKeyEvent*>(event);

@@ -19,8 +19,8 @@ bool hasHidingTaskbar(const RECT& screen, UINT edge) {
     return SHAppBarMessage(ABM_GETAUTOHIDEBAREX, &bar) != 0;
 }
 
-// What a maximised window fills. A taskbar that hides comes out only where a line is free, and Qt takes a covered
-// screen for full-screen mode.
+// The area that a maximised window fills. One line of it stays free for a taskbar that hides, which comes out nowhere
+// else. Qt would also take a window that covers the whole screen for one in full-screen mode.
 RECT freeAreaOf(HMONITOR screen) {
     MONITORINFO monitor{};
     monitor.cbSize = sizeof monitor;
@@ -38,7 +38,7 @@ RECT freeAreaOf(HMONITOR screen) {
     return area;
 }
 
-// Windows does it for windows with its frame only. This one has it, without any width.
+// Windows lines up and shadows only windows that have its frame. So this window has that frame, but without any width.
 class HiddenFrame : public QObject, QAbstractNativeEventFilter {
 public:
     explicit HiddenFrame(QWindow* window) : QObject{window}, window_{reinterpret_cast<HWND>(window->winId())} {
@@ -57,14 +57,14 @@ private:
         if (message->message == WM_WINDOWPOSCHANGING && IsZoomed(window_))
             fitMaximised(*reinterpret_cast<WINDOWPOS*>(message->lParam));
         if (message->message != WM_NCCALCSIZE) return false;
-        *result = 0;  // all of the window is content
+        *result = 0;  // the content fills the whole window
         return true;
     }
 
-    // What Windows and Qt agree on otherwise is right on the first of several screens only.
+    // The place that Windows proposes is right on the first of several screens only.
     void fitMaximised(WINDOWPOS& place) const {
         if (place.flags & SWP_NOSIZE) return;
-        constexpr UINT isBeingMaximised = 0x8000;  // else it may be on its way to another screen
+        constexpr UINT isBeingMaximised = 0x8000;  // without this flag the window may be moving to another screen
         const RECT proposed{place.x, place.y, place.x + place.cx, place.y + place.cy};
         const RECT area =
             freeAreaOf(place.flags & isBeingMaximised ? MonitorFromWindow(window_, MONITOR_DEFAULTTONEAREST)
@@ -81,5 +81,5 @@ private:
 }  // namespace
 
 void keepSystemFrame(QWindow* window) {
-    if (window->flags() & Qt::FramelessWindowHint) new HiddenFrame{window};  // goes with it
+    if (window->flags() & Qt::FramelessWindowHint) new HiddenFrame{window};  // the window owns and deletes it
 }

@@ -12,7 +12,7 @@ public:
     int pages() const;
     QSizeF size(int page) const;  // in points
 
-    // Without the white of the paper, and larger where the system enlarges everything.
+    // The picture lacks the white of the paper, and is larger where the system enlarges everything.
     QImage draw(int page, QSize pixels) const;
 
 private:

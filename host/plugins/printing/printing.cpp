@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr double mostDotsPerInch = 300;  // sharp on paper, and a page takes 35 MB while it is drawn
+constexpr double mostDotsPerInch = 300;  // this is sharp on paper, and a page takes 35 MB while it is drawn
 
 QImage onPaper(const Document& document, int page, QSize pixels) {
     const QImage drawn = document.draw(page, pixels);
@@ -54,7 +54,7 @@ void printPages(QPrinter& printer, const QByteArray& bytes) {
     const int first = isWhole ? 0 : printer.fromPage() - 1;
     const int end = isWhole ? document.pages() : std::min(printer.toPage(), document.pages());
     printer.setFullPage(true);
-    printer.setPageMargins({});  // Windows would still begin there
+    printer.setPageMargins({});  // Windows would otherwise still begin at the margin
     const QSizeF paper = printer.paperRect(QPrinter::DevicePixel).size();
     QPainter painter;
     if (!painter.begin(&printer)) throw std::runtime_error{"the printer takes no document"};
@@ -68,7 +68,7 @@ void printPages(QPrinter& printer, const QByteArray& bytes) {
     if (!painter.end() || printer.printerState() == QPrinter::Error) throw std::runtime_error{"printing failed"};
 }
 
-// What can't be printed here is opened in the system's program for such documents, which prints it, too.
+// A document that can't be printed here is opened in the system's program for such documents, which can print it.
 void openElsewhere(const QByteArray& bytes, const Reply& reply) {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     for (const QFileInfo& earlier : QDir::temp().entryInfoList({"Tolvi-??????.pdf"}, QDir::Files))

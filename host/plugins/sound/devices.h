@@ -3,9 +3,9 @@
 class QAudioDevice;
 class QAudioFormat;
 
-void prepareDevices();  // once, before any is looked for
+void prepareDevices();  // to be called once, before any device is looked for
 
-bool isMicrophoneOpen();  // the user may close it to programs
+bool isMicrophoneOpen();  // false when the user has closed it to programs
 
-// What the loudspeaker takes as it is. Whatever else it is given, the system has to convert, and not every one can.
+// The format that the loudspeaker takes as it is. Any other has to be converted by the system, and not every one can.
 QAudioFormat formatOf(const QAudioDevice& loudspeaker);

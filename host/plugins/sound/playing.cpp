@@ -106,7 +106,8 @@ private:
         if (next_ == length()) ready_ += resampler_->rest();
     }
 
-    // The sample that is heard now: behind `next_` by what waits in the stretcher, here and in the loudspeaker.
+    // The sample that is heard now. `next_` is ahead of it by the samples that still wait in the stretcher, in `ready_`
+    // and in the loudspeaker.
     qint64 heard() const {
         if (!sink_) return next_;
         const qint64 bytes = ready_.size() + sink_->bufferSize() - sink_->bytesFree();
@@ -137,7 +138,7 @@ private:
     }
 
     QString name_;
-    QByteArray samples_, ready_;  // as read, and as the loudspeaker takes them
+    QByteArray samples_, ready_;  // the first as they were read, the second as the loudspeaker takes them
     qint64 next_ = 0;
     double speed_ = 1;
     soundtouch::SoundTouch stretch_;
@@ -159,7 +160,7 @@ void answerPlaying() {
         all->try_emplace(name, name);
         const auto samples = std::make_shared<QByteArray>();
         const Reply loaded{[=](Json duration, std::optional<ChannelFailure> failure) {
-            const auto player = all->find(name);  // it may have been closed meanwhile
+            const auto player = all->find(name);  // the player may have been closed meanwhile
             if (player != all->end()) player->second.load(*samples);
             reply(std::move(duration), std::move(failure));
         }};

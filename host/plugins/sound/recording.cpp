@@ -33,12 +33,12 @@ public:
 
     void start() {
         heard_ = source_.start();
-        if (source_.error() != QAudio::NoError) heard_ = nullptr;  // it may be tried again
+        if (source_.error() != QAudio::NoError) heard_ = nullptr;  // a later call may try again
         if (!heard_) throw std::runtime_error{"the microphone can't be opened"};
         QObject::connect(heard_, &QIODevice::readyRead, &source_, [this] { receive(); });
     }
 
-    // Stopping is the only pause that every sound system comes back from.
+    // The source is stopped, since not every sound system comes back from a real pause.
     void pause() {
         if (!heard_) return;
         receive();
@@ -67,7 +67,7 @@ private:
         for (; unmeasured_.size() >= tenth; unmeasured_.remove(0, tenth)) tellLevel(unmeasured_.first(tenth));
     }
 
-    // What fails is reported by `stop`: nobody waits here.
+    // Nobody waits for this to end, so `stop` reports its failure.
     void write(const QByteArray& samples) {
         try {
             file_->write(samples);

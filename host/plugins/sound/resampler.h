@@ -22,7 +22,7 @@ public:
 
     QByteArray convert(const QByteArray& samples);
     QByteArray convert(const uint8_t* const* channels, int count);
-    QByteArray rest() { return convert(nullptr, 0); }  // what waited for further samples
+    QByteArray rest() { return convert(nullptr, 0); }  // gives the samples that were waiting for further ones
 
 private:
     struct Free {
@@ -32,5 +32,5 @@ private:
     const int bytesIn_, bytesOut_;  // a sample on all channels
 };
 
-// Throws with the reason when a call of FFmpeg's has failed.
+// Throws the reason when a call of FFmpeg's has failed.
 int check(int result);

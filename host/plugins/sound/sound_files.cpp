@@ -19,7 +19,7 @@ struct Free {
     }
 };
 
-// What was written so far.
+// Gives the part of the file that was written so far.
 QByteArray takeWritten(AVFormatContext& file) {
     uint8_t* bytes = nullptr;
     const int size = file.pb ? avio_close_dyn_buf(std::exchange(file.pb, nullptr), &bytes) : 0;
@@ -67,7 +67,7 @@ QByteArray readSound(const QByteArray& file, int sampleRate) {
     const std::unique_ptr<AVIOContext, Free<closeRead>> source{
         avio_alloc_context(partBuffer, part, 0, &buffer, readPart, nullptr, moveTo)};
 
-    // Notes come from other people: only kinds of files that can't point to further ones.
+    // Voice notes come from other people, so only kinds of files are read that can't point to further ones.
     AVDictionary* options = nullptr;
     av_dict_set(&options, "format_whitelist", "mov,wav,mp3,ogg,aac,matroska", 0);
     AVFormatContext* opened = avformat_alloc_context();
@@ -94,7 +94,7 @@ QByteArray readSound(const QByteArray& file, int sampleRate) {
     for (const Packet packet{av_packet_alloc()}; av_read_frame(opened, packet.get()) == 0;
          av_packet_unref(packet.get())) {
         if (packet->stream_index != stream) continue;
-        avcodec_send_packet(codec.get(), packet.get());  // a damaged packet is a short silence, no failure
+        avcodec_send_packet(codec.get(), packet.get());  // a damaged packet is heard as a short silence
         takeFrames();
     }
     avcodec_send_packet(codec.get(), nullptr);
@@ -107,7 +107,7 @@ struct AacFile::Encoder {
     Codec codec;
     Frame frame{av_frame_alloc()};
     Packet packet{av_packet_alloc()};
-    QByteArray waiting;  // less than a frame
+    QByteArray waiting;  // samples that don't fill a frame yet
 
     Encoder(int sampleRate, int channels, int bitRate) {
         const AVCodec* aac = avcodec_find_encoder(AV_CODEC_ID_AAC);
@@ -123,7 +123,8 @@ struct AacFile::Encoder {
         check(avcodec_open2(codec.get(), aac, nullptr));
 
         AVFormatContext* made = nullptr;
-        check(avformat_alloc_output_context2(&made, nullptr, "ipod", "vocal.m4a"));  // branded as M4A
+        check(avformat_alloc_output_context2(&made, nullptr, "ipod",
+                                             "vocal.m4a"));  // this kind has the brand of an M4A file
         file.reset(made);
         AVStream* stream = avformat_new_stream(made, nullptr);
         check(avcodec_parameters_from_context(stream->codecpar, codec.get()));

@@ -5,7 +5,7 @@
 
 // Sound files in memory, to and from 16-bit samples. Both fail with an exception.
 
-// The whole file on one channel.
+// Reads the whole file into one channel.
 QByteArray readSound(const QByteArray& file, int sampleRate);
 
 // AAC-LC in an MPEG-4 file, written as the samples come.

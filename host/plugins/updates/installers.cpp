@@ -42,7 +42,7 @@ private:
     bool isKept_;
 };
 
-// A place within the folder that is gone with all that wasn't finished there.
+// Makes a place within the folder that is deleted at the end, with all that wasn't finished in it.
 std::shared_ptr<QTemporaryDir> newPlace(const QString& folder) {
     QDir{}.mkpath(folder);
     auto place = std::make_shared<QTemporaryDir>(folder + "/XXXXXX");
@@ -55,7 +55,7 @@ std::shared_ptr<QTemporaryDir> newPlace(const QString& folder) {
 Installers::Installers(QString folder, Publisher publisher)
     : folder_{std::move(folder)}, publisher_{std::move(publisher)} {}
 
-// The version comes from outside, and must lead nowhere else.
+// The version comes from outside, so it is made sure that it leads to no other folder.
 QString Installers::fileOf(const QString& version) const {
     static const QRegularExpression numbers{QRegularExpression::anchoredPattern(R"(\d+(\.\d+)*)")};
     if (!numbers.match(version).hasMatch()) throw std::runtime_error{"that is no version"};
@@ -110,5 +110,5 @@ void Installers::start(const QString& version, const Starter& starter) const {
     if (!isSignedBy(publisher_, copy)) throw std::runtime_error{"the installer is not the publisher's"};
     if (!starter(copy, {"/VERYSILENT", "/SUPPRESSMSGBOXES", "/NORESTART"}))
         throw std::runtime_error{"the installer did not start"};
-    place->setAutoRemove(false);  // the next start of the program clears it away
+    place->setAutoRemove(false);  // the installer still needs the copy; the next start of the program deletes it
 }

@@ -12,7 +12,7 @@ class Installers {
 public:
     Installers(QString folder, Publisher publisher);
 
-    QStringList versions() const;  // whatever else lies in the folder is deleted
+    QStringList versions() const;  // deletes whatever else lies in the folder
     void forget(const QString& version) const;
 
     // Downloads one that isn't there yet. Answers whether it is there now: one that is not the publisher's isn't kept.

@@ -2,7 +2,7 @@
 
 #include <QString>
 
-// Whose installers may be started.
+// Names the organisation whose installers may be started.
 struct Publisher {
     QString name;              // the organisation that the certificate names
     QString authorities = {};  // a file with the certificates that vouch for it; else those of this computer

@@ -15,7 +15,7 @@ bool startBeside(const QString& program, const QStringList& arguments) {
     return QProcess::startDetached(program, arguments);
 }
 
-// Answers, and ends the program unless the work failed.
+// Hands the answer on, and ends the program unless the work has failed.
 Reply endingWith(const Reply& reply) {
     return Reply{[reply](const Json& value, const std::optional<ChannelFailure>& failure) {
         reply(value, failure);

@@ -9,7 +9,7 @@
 
 #include "engine/save_file.h"
 
-// A file a key, that only this user of Windows can read. Windows' own list of passwords takes short ones only.
+// Each key has a file that only this user of Windows can read. Windows' own list of passwords takes short texts only.
 
 namespace {
 
@@ -19,7 +19,7 @@ QString fileOf(const QString& key) {
     return folder.filePath(key);
 }
 
-// Encrypts, or reads what was encrypted.
+// `convert` encrypts the bytes or decrypts them.
 template <class Convert>
 std::optional<QByteArray> converted(const QByteArray& bytes, Convert convert) {
     DATA_BLOB from{DWORD(bytes.size()), reinterpret_cast<BYTE*>(const_cast<char*>(bytes.data()))}, to{};
@@ -35,7 +35,8 @@ void readKey(const QString& key, std::function<void(bool, const std::optional<QS
     QFile file{fileOf(key)};
     if (!file.open(QFile::ReadOnly)) return done(!file.exists(), {});
     const auto text = converted(file.readAll(), CryptUnprotectData);
-    done(true, text ? std::optional{QString::fromUtf8(*text)} : std::nullopt);  // another user's is as good as none
+    done(true, text ? std::optional{QString::fromUtf8(*text)}
+                    : std::nullopt);  // one that another user encrypted counts as none
 }
 
 void writeKey(const QString& key, const std::optional<QString>& text, std::function<void(bool)> done) {

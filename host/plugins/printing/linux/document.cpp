@@ -10,7 +10,7 @@ struct Document::Reader {
 };
 
 Document::Document(const QByteArray& bytes) : reader_{std::make_unique<Reader>()} {
-    if (!bytes.left(1024).contains("%PDF-")) throw std::runtime_error{"no PDF"};  // Qt leaks memory on these
+    if (!bytes.left(1024).contains("%PDF-")) throw std::runtime_error{"no PDF"};  // Qt leaks memory on other files
     reader_->buffer.setData(bytes);
     reader_->buffer.open(QBuffer::ReadOnly);
     reader_->pdf.load(&reader_->buffer);

@@ -33,7 +33,7 @@ Held<IInspectable> newObject(const wchar_t* kind) {
     return made<IInspectable>([&](IInspectable** made) { return RoActivateInstance(name.string, made); });
 }
 
-// Bytes as Windows.Data.Pdf reads and writes them, and as everybody else does.
+// The same bytes in two forms: the one that Windows.Data.Pdf reads and writes, and a usual stream.
 struct Memory {
     Held<IUnknown> forPdf = as<IUnknown>(*newObject(L"Windows.Storage.Streams.InMemoryRandomAccessStream"), streamId);
     Held<IStream> bytes = made<IStream>(
@@ -54,7 +54,7 @@ struct Document::Reader {
 };
 
 Document::Document(const QByteArray& bytes) {
-    RoInitialize(RO_INIT_MULTITHREADED);  // once a thread; where it is done already, that holds
+    RoInitialize(RO_INIT_MULTITHREADED);  // every thread needs this once, and a second call does no harm
     reader_ = std::make_unique<Reader>();
     const Memory& memory = reader_->memory;
     check(memory.bytes->Write(bytes.data(), ULONG(bytes.size()), nullptr));

@@ -3,8 +3,8 @@
 #include <QAudioDevice>
 
 void prepareDevices() {
-    qputenv("QT_MEDIA_BACKEND", "ffmpeg");  // opens devices without further plugins
-    qputenv("PULSE_LATENCY_MSEC", "100");   // else a microphone may deliver up to two seconds late
+    qputenv("QT_MEDIA_BACKEND", "ffmpeg");  // this backend opens devices without further plugins
+    qputenv("PULSE_LATENCY_MSEC", "100");   // without it a microphone may deliver up to two seconds late
 }
 
 bool isMicrophoneOpen() { return true; }

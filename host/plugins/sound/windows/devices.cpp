@@ -14,7 +14,7 @@
 
 void prepareDevices() {}
 
-// For this computer, for the user, and for programs that come from elsewhere than the store.
+// Microphones can be closed for the whole computer, for one user, and for programs from elsewhere than the store.
 bool isMicrophoneOpen() {
     const QString consent =
         "\\Software\\Microsoft\\Windows\\CurrentVersion\\CapabilityAccessManager\\ConsentStore\\microphone";
@@ -25,7 +25,7 @@ bool isMicrophoneOpen() {
     });
 }
 
-// Windows mixes sound in a format of its own. Qt tells another, the same for every loudspeaker.
+// Asks Windows for the format in which it mixes sound. Qt tells the same one for every loudspeaker.
 QAudioFormat formatOf(const QAudioDevice& loudspeaker) {
     const std::wstring name = QString::fromUtf8(loudspeaker.id()).toStdWString();
     const auto all = made<IMMDeviceEnumerator>([](auto** made) {

@@ -22,12 +22,12 @@ struct Outcome {
 Outcome runVerifier(const QStringList& arguments) {
     QProcess process;
     process.start(QStandardPaths::findExecutable(verifier), arguments);
-    if (!process.waitForFinished(verifierLimit)) return {};  // it ends with the process object
+    if (!process.waitForFinished(verifierLimit)) return {};  // the verifier ends with the process object
     const bool isGood = process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
     return {isGood, process.readAllStandardOutput()};
 }
 
-// Those that a signature brings along: the signer's and others. Nothing is proved by them yet.
+// The certificates that a signature brings along: the signer's and others. They prove nothing yet.
 QList<QSslCertificate> certificatesIn(const QByteArray& signature) {
     const std::unique_ptr<BIO, decltype(&BIO_free)> text{BIO_new_mem_buf(signature.data(), int(signature.size())),
                                                          BIO_free};
@@ -56,7 +56,7 @@ bool isSignedBy(const Publisher& publisher, const QString& file) {
 
     QStringList check{"verify", "-in", file};
     if (!publisher.authorities.isEmpty()) check << "-CAfile" << publisher.authorities;
-    // Newer versions of it look for revoked certificates on the web, and refuse all while the line is down.
+    // Newer verifiers look for revoked certificates on the web, and would refuse every file while the line is down.
     constexpr auto withoutLine = "-ignore-cdp";
     if (runVerifier({"verify", "--help"}).output.contains(withoutLine)) check << withoutLine;
     return std::ranges::any_of(certificatesIn(signature.readAll()), [&](const QSslCertificate& each) {

@@ -64,7 +64,7 @@ bool isSignedBy(const Publisher& publisher, const QString& program) {
     WINTRUST_DATA check{};
     check.cbStruct = sizeof check;
     check.dwUIChoice = WTD_UI_NONE;
-    check.fdwRevocationChecks = WTD_REVOKE_NONE;  // that would ask the web, and refuse all while the line is down
+    check.fdwRevocationChecks = WTD_REVOKE_NONE;  // a check would fail while the line is down
     check.dwProvFlags = WTD_REVOCATION_CHECK_NONE;
     check.dwUnionChoice = WTD_CHOICE_FILE;
     check.pFile = &file;
@@ -72,7 +72,7 @@ bool isSignedBy(const Publisher& publisher, const QString& program) {
     GUID kind = WINTRUST_ACTION_GENERIC_VERIFY_V2;
     const auto none = static_cast<HWND>(INVALID_HANDLE_VALUE);
     const LONG result = WinVerifyTrust(none, &kind, &check);
-    // It proves that the file is whole. Not every Windows asks who vouches for the signer, so that is asked here.
+    // This proves only that the file is whole. Not every Windows asks who vouches for the signer, so `isBy` does.
     const bool isWhole = result == ERROR_SUCCESS || result == CERT_E_UNTRUSTEDROOT;
     const bool isGood = isWhole && isBy(publisher, check.hWVTStateData);
     check.dwStateAction = WTD_STATEACTION_CLOSE;
