@@ -67,5 +67,5 @@ View TermsScreen::build(Context& context) const {
                                  {.size = theme.text.small, .color = theme.mutedText}}}};
     for (const TermsSection& section : terms) all.children.push_back(sectionView(section, theme));
     const PageHeader header{.title = "Conditions d’utilisation", .onBack = [context] { popOrGoDashboard(context); }};
-    return HeaderPage{.header = header, .body = PageBody{all}, .maxWidth = 672, .isCentered = true};
+    return HeaderPage{.header = header, .body = PageBody{all}, .maxWidth = 672};
 }

@@ -363,12 +363,16 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         const View foot =
             Box{.padding = {gap12, gap12}, .border = {theme.hairline, 1, Qt::TopEdge}, .child = panel(theme)};
         const Column all{.across = Across::Stretch, .children = {Expanded{talk}, foot}};
-        const double margin = isWideLayout(context) ? pageMargin : 0;
-        const View body = Row{.across = Across::Stretch,
-                              .children = {Box{.maxWidth = 720 + 2 * margin, .padding = {margin, 0}, .child = all}}};
-        return UnsavedInputGuard{
-            .child = TitledSection{.title = assistantName, .subtitle = "Ton assistante, en wolof.", .body = body},
-            .holds = entry_.has_value()};
+        const double margin = isWideLayout(context) ? pageMargin : gap12;  // around the texts, which stand 12 inside
+        const View body =
+            Row{.along = Along::Center,
+                .across = Across::Stretch,
+                .children = {Box{.width = readableWidth + 2 * margin, .padding = {margin - gap12, 0}, .child = all}}};
+        return UnsavedInputGuard{.child = TitledSection{.title = assistantName,
+                                                        .subtitle = "Ton assistante, en wolof.",
+                                                        .body = body,
+                                                        .maxWidth = readableWidth},
+                                 .holds = entry_.has_value()};
     }
 
     Phase phase_ = Phase::repos;

@@ -20,7 +20,6 @@ View backButton(const std::function<void()>& onBack) {
 // Where the frame of a page has its content.
 struct ContentPlace {
     double margin = gap16, maxWidth = 0;
-    bool isCentered = false;
     double below = gap24;
     Qt::Edges cuts = Qt::TopEdge;  // where a line tells that the content goes on
     bool operator==(const ContentPlace&) const = default;
@@ -28,7 +27,7 @@ struct ContentPlace {
 constexpr double aboveContent = gap4;  // the halo of a first field isn't cut
 
 View capped(const View& content, const ContentPlace& place) {
-    return Row{.along = place.isCentered ? Along::Center : Along::Start,
+    return Row{.along = Along::Center,
                .children = {Box{.width = place.maxWidth > 0 ? place.maxWidth : 1e9, .child = content}}};
 }
 
@@ -94,7 +93,7 @@ View ScrollPage::build(Context& context) const {
 
 View HeaderPage::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const ContentPlace place{pageMargin, maxWidth, isCentered, pageMargin};
+    const ContentPlace place{pageMargin, maxWidth, pageMargin};
     const View foot = !footer ? View{}
                               : Box{.padding = {pageMargin, gap12},
                                     .border = {theme.hairline, 1, Qt::TopEdge},
@@ -129,7 +128,7 @@ View TitledSection::build(Context& context) const {
     if (!context.find<PagePlace>().isInDialog)
         return HeaderPage{.header = PageHeader{title, subtitle, onBack || canPop(context) ? back : nullptr, actions},
                           .body = body,
-                          .maxWidth = widestPage};
+                          .maxWidth = maxWidth};
     const ContentPlace place{.margin = 20, .cuts = Qt::TopEdge | Qt::BottomEdge};
     return Column{
         .across = Across::Stretch,

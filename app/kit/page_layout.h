@@ -27,7 +27,8 @@ struct ScrollPage {
 };
 
 inline constexpr double pageMargin = 24;
-inline constexpr double widestPage = 1200;  // of what isn't a table
+inline constexpr double widestPage = 1200;    // of what isn't a table
+inline constexpr double readableWidth = 720;  // of what is read or filled in from top to bottom
 
 // The frame around the pages provides this.
 struct ShellInsets {
@@ -40,8 +41,7 @@ struct HeaderPage {
     View header;
     View body;            // a PageBody, or what stands in the middle while there is none
     View footer = {};     // under a line
-    double maxWidth = 0;  // as wide as the page when 0
-    bool isCentered = false;
+    double maxWidth = 0;  // what is narrower than its page stands in the middle; as wide as the page when 0
     View build(Context& context) const;
 };
 
@@ -65,6 +65,7 @@ struct TitledSection {
     std::vector<View> actions = {};
     View body;
     View bottom = {};
+    double maxWidth = widestPage;
     View build(Context& context) const;
 };
 struct PagePlace {

@@ -64,9 +64,10 @@ View SectionedList::build(Context& context) const {
     if (!sections.empty()) content.children.push_back(footer);
 
     const double below = margin + context.find<ShellInsets>().bottom;
-    const View list = Scroll{.onNearEnd = onNearEnd,
-                             .child = Box{.padding = {side, gap16, side, below},
-                                          .child = Row{.children = {Box{.width = widestPage, .child = content}}}}};
+    const View list = Scroll{
+        .onNearEnd = onNearEnd,
+        .child = Box{.padding = {side, gap16, side, below},
+                     .child = Row{.along = Along::Center, .children = {Box{.width = widestPage, .child = content}}}}};
     return Box{.fill = theme.background,
                .child = Column{.across = Across::Stretch, .children = {searchRow, Expanded{list}}}};
 }

@@ -64,8 +64,7 @@ View MarketPage::build(Context& context) const {
     const PageHeader header{.title = title, .subtitle = subtitle, .actions = actions};
     return HeaderPage{.header = Column{.gap = gap12, .across = Across::Stretch, .children = {header, tabs}},
                       .body = body,
-                      .maxWidth = maxWidth,
-                      .isCentered = true};
+                      .maxWidth = maxWidth};
 }
 
 View Landmark::build(Context& context) const {

@@ -56,7 +56,7 @@ View MyShopScreen::build(Context& context) const {
                                                .subtitle = "Le nom, le logo et la bannière de votre entreprise.",
                                                .actions = publicView(context, page)},
                           .body = content(context, page),
-                          .maxWidth = 720};
+                          .maxWidth = readableWidth};
     const QString name = page.hasData() && *page ? (*page)->boutique.nom : title;
     return TitledSection{.title = name, .body = content(context, page)};
 }

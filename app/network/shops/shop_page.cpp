@@ -102,8 +102,9 @@ class ShopPage::State final : public ViewState<ShopPage> {
     View frame(const QString& name, View body, const std::vector<View>& menu = {}) {
         const std::function<void()> leave = [from = context()] { popOrGoDashboard(from); };
         if (isWideLayout(context()))
-            return HeaderPage{
-                .header = PageHeader{.title = "Boutique", .onBack = leave}, .body = std::move(body), .maxWidth = 720};
+            return HeaderPage{.header = PageHeader{.title = "Boutique", .onBack = leave},
+                              .body = std::move(body),
+                              .maxWidth = readableWidth};
         return Column{
             .across = Across::Stretch,
             .children = {ScreenTopBar{.title = name, .onBack = leave, .actions = menu}, Expanded{std::move(body)}}};

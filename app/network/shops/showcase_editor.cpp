@@ -141,7 +141,7 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
             .form = form_,
             .onSave = [this] { start(save()); },
             .holdsEntry = hasChanges(),
-            .maxWidth = 720};
+            .maxWidth = readableWidth};
     }
 
     BoutiqueModel known_;
