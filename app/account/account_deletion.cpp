@@ -17,7 +17,7 @@ constexpr auto whatIsLost =
     "Votre compte et toutes ses données sont effacés : stock, ventes, factures, dettes, clients.";
 
 struct AccountDeletion {
-    std::optional<QString> identityProvider;  // of an account without a secret code
+    std::optional<QString> identityProvider;  // known for accounts without a secret code
     class State;
 };
 
@@ -35,7 +35,7 @@ class AccountDeletion::State final : public ViewState<AccountDeletion> {
         if (form_.isSaving() || !form_.accepts({{proof_, refusal()}})) co_return;
         const auto secret = hasSecret() ? std::optional{proof_.text()} : std::nullopt;
         const bool isDeleted = co_await form_.save([=, this] { return deleteAccount(providers(), secret); });
-        if (!isDeleted && !proof_.error().isEmpty()) proof_.selectAll();  // the next digit begins anew
+        if (!isDeleted && !proof_.error().isEmpty()) proof_.selectAll();  // the next digit replaces all of it
     }
 
     View secretProof() {

@@ -44,7 +44,7 @@ void show(const Context& page, const ActivityFilters& filters) {
     page.providers().invalidate(activityLogProvider, filters);
 }
 
-// Tapped again, it shows all of them again.
+// A second tap on the chip takes its filter off again.
 template <class T>
 ChoicePill filterChip(const Context& page, const QString& label, std::optional<T> ActivityFilters::*filter,
                       std::optional<T> value) {
@@ -108,7 +108,7 @@ struct EntryMark {
 
 QString subjectOf(const ActiviteModel& entry) { return entry.sujetType.value_or("").section('\\', -1); }
 
-// Where the entry's subject can be seen; empty when there is no such place.
+// The location where the entry's subject can be seen. It is empty when there is none.
 QString linkOf(const ActiviteModel& entry) {
     static const std::map<QString, QString> lists{{"Vente", "/ventes"},       {"Achat", "/achats"},
                                                   {"Client", "/clients"},     {"Paiement", "/paiements"},
@@ -173,7 +173,7 @@ class ActivityScreen::State : public ViewState<ActivityScreen> {
         show(context(), shown_);
     }
 
-    // The last entries stay for a moment: mostly the next ones are there by then.
+    // The entries of the last filter stay for a moment, since the next ones are mostly there by then.
     void follow(const ActivityFilters& chosen, bool isLoading) {
         if (!isLoading) {
             shown_ = chosen;
@@ -203,7 +203,7 @@ class ActivityScreen::State : public ViewState<ActivityScreen> {
         return pageOf(context, journal, next.isLoading);
     }
 
-    // The others go on working meanwhile.
+    // While entries load, only the refresh button is busy. All other controls go on working.
     static View pageOf(const Context& context, const View& journal, bool isLoading) {
         const char* title = "Activité";
         const View refresh =

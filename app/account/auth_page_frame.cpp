@@ -21,7 +21,7 @@ constexpr const char* features[] = {
     "Entrez votre stock en scannant l’IMEI de chaque boîte", "Encaissez une vente et envoyez la facture en un geste",
     "Suivez votre stock, vos IMEI et vos marges réelles", "Sachez qui vous doit quoi, et ce que vous devez"};
 
-// The product's green, with its texts in `ink`.
+// A panel in the product's green, with its texts in `ink`.
 struct WelcomePanel {
     QColor fill, ink;
     bool operator==(const WelcomePanel&) const = default;
@@ -62,7 +62,7 @@ struct WelcomePanel {
         return Row{.children = {Tap{.onTap = [context] { goToEntryPage(context, "/"); },
                                     .spokenLabel = "Accueil Tolvi",
                                     .hidesChildText = true,
-                                    .takesFocus = false,  // the first Tab is for the form
+                                    .takesFocus = false,  // the first Tab leads into the form
                                     .tints = TapTints{},
                                     .radius = theme.controlRadius,
                                     .child = Row{.gap = gap8, .children = {mark, name}}}}};
@@ -99,7 +99,7 @@ struct WelcomePanel {
     }
 };
 
-// Deep enough for small texts, and at night not to dazzle.
+// The green is deep enough for small texts to be read on it, and dimmed in the dark theme.
 WelcomePanel welcomePanel(const Theme& theme) {
     if (!theme.isDark) return {mixed(theme.accent, Qt::black, 0.85), theme.onAccent};
     return {mixed(chooseTheme(false, true).accent, theme.background, 0.45), theme.foreground};
@@ -140,7 +140,7 @@ View CentredPage::build(Context& context) const {
             return Column{.across = Across::Center,
                           .children = {Box{.width = pageWidth, .padding = padding, .child = std::move(child)}}};
         };
-        const double aboveFoot = gap / 2;  // stays free when the page scrolls
+        const double aboveFoot = gap / 2;  // this stays free when the page scrolls
         const Column page{.gap = gap, .across = Across::Stretch, .children = all};
         const Insets around{gap24, gap, gap24, foot ? aboveFoot : gap};
         return Provide<PageGap>{{gap},

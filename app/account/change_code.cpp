@@ -20,7 +20,7 @@
 
 namespace {
 
-// The three secrets and their way to the service.
+// The three secret fields, and how they are sent.
 class CodeChange {
 public:
     explicit CodeChange(std::function<void()> onChange, bool mayKeepCode = false)
@@ -40,7 +40,7 @@ public:
                 codeField("Confirmez le code", confirmation_, {}, save)};
     }
 
-    // True once the new code holds. What was refused is typed anew.
+    // Gives true once the new code is valid. Fields that were refused are selected, so that typing replaces them.
     Task<bool> save(Providers providers) {
         if (isSaving()) co_return false;
         const QString current = current_.text(), code = new_.text(), confirmation = confirmation_.text();
@@ -140,6 +140,7 @@ class ChangeCodeSheet::State final : public ViewState<ChangeCodeSheet> {
             .actions = {{.label = "Modifier", .isBusy = isSaving, .onTap = submit}}};
     }
 
-    CodeChange change_{[this] { rebuild(); }, true};  // the same code again signs out a lost phone, too
+    // Setting the same code again is allowed, since it signs out a lost phone.
+    CodeChange change_{[this] { rebuild(); }, true};
 };
 OpenedPart ChangeCodeSheet::open() { return openState<ChangeCodeSheet>(); }

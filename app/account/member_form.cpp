@@ -34,7 +34,7 @@ struct SavedMember {
 
 struct MemberForm {
     Team team;
-    std::optional<TeamMember> member = {};  // none for a new one
+    std::optional<TeamMember> member = {};  // absent for a new member
     class State;
 };
 
@@ -70,7 +70,7 @@ class MemberForm::State : public ViewState<MemberForm> {
                          .onSave = [this] { start(save()); }};
     }
 
-    // A manager's areas keep their place, so that nothing moves when the rank changes.
+    // A manager has every area, but the list of areas keeps its place so that nothing moves when the rank changes.
     View access(const Context& context) {
         const bool isManager = *role_ == u"gerant";
         const char* what = isManager ? "Tous les accès de la boutique. Il la tient en votre absence ; vos marges "
@@ -134,7 +134,7 @@ Task<void> showCodeOf(Context from, QString phone, QString code) {
          .copiedText = "Tolvi - " + phone + " / " + code});
 }
 
-// The service tells a code once. Only its support can give another one.
+// The service tells a code only once, and only its support can give another one.
 struct LostCode {
     QString name;
 

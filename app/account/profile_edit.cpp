@@ -27,7 +27,8 @@ std::vector<std::pair<QString, QString>> textsOf(const UtilisateurModel& user) {
             {"ville", text(user.ville)}, {"quartier", text(user.quartier)}, {"description", text(user.description)}};
 }
 
-// The service wants the whole card. What isn't changed here is sent as another device may have left it.
+// The service wants the whole card. So the fields that aren't changed here are first loaded again, since another device
+// may have changed them.
 Task<std::vector<FormPart>> wholeCard(Providers providers, UtilisateurModel known, std::vector<FormPart> changes) {
     co_await refreshSession(providers);
     const auto session = co_await loadStoredSession(providers);
@@ -41,7 +42,7 @@ Task<std::vector<FormPart>> wholeCard(Providers providers, UtilisateurModel know
     co_return card;
 }
 
-// The session keeps all that isn't the user's own card, and no page opens anew.
+// Only the user's own card changes in the session, so that no page opens anew.
 Task<void> saveProfile(Providers providers, UtilisateurModel known, std::vector<FormPart> changes) {
     const std::vector<FormPart> form = co_await wholeCard(providers, known, changes);
     const ApiClient client = providers.read(apiClientProvider);
@@ -53,14 +54,14 @@ Task<void> saveProfile(Providers providers, UtilisateurModel known, std::vector<
     storeSession(providers, *session);
 }
 
-// What is typed, and its way to the service.
+// The fields of the card, and how they are saved.
 class ProfileForm {
 public:
     explicit ProfileForm(std::function<void()> onChange) : onChange_{onChange}, form_{std::move(onChange)} {}
     // Another device may have changed the card since the program started.
     Task<void> beginFromNewest(Context page) {
         if (const auto& session = page.read(sessionProvider).session) fill(session->utilisateur);
-        do {  // an answer from before a save tells what was
+        do {  // after a save, an answer that was asked for earlier is out of date
             isSavedSince_ = false;
             co_await refreshSession(page);
         } while (isSavedSince_);
@@ -120,7 +121,7 @@ private:
         QString known;
     };
     std::vector<KnownText> texts() const {
-        const FormText fields[] = {name_, phone_, email_, town_, district_, about_};  // as in textsOf
+        const FormText fields[] = {name_, phone_, email_, town_, district_, about_};  // in the order of textsOf
         std::vector<KnownText> all;
         for (const auto& [key, known] : textsOf(user_)) all.push_back({key, fields[all.size()], known});
         return all;
@@ -137,7 +138,7 @@ private:
     }
 
     const std::function<void()> onChange_;
-    UtilisateurModel user_;  // as the service knows it
+    UtilisateurModel user_;  // the card as the service knows it
     bool isSavedSince_ = false;
     FormState form_;
     const FormText name_{form_, "nom"}, phone_{form_, "telephone"}, email_{form_, "email"}, town_{form_, "ville"},

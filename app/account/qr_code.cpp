@@ -8,10 +8,10 @@
 
 namespace {
 
-// All squares are equally many pixels wide, or they would blur.
+// Every square is a whole number of pixels wide, since the code would blur otherwise.
 void paintCode(QPainter& painter, const QRectF& bounds, const QImage& code) {
     const double ratio = painter.device()->devicePixelRatioF();
-    constexpr int edge = 4;  // readers need that many empty squares around it
+    constexpr int edge = 4;  // readers need so many empty squares around the code
     const double square = std::floor(bounds.width() * ratio / (code.width() + 2 * edge)) / ratio;
     QRectF place{0, 0, square * code.width(), square * code.height()};
     place.moveCenter(bounds.center());

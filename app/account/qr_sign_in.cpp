@@ -57,7 +57,7 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
         std::optional<QrLoginStatus> status;
         try {
             status = co_await service().pollQrLogin(ticket_);
-        } catch (...) {  // tried again soon
+        } catch (...) {  // the next poll tries again
         }
         isPolling_ = false;
         if (!isShown()) co_return;
@@ -97,7 +97,7 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
         const double gap = context.find<PageGap>().height;
-        const Theme& onPaper = chooseTheme(false, true);  // phones read dark on light
+        const Theme& onPaper = chooseTheme(false, true);  // phones read only dark squares on a light ground
         const View card = withTheme(onPaper, Box{.width = cardSize,
                                                  .height = cardSize,
                                                  .fill = QColor{Qt::white},

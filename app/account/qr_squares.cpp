@@ -7,11 +7,11 @@ namespace {
 
 using Bytes = std::vector<quint8>;
 
-// By the code's version, from 1: check bytes of each block, and blocks.
+// The number of check bytes in a block, and the number of blocks, for each version of the code from 1 on.
 constexpr int checkBytes[] = {7, 10, 15, 20, 26, 18, 20, 24, 30, 18, 20, 24, 26, 30, 22, 24, 28, 30, 28, 28};
 constexpr int blockCounts[] = {1, 1, 1, 1, 1, 2, 2, 2, 2, 4, 4, 4, 4, 4, 6, 6, 6, 6, 7, 8};
 
-// Where the small aligning marks lie, in both directions.
+// The places of the small aligning marks, which are the same in both directions.
 std::vector<int> marksOf(int version) {
     if (version == 1) return {};
     const int count = version / 7 + 2, last = version * 4 + 10;
@@ -27,7 +27,7 @@ int bitsIn(int version) {
     return (16 * version + 128) * version + 64 - aligning - (version >= 7 ? 36 : 0);
 }
 
-quint8 product(quint8 a, quint8 b) {  // in the field of 256 elements
+quint8 product(quint8 a, quint8 b) {  // this multiplies in the field of 256 elements
     int result = 0;
     for (int bit = 7; bit >= 0; --bit) result = (result << 1) ^ (result >> 7) * 0x11D ^ (b >> bit & 1) * a;
     return quint8(result);
@@ -49,7 +49,8 @@ Bytes checksOf(const Bytes& data, int count) {
     return rest;
 }
 
-// The text with its length and filling, then cut into blocks that lie interleaved, and their checks likewise.
+// The text gets its length in front and a filling behind. It is then cut into blocks, which are interleaved, and so are
+// their check bytes.
 Bytes contentOf(const QByteArray& text, int version, int room) {
     Bytes data;
     int bits = 0;
@@ -100,7 +101,7 @@ public:
             fix(size - 11 + i % 3, i / 3, all >> i & 1), fix(i / 3, size - 11 + i % 3, all >> i & 1);
     }
 
-    // Two columns at a time from the right, up and down in turn.
+    // The content fills two columns at a time, from the right, upwards and downwards in turn.
     void fill(const Bytes& content) {
         size_t next = 0;
         for (int right = size - 1; right > 0; right -= right == 8 ? 3 : 2)
@@ -110,7 +111,7 @@ public:
                     const int y = isUpwards ? size - 1 - i : i;
                     if (isFixed[y][x]) continue;
                     const bool isSet = next < content.size() * 8 && content[next / 8] >> (7 - next % 8) & 1;
-                    black[y][x] = isSet != ((x + y) % 2 == 0);  // the first of the patterns that break up plain areas
+                    black[y][x] = isSet != ((x + y) % 2 == 0);  // a pattern breaks up plain areas
                     ++next;
                 }
     }
@@ -133,7 +134,7 @@ private:
             }
     }
 
-    // Error correction and pattern, twice.
+    // Writes the level of error correction and the pattern. Every code holds them twice.
     void describe(int pattern) {
         const int value = 1 << 3 | pattern;
         int check = value;

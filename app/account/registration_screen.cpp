@@ -21,7 +21,7 @@ namespace {
 
 constexpr auto signInPath = "/connexion", title = "Ouvrir ma boutique";
 
-// Outlives the page, which goes as soon as somebody is signed in.
+// The page closes as soon as somebody is signed in. This place around it stays, so messages can be shown there.
 Context placeAroundPages(const Context& page) {
     const Theme& theme = themeOf(page);
     Part* part = page.part();
@@ -128,7 +128,7 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
         return CentredPage{.children = {back, heading, form(false), signIn}};
     }
 
-    // Of no use to a number that has an account already.
+    // What was typed is of no use once the number turns out to have an account, so leaving asks nothing then.
     bool holdsEntry() const {
         const auto isTyped = [](const TextControl& control) { return !control.text().trimmed().isEmpty(); };
         return phone_.error().isEmpty() && (isTyped(name_) || isTyped(shopName_) || !images_.isEmpty());

@@ -48,7 +48,8 @@ class SecretField::State final : public ViewState<SecretField> {
         const QString label = isPassword_ ? "J’ai un code à 4 chiffres" : "J’ai un ancien mot de passe";
         const View kind = AppButton{
             .label = label, .look = ButtonLook::Ghost, .size = ButtonSize::Small, .onTap = [this] { changeKind(); }};
-        constexpr double roomForError = 20, buttonInset = 10;  // the label, not the button's edge, lines up
+        // The button's label lines up with the field, not its edge.
+        constexpr double roomForError = 20, buttonInset = 10;
         return Column{.gap = roomForError,
                       .across = Across::Stretch,
                       .children = {field(), Row{.children = {Box{.padding = {-buttonInset, 0, 0, 0}, .child = kind}}}}};

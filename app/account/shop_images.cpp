@@ -18,7 +18,7 @@ namespace {
 
 constexpr double tileHeight = 88;
 
-// The photo, or the place for it.
+// Shows the photo, or the place where it will be.
 struct PhotoTile {
     QString label;
     std::optional<FormPart> photo;

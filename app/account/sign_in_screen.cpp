@@ -35,7 +35,7 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
 
     Task<void> submit() {
         const SessionState& now = providers().read(sessionProvider);
-        if (now.isLoading || now.session) co_return;  // Enter may come right after the last digit has done it
+        if (now.isLoading || now.session) co_return;  // the last digit submits by itself, and Enter may follow it
         if (!form_.accepts({{identifier_, identifier_.trimmed().isEmpty() ? "Entrez votre numéro de téléphone." : ""},
                             {secret_, secret_.text().isEmpty() ? "Entrez votre code secret." : ""}}))
             co_return;
@@ -48,10 +48,10 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
         if (isOldPassword) goOrPush(providers(), "/compte/mot-de-passe");
     }
 
-    // Whatever it is, under a field, where there is room for it: nothing moves.
+    // Every failure is told under a field, where room is kept for it, so that nothing moves.
     void tellWhy(const std::exception_ptr& failure) {
         form_.refuse(failure);
-        if (!secret_.error().isEmpty()) secret_.selectAll();  // the next digit begins anew
+        if (!secret_.error().isEmpty()) secret_.selectAll();  // the next digit replaces all of it
         if (form_.error().isEmpty()) return;
         form_.forgetErrors();
         secret_.refuse(failureMessage(failure, "Connexion impossible. Réessayez."));
@@ -124,6 +124,6 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
     FormState form_{[this] { rebuild(); }};
     const FormText identifier_{form_, "identifiant"}, secret_{form_, "mot_de_passe"};
     bool showsQrCode_ = true;
-    QString notice_;  // why the user is here again
+    QString notice_;  // tells why the user has to sign in again
 };
 OpenedPart SignInScreen::open() { return openState<SignInScreen>(); }

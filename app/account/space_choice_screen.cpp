@@ -49,7 +49,7 @@ struct SpaceTile {
                                  .hidesChildText = true,
                                  .radius = theme.cardRadius,
                                  .child = Box{.padding = gap12, .child = content}};
-        const FocusLine line{theme.foreground};  // differs from the chosen one's border
+        const FocusLine line{theme.foreground};  // the focus line differs from the border of the chosen shop
         return Box{.fill = theme.card,
                    .border = {isSelected ? theme.accent : theme.border, isSelected ? 2.0 : 1.0},
                    .radius = theme.cardRadius,
@@ -66,7 +66,7 @@ QString greeting(const QString& name) {
 }  // namespace
 
 class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
-    // What is typed belongs to the shop that is left.
+    // Pages that hold something typed ask first, since it belongs to the shop that the user leaves.
     void leaveFor(qint64 shop) {
         const auto again = [this, context = context(), shop] {
             if (context.isShown()) leaveFor(shop);

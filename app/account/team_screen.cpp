@@ -25,7 +25,7 @@ QString rankOf(const TeamMember& member) {
     return member.role == u"gerant" ? "Gérant" : "Employé";
 }
 
-// The owner and managers have every area, whether or not the service lists them.
+// The owner and managers may open every area, whether or not the service lists them all.
 bool hasAllAreas(const TeamMember& member, const Team& team) {
     const auto isOpen = [&member](const auto& area) { return member.acces.contains(area.first); };
     const bool isInCharge = member.proprietaire || member.role == u"gerant";
@@ -111,7 +111,8 @@ class MemberCard::State : public ViewState<MemberCard> {
     View actions() {
         const TeamMember& member = view().member;
         if (member.proprietaire) return {};
-        const bool isReady = member.id > 0 && !isOpening_ && !isRemoving_;  // one just added has yet to be loaded
+        // A member who was just added has no id until the team is loaded again.
+        const bool isReady = member.id > 0 && !isOpening_ && !isRemoving_;
         const AppButton change{.label = "Modifier",
                                .look = ButtonLook::Outline,
                                .size = ButtonSize::Small,
@@ -144,7 +145,7 @@ View addButton(const Context& page, const Team& team, const QString& label) {
     return AppButton{.label = label, .icon = "plus", .onTap = [page, team] { start(addMemberTo(page, team)); }};
 }
 
-// For who works in several shops: the team is that of one of them.
+// Users who work in several shops are told to which of them the team belongs.
 View shopName(Context& page) {
     const auto& session = page.watch(sessionProvider).session;
     const auto& shop = page.watch(myShopProvider);

@@ -27,7 +27,7 @@ View stateOf(const AccountFile& file) {
     return file.estVerifie ? View{AppBadge{.label = "Compte vérifié", .icon = "badge-check"}} : View{};
 }
 
-// The state stands beside the name where there is room.
+// In a wide window the account's state stands beside the name.
 View identity(const Context& context, const AccountFile& file) {
     const bool isWide = isWideLayout(context);
     const QString shop = file.boutique ? "Boutique : " + *file.boutique + "\n" : "";
@@ -193,10 +193,11 @@ class AccountPage::State final : public ViewState<AccountPage> {
                               .summary = {identity(context, *file), figures(*file)},
                               .sections = {gestures(*file), habits(*file, themeOf(context))},
                               .ways = waysToReach(context, view().id, *file)};
-        return lockedWhile(busy_ == createOneTimeCode, page);  // who leaves would never see the code
+        // The code is told once, and a user who leaves would never see it.
+        return lockedWhile(busy_ == createOneTimeCode, page);
     }
 
-    decltype(Gesture::work) busy_ = nullptr;  // nothing else is done meanwhile
+    decltype(Gesture::work) busy_ = nullptr;  // what is being done now, and keeps the other buttons from working
 };
 
 Task<void> openPage(Context from, qint64 id) { co_await pushPage(from, AccountPage{id}); }

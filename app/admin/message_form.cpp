@@ -18,7 +18,7 @@ QString shortened(const QString& text) {
     return line.size() > longest ? line.left(longest).trimmed() + "…" : line;
 }
 
-// What is asked before it is sent: whether all should have it, or whether somebody should have it again.
+// Before it sends, the form asks whether everybody should get the message, or whether one user should get it again.
 std::optional<Question> questionBefore(const Providers& providers, const SellerMessage& message) {
     if (const auto earlier = messageInDoubt(providers, message.account))
         return Question{.title = "Envoyer quand même ?",
@@ -30,11 +30,11 @@ std::optional<Question> questionBefore(const Providers& providers, const SellerM
     return Question{.title = "Envoyer à tous les vendeurs ?",
                     .message = "Chacun le reçoit avec une notification. Un message parti ne se reprend pas.",
                     .confirmLabel = "Envoyer à tous",
-                    .isDestructive = true};  // Enter pressed twice is no answer
+                    .isDestructive = true};  // so that Enter pressed twice doesn't answer it
 }
 
 struct MessageForm {
-    std::optional<qint64> account = {};  // none: to all sellers
+    std::optional<qint64> account = {};  // absent when the message goes to all sellers
     QString name = {};
     class State;
 };

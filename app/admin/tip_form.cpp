@@ -11,7 +11,7 @@
 namespace {
 
 struct TipForm {
-    std::optional<WrittenTip> tip;  // none for a new one
+    std::optional<WrittenTip> tip;  // absent for a new tip
     class State;
 };
 
@@ -94,7 +94,7 @@ class TipForm::State final : public ViewState<TipForm> {
         return sheet;
     }
 
-    WrittenTip read_;  // as the service had it
+    WrittenTip read_;  // the tip as the service last told it
     FormState form_{[this] { rebuild(); }};
     const FormText title_{form_, "titre"}, text_{form_, "texte"};
     const FormChoice<bool> isShown_{form_, "active", true};

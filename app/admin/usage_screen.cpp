@@ -23,7 +23,7 @@ View totals(const Usage& usage, int days) {
                            {.label = "Écrans ouverts", .value = formatCount(usage.ouvertures)}}};
 }
 
-// One day alone is no chart.
+// The chart is shown from two days on.
 View dayByDay(const Usage& usage, const Theme& theme) {
     DayChart chart{.name = "Comptes actifs par jour",
                    .look = ChartLook::Bars,
@@ -45,7 +45,7 @@ View dayByDay(const Usage& usage, const Theme& theme) {
 
 struct ScreenUsageRow {
     ScreenUsage screen;
-    double share;  // of the openings of the first one
+    double share;  // compared with the screen that is opened most
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);

@@ -36,7 +36,7 @@ constexpr Suggestion suggestions[]{{"ventes", "Ventes du jour"},
                                    {"commandes", "Commandes en attente"},
                                    {"fonctionnement", "Comment ça marche"}};
 
-// A sale of one device, or one that arrives, as it is told step by step.
+// The sale or the arrival of one device, which the user tells step by step.
 struct ToldEntry {
     enum Step { Number, Amount, Party, Form } step = Number;
     bool isSale = false;
@@ -57,7 +57,7 @@ Task<bool> openForm(Context from, ToldEntry entry) {
     co_return co_await openDeviceEntry(from, {entry.number, entry.amount, entry.supplier});
 }
 
-// The button that listens. Its colour tells what she does.
+// The button that starts and ends listening. Its colour tells what the assistant is doing.
 struct Microphone {
     PhaseAssistant phase;
     std::function<void()> onTap;
@@ -86,7 +86,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     void opened() override {
         pages_ = providers().listen(
             [this] {
-                if (!isUppermost(context())) stopListening();  // nobody is heard by a page that can't be seen
+                if (!isUppermost(context())) stopListening();  // a page that can't be seen must not listen
             },
             openPagesProvider);
     }
@@ -119,7 +119,8 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
 
     void heard() {
         const bool isOver = recorder_ && recorder_->length() >= longestSpeech;
-        if (isOver && !end_.isRunning()) end_ = after(0ms, [this] { start(submit()); });  // the platform still speaks
+        // The platform is still in the middle of its call.
+        if (isOver && !end_.isRunning()) end_ = after(0ms, [this] { start(submit()); });
         rebuild();
     }
 
@@ -135,7 +136,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         QByteArray samples;
         try {
             samples = co_await recorder->finish();
-        } catch (const ChannelFailure&) {  // nothing was heard
+        } catch (const ChannelFailure&) {  // the samples stay empty, which is told below
         }
         if (!isShown()) co_return;
         if (!isSpeech(samples)) co_return refuse("Trop court. Parlez, puis touchez le carré pour envoyer.");
@@ -150,14 +151,14 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         rebuild();
     }
 
-    // Nothing to be tried again: the user says it once more.
+    // Shows a problem without a button that tries again, since the user has to speak once more.
     void refuse(const QString& problem) {
         enter(Phase::repos);
         problem_ = problem;
         again_ = nullptr;
     }
 
-    // What she answers, or nothing: the page then says why, and offers to ask again.
+    // Gives the assistant's answer. When there is none, the page says why and offers to ask again.
     template <class T>
     Task<std::optional<T>> answerTo(Task<T> request) {
         enter(Phase::envoi);
@@ -185,12 +186,12 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     Task<void> ask(QString intent, QString label, bool isAloud) {
         again_ = [=, this] { start(ask(intent, label, isAloud)); };
         std::optional<ReponseAssistant> said = co_await answerTo(askFor(providers(), intent));
-        if (!said || (isAloud && !entry_)) co_return;  // the sale or arrival that it was about has ended
+        if (!said || (isAloud && !entry_)) co_return;  // the sale or arrival in question has ended meanwhile
         if (!said->question && !label.isEmpty()) said->question = label;
         add(*said, isAloud);
     }
 
-    // She speaks to whoever looks at her, or at the form that she has filled in.
+    // The assistant only speaks while the user looks at this page, or at the form that it has filled in.
     bool isHeeded() { return isUppermost(context()) || (entry_ && entry_->step == ToldEntry::Form); }
 
     void add(const ReponseAssistant& said, bool isAloud) {
@@ -212,7 +213,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     Task<void> begin(bool isSale) {
         entry_ = {.isSale = isSale};
         rebuild();
-        const bool isSeen = isUppermost(context());  // nobody is interrupted on another page
+        const bool isSeen = isUppermost(context());  // a user who has gone to another page isn't interrupted
         const std::optional<QString> number = isSeen ? co_await openCodeScanDialog(context()) : std::nullopt;
         if (!isShown()) co_return;
         if (!number)
@@ -268,7 +269,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         start(fillIn());
     }
 
-    // The user looks it over and records it, or doesn't.
+    // Opens the form with all that was told. The user checks it and decides whether to record it.
     Task<void> fillIn() {
         entry_->step = ToldEntry::Form;
         start(ask(entry_->either("vente_prete", "entree_prete"), {}, true));
@@ -381,7 +382,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     std::vector<Exchange> exchanges_;
     std::optional<ToldEntry> entry_;
     QString problem_;
-    std::function<void()> again_;  // what failed last
+    std::function<void()> again_;  // repeats the request that failed last
     const ScrollControl scroll_;
     Subscription pages_;
 };

@@ -51,7 +51,7 @@ struct VoiceButton {
     }
 };
 
-// With the text above it.
+// Lines up the button's label with the text above it.
 View inLine(const View& smallButton) { return Box{.padding = {-10, 0, 0, 0}, .child = smallButton}; }
 
 View question(const Exchange& exchange, const Theme& theme) {

@@ -7,7 +7,7 @@
 
 namespace {
 
-// What an action's code begins with.
+// The beginnings of the actions' codes.
 const QStringList& prefixesOf(FamilleActivite family) {
     static const std::map<FamilleActivite, QStringList> prefixes{
         {FamilleActivite::stock, {"stock", "achat"}},

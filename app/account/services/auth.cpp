@@ -4,7 +4,7 @@ namespace {
 
 constexpr auto termsVersion = "1.2";
 
-// The tasks below outlive the service that gave them.
+// The tasks below are free functions because they outlive the service that starts them.
 template <class T>
 Task<T> recordIn(Task<Json> answer) {
     co_return readRecord<T>(jsonAt(co_await std::move(answer), "data"));

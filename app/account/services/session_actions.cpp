@@ -22,11 +22,12 @@ constexpr auto accountIsInDoubt =
     "La connexion a coupé : on ne sait pas encore si votre compte est créé. Réessayez, Tolvi vérifiera d’abord.";
 constexpr auto noAccountOpened = "La connexion a coupé avant la création du compte. Réessayez.";
 
-// The number whose registration got no answer.
+// The phone number of a registration that got no answer.
 const Provider<QString> lostRegistrationProvider{[](Ref&) { return QString{}; }};
 
-// Signing in with what was typed tells whether the account is there. What arrives later still is refused next time, as
-// a number that has an account: that is its own then.
+// After a registration without an answer, a sign-in with the same number and code tells whether the account is there.
+// If the request arrives even later, the next attempt is refused because the number has an account, which is then the
+// user's own.
 Task<SessionModel> sessionOfNewAccount(Providers providers, Registration registration) {
     const AuthService service = serviceOf(providers);
     ApiException failure{noAccountOpened};
@@ -36,7 +37,7 @@ Task<SessionModel> sessionOfNewAccount(Providers providers, Registration registr
     } catch (const ApiException& known) {
         if (known.statusCode || known.isConnectivity) failure = known;
         isInDoubt = known.isInDoubt();
-    } catch (const JsonFailure&) {  // it was done, though nobody can read what
+    } catch (const JsonFailure&) {  // the account was made, though its answer can't be read
     }
     if (isInDoubt) providers.set(lostRegistrationProvider, registration.phone);
     const bool isOwnNumber = providers.read(lostRegistrationProvider) == registration.phone;
@@ -77,7 +78,7 @@ private:
     const Providers providers_;
 };
 
-// A second attempt does no harm, and tells what became of the first.
+// A second attempt does no harm, and its answer tells what became of the first.
 Task<std::optional<QString>> tokenForNewCode(Providers providers, SessionModel session, CodeChange codes) {
     const TokenChange change{providers};
     const AuthService service = serviceOf(providers);
@@ -88,7 +89,7 @@ Task<std::optional<QString>> tokenForNewCode(Providers providers, SessionModel s
         } catch (const ApiException& known) {
             failure = known;
         } catch (const JsonFailure&) {
-            failure = ApiException{codeIsInDoubt};  // it was done, though nobody can read the token
+            failure = ApiException{codeIsInDoubt};  // the code was changed, though the token can't be read
         }
         if (!failure->isInDoubt()) break;
         providers.set(isCodeInDoubtProvider, true);
@@ -96,7 +97,7 @@ Task<std::optional<QString>> tokenForNewCode(Providers providers, SessionModel s
     const bool wasLost = providers.read(isCodeInDoubtProvider);
     if (wasLost && !failure->statusCode) throw ApiException{codeIsInDoubt};
 
-    // Once the new code holds, the old one and its token don't.
+    // Once the new code is valid, the old one and its token are refused.
     const bool isOldRefused = wasLost && !failure->fieldError("ancien_mot_de_passe").isEmpty();
     if (failure->statusCode != 401 && !isOldRefused) throw *failure;
     const UtilisateurModel& user = session.utilisateur;
@@ -114,7 +115,8 @@ const Provider<bool> isDeletionInDoubtProvider{[](Ref& ref) {
     return false;
 }};
 
-// None once the account is gone: its session is refused then, which is the answer to an attempt after a lost one.
+// Gives nothing once the account is gone. When an earlier attempt got no answer, a refused session tells that it had
+// succeeded.
 Task<std::optional<ApiException>> whyNotDeleted(Providers providers, std::optional<QString> secret) {
     const TokenChange change{providers};
     const AuthService service = serviceOf(providers);
@@ -149,7 +151,7 @@ Task<void> changeCode(Providers providers, QString current, QString newCode, QSt
     try {
         token = co_await tokenForNewCode(providers, *before, {current, newCode, confirmation});
     } catch (const ApiException& failure) {
-        if (failure.statusCode == 401) start(refreshSession(providers));  // which ends it
+        if (failure.statusCode == 401) start(refreshSession(providers));  // this ends the refused session
         throw;
     }
     auto session = co_await loadStoredSession(providers);
@@ -180,7 +182,7 @@ bool isCurrent(const Providers& providers, const SessionModel& session) {
 
 Task<void> deleteAccount(Providers providers, std::optional<QString> secret) {
     if (const auto failure = co_await whyNotDeleted(providers, secret)) {
-        if (failure->statusCode == 401) start(refreshSession(providers));  // which ends it
+        if (failure->statusCode == 401) start(refreshSession(providers));  // this ends the refused session
         if (!failure->isInDoubt()) throw *failure;
         providers.set(isDeletionInDoubtProvider, true);
         throw ApiException{

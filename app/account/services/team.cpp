@@ -33,14 +33,15 @@ Task<std::optional<Team>> loadTeamNow(Providers providers) {
 
 namespace {
 
-// At once, whether or not the team can be loaded again.
+// Shows the change at once, whether or not the team can be loaded again.
 void showTeamChange(const Providers& providers, const std::function<void(std::vector<TeamMember>&)>& change) {
     showChange(providers, teamProvider, {}, [&change](std::optional<Team>& team) {
         if (team) change(team->members);
     });
 }
 
-// What fails may have been refused for what another device did, or be done all the same: the team tells.
+// A change may fail because another device was first, or may be made although its answer is lost. So the team is loaded
+// again.
 template <class T>
 Task<T> changing(Providers providers, Task<T> change) {
     try {
@@ -61,7 +62,7 @@ Task<AddedMember> postMember(Providers providers, qint64 shop, MemberEntry entry
     co_return AddedMember{.code = jsonText(jsonAt(jsonAt(answer, "data"), "mot_de_passe_provisoire"))};
 }
 
-// By the number, which nobody else in a team has.
+// Finds the member by the phone number, which nobody else in a team has.
 Task<std::optional<AddedMember>> findAdded(Providers providers, qint64 shop, QString digits) {
     const std::vector<TeamMember> members = co_await membersNow(providers, shop);
     const auto found = std::ranges::find(
@@ -83,7 +84,7 @@ Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry en
                                              .send = [=] { return postMember(providers, shop, entry); },
                                              .changed = [=] { return findAdded(providers, shop, digits); }};
     const AddedMember added = co_await changing(providers, changeOnce(providers, addition));
-    if (added.isCodeLost)  // what has arrived may be an earlier attempt with other rights
+    if (added.isCodeLost)  // the service may have got an earlier attempt with other rights
         co_await updateTeamMember(providers, shop, added.id, entry);
     else
         showTeamChange(providers, [&entry](std::vector<TeamMember>& members) {

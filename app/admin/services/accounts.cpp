@@ -20,7 +20,7 @@ std::optional<QString> firstName(const Json& shops) {
 
 }  // namespace
 
-// Who was active since the last sign-in was there later.
+// A user may have been active after the last sign-in, so the last field that is known counts.
 Fields AccountEntry::fields() const {
     return {"AccountEntry",
             {{"id", id, required},
@@ -77,7 +77,7 @@ Task<std::optional<QString>> seenChanged(Providers providers, qint64 id, Change 
     co_return wanted == now ? std::optional{QString{}} : std::nullopt;
 }
 
-// `place` names the change with what it sets: whoever wants the opposite later is not held up by it.
+// `place` also names the status that is set, so that the opposite change doesn't have to wait for this one.
 Task<QString> changeAccount(Providers providers, qint64 id, QString action, Json body, Change change) {
     const QString path = pathOf(id) + action;
     const QString message =
@@ -115,7 +115,7 @@ Task<QString> createOneTimeCode(Providers providers, qint64 id) {
         if (!failure.isInDoubt()) throw;
         if (!failure.statusCode) onItsWay = lateArrival;
     }
-    co_await delay(onItsWay);  // what arrives late would put an end to the next code
+    co_await delay(onItsWay);  // if the request arrived late, it would make the next code invalid
     throw ApiException{
         "Le nouveau code n’est pas arrivé jusqu’ici, et l’ancien ne marche peut-être plus : créez un autre code."};
 }

@@ -35,13 +35,13 @@ const Loader<Tips> writtenTipsProvider{[](Ref ref) { return watchShopData(ref).g
 
 namespace {
 
-// As the answer tells it, if it does.
+// Reads the saved tip from the answer. It is empty when the answer doesn't tell it.
 WrittenTip tipIn(const Json& answer) {
     const Json& tip = jsonAt(answer, "data");
     return jsonAt(tip, "id").is_null() ? WrittenTip{} : readRecord<WrittenTip>(tip);
 }
 
-// At once, whether or not the list can be loaded again.
+// Shows the change at once, whether or not the list can be loaded again.
 void showInList(const Providers& providers, const WrittenTip& tip) {
     showChange(providers, writtenTipsProvider, {}, [&tip](Tips& tips) {
         const auto shown = std::ranges::find(tips, tip.id, &WrittenTip::id);

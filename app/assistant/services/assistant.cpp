@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr Millis patience = 60s;  // she thinks before she answers
+constexpr Millis patience = 60s;  // the assistant takes time to answer
 constexpr int samplesPerSecond = 16'000, sampleSize = 2;
 
 QByteArray waveFile(const QByteArray& samples) {
