@@ -55,12 +55,12 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
         start(beginFromNewest());
     }
 
-    // Another device may have changed it, or sold some.
+    // Another device may have changed the listing, or sold some of it.
     Task<void> beginFromNewest() {
         try {
             const PublicationModel newest = co_await providers().load(listingProvider, view().id);
             if (isShown() && !form_.isSaving() && !hasChanges()) fill(newest);
-        } catch (const ApiException&) {  // the page tells it, unless it has something to show
+        } catch (const ApiException&) {  // when the page has nothing to show, it tells the failure itself
         }
     }
 
@@ -109,7 +109,7 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
 
     // --- photos
 
-    // It goes at once, and comes back when the service keeps it.
+    // The photo disappears at once, and comes back when the service refuses to delete it.
     Task<void> remove(qint64 photo) {
         removed_.insert(photo);
         rebuild();

@@ -35,7 +35,7 @@ class ListingGallery::State final : public ViewState<ListingGallery> {
                         count() > 1 ? dots() : View{}}}};
     }
 
-    // Clicks reach the photo.
+    // What stands above the photo lets clicks through to it.
     static View above(View child) { return Layer{.takesInput = false, .child = std::move(child)}; }
 
     View pager() {

@@ -26,10 +26,10 @@
 namespace {
 
 constexpr QSizeF pictureSize{360, 450}, previewSize{220, 275};
-constexpr double sharpness = 3;  // pixels of the file for one of the picture's own measure
+constexpr double sharpness = 3;  // the file has this many pixels for each unit of the picture
 
 struct ListingPicture {
-    QImage photo;  // none for a listing without
+    QImage photo;  // empty when the listing has no photo
     std::function<void(const Context& place)> onBuilt;
 
     View build(Context& context) const {
@@ -102,7 +102,7 @@ class PictureSheet::State final : public ViewState<PictureSheet> {
         isReady_ = true;
     }
 
-    // Unless the user has put it in their own words.
+    // Writes the caption anew, unless the user has changed it.
     void writeCaption() {
         if (caption_.text() != written_) return;
         written_ = captionFor(view().listing, price_.number());
@@ -153,7 +153,7 @@ class PictureSheet::State final : public ViewState<PictureSheet> {
     Context picture_;
     QImage photo_;
     Subscription photoComes_;
-    bool isReady_ = false;  // with its photo, or without one
+    bool isReady_ = false;  // true once the photo is there, or it is known that there is none
     QString written_;
     FormState form_{[this] { rebuild(); }};
     const FormNumber price_{form_, "prix"};

@@ -68,7 +68,7 @@ View whereAndWhen(const PublicationModel& listing, const Theme& theme) {
     facts += publishedBy(listing);
     facts.removeAll({});
     const TextStyle style{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
-    constexpr double around = 6;  // the heart is easier to hit than it is large
+    constexpr double around = 6;  // the heart takes clicks so far around it
     return Row{.gap = gap4,
                .children = {Icon{"map-pin", 14, theme.mutedText}, Expanded{Text{facts.join(" · "), style}},
                             Box{.padding = {0, -around, -around, -around}, .child = LikeButton{listing}}}};
@@ -100,7 +100,7 @@ std::vector<Fact> factsOf(const PublicationModel& listing) {
     return facts;
 }
 
-// Two beside each other; an odd last one has the line for itself.
+// Facts stand in pairs. When their number is odd, the last one has a line for itself.
 View factTiles(const std::vector<Fact>& facts, const Theme& theme) {
     const auto tile = [&theme](const Fact& fact) -> View {
         const View texts = Column{

@@ -85,7 +85,7 @@ View cardsOf(const Shops& shops) {
 }
 
 struct NetworkShops {
-    Shops own;  // that stand above them already
+    Shops own;  // the user's own shops, which stand above the others already
     View build(Context& context) const {
         const ShopSearch& search = context.watch(shopSearchProvider);
         const auto& known = context.watch(directoryProvider, search);
@@ -118,7 +118,7 @@ View searchFields(const Context& page) {
                             Box{.width = 200, .child = field("Ville", &ShopSearch::town)}}};
 }
 
-// Who looks for nothing finds their own shops first.
+// Without a search, users find their own shops first.
 View narrowDirectory(Context& context) {
     const auto& mine = context.watch(myShopsProvider);
     const bool isSearching = !context.watch(shopSearchProvider).name.trimmed().isEmpty();

@@ -79,7 +79,7 @@ View orderField(const Edit& edit, const QString& label) {
     return field;
 }
 
-// The higher one first is a slip.
+// When the higher price comes first, the two are swapped.
 void setPrices(FeedFilter& filter, std::optional<qint64> lowest, std::optional<qint64> highest) {
     if (lowest && highest && *highest < *lowest) std::swap(lowest, highest);
     filter.prixMin = lowest;
@@ -236,7 +236,7 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
         highest_.setNumber(filter.prixMax);
     }
 
-    // What is typed holds after a pause. The fields stay as they are then.
+    // Typed prices take effect after a pause. The fields keep their texts then.
     void priceTyped() {
         pause_ = after(400ms, [this] {
             if (!form_.accepts()) return;

@@ -30,7 +30,7 @@ FeedChoice ofKind(FeedChoice choice, std::set<TypeAnnonce> kinds, bool isFlashOn
     return choice;
 }
 
-// What leads to one kind of listing.
+// An entry that leads to one kind of listing.
 struct KindEntry {
     const char *title, *subtitle, *icon;
     QColor AccentPalette::*color;
@@ -155,7 +155,7 @@ struct Shelf {
     QString title, subtitle;
     const Loader<std::vector<PublicationModel>>& listings;
     std::function<void()> onAll;
-    std::shared_ptr<Context> place;  // for who brings it into sight
+    std::shared_ptr<Context> place;  // lets others bring this place into sight
     View build(Context& context) const {
         *place = context;
         const auto& known = context.watch(listings);
@@ -224,7 +224,7 @@ private:
     }
 };
 
-// One of three kinds, and the way to where it is shown.
+// A tile for one of the three kinds of listing, which opens the list of them.
 struct KindTile {
     const KindEntry& entry;
     std::function<void()> onShow;
@@ -258,7 +258,7 @@ struct KindTile {
     }
 };
 
-// Not by itself once that has failed: the user is asked then.
+// Loads the next part of the feed by itself. Once that has failed, the user decides whether to try again.
 void loadFurther(const Context& context) {
     const FeedChoice& choice = context.read(feedChoiceProvider);
     const auto& feed = context.read(feedProvider, choice);

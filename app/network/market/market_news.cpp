@@ -31,7 +31,7 @@ QString plural(qint64 count, const QString& word) {
 struct NewsLine {
     QString title, details = {};
     QString value = {}, unit = {};
-    QColor color = {};  // of the value, or else of a dot before the title
+    QColor color = {};  // the colour of the value, or of a dot before the title when there is none
     std::function<void()> onTap = {};
     QString spokenLabel = {};
 };
@@ -66,7 +66,7 @@ QString rangeText(const PrixMarche& price) {
     const QString highest = formatMoneyCompact(double(price.prixMax));
     if (price.prixMin == price.prixMax) return highest;
     QString lowest = formatMoneyCompact(double(price.prixMin));
-    lowest.chop(2);  // the sign of the franc stands once
+    lowest.chop(2);  // the sign of the franc stands only after the highest price
     return lowest + "–" + highest;
 }
 
@@ -158,7 +158,7 @@ struct NewsRow {
     }
 };
 
-// All lines of a section, on a page of their own.
+// A page with all lines of one section.
 struct SectionPage {
     SectionMarche section;
     View build(Context& context) const {
@@ -183,7 +183,7 @@ struct SectionPage {
 
 Task<void> openSection(Context from, SectionMarche section) { co_await pushPage(from, SectionPage{section}); }
 
-// Opens what is below it, or closes it again.
+// A button that unfolds what is below it, and folds it again.
 AppButton toggle(const QString& label, const QString& icon, bool isOpen, std::function<void()> onTap) {
     return {.label = label,
             .look = isOpen ? ButtonLook::Primary : ButtonLook::Outline,

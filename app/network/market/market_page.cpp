@@ -14,7 +14,7 @@ MarketTab feedTab(const FeedChoice& choice) {
                                                                                : MarketTab::Listings;
 }
 
-// Chosen once more, it is what the network publishes by then.
+// The feed is loaded again even when the same choice is made once more.
 void choose(const Providers& providers, const FeedChoice& choice) {
     providers.invalidate(feedProvider, choice);
     providers.invalidate(feedPageProvider, NumberedFeed{choice});

@@ -48,7 +48,7 @@ View recentSearches(Context& context) {
                        rows};
 }
 
-// What is known of the whole network, a section each: one that fails leaves the others alone.
+// Each kind of news from the network has a section of its own, so that one that fails doesn't hide the others.
 template <class T>
 View sectionOf(Context& context, const QString& title, const Loader<T>& loader, const QString& otherwise,
                const std::function<View(const T&)>& content) {
@@ -97,7 +97,7 @@ View brandTiles(const std::vector<MarqueCatalogue>& brands) {
                             "l’heure."};
 }
 
-// The first three stand out.
+// The number of a rank. The first three stand out.
 struct Rank {
     int number;
     bool operator==(const Rank&) const = default;

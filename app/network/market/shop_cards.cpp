@@ -37,7 +37,7 @@ struct HolderCard {
 };
 
 class HolderCard::State final : public ViewState<HolderCard> {
-    // Its page tells who is behind the shop.
+    // The shop's page is loaded first, since only it tells who owns the shop.
     Task<void> write() {
         become(true);
         const BoutiqueModel shop = view().holder.boutique;

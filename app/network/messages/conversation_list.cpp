@@ -33,8 +33,8 @@ QString dateLabel(const DateTime& time) {
 
 struct TalkRow {
     View portrait;
-    ConversationModel talk;  // its place and verification are those of the other side
-    QString line;            // what was said last, or what stands instead
+    ConversationModel talk;  // the place and the mark of verification are those of the other side
+    QString line;            // the last message, or a text in its place
     bool hasFailed = false, isSelected = false;
     std::function<void()> onTap = {};
     std::vector<Action> ways = {};
@@ -114,7 +114,7 @@ QString lastSaid(const ConversationModel& talk) {
     return talk.publication ? talk.publication->titre : QString{"Nouvelle discussion"};
 }
 
-// Drawn to the left it is put away, or brought back.
+// A row that can be drawn to the left, which archives the conversation or brings it back.
 struct SwipedRow {
     View row;
     Action move;
@@ -166,7 +166,7 @@ View talkRow(const Context& context, const ConversationList& list, const Convers
     return ways.empty() || isWideLayout(context) ? View{row} : SwipedRow{row, ways.back()};
 }
 
-// The support answers even those who never wrote to it: their conversation is begun when it isn't listed.
+// The row of the support, which everybody may write to. When no conversation with it is listed yet, one is begun.
 struct SupportRow {
     ConversationList list;
 

@@ -27,7 +27,7 @@ namespace {
 const QStringList supportQuestions{"Entrer mon stock", "Faire une vente", "Envoyer une facture", "Suivre une dette",
                                    "Ajouter un employé"};
 
-// Until it is loaded, as far as the list tells it.
+// Until the conversation is loaded, the list of conversations tells what it can.
 ConversationDetail detailOf(Context& context, qint64 id) {
     const auto& detail = context.watch(conversationDetailProvider, id);
     if (detail.hasData()) return *detail;
@@ -61,7 +61,7 @@ View head(const Context& context, const ConversationScreen& screen, const Conver
                                          ConversationMenuButton{screen.id, detail, screen.onLeave}}}};
 }
 
-// What the talk is about.
+// The listing that the conversation is about.
 View listingBanner(const Context& context, const PublicationModel& listing,
                    const std::optional<InterlocuteurModel>& partner) {
     const Theme& theme = themeOf(context);
@@ -91,7 +91,7 @@ View listingBanner(const Context& context, const PublicationModel& listing,
 }  // namespace
 
 class ConversationScreen::State final : public ViewState<ConversationScreen> {
-    // Wherever the keyboard is, as a rule where one writes.
+    // These keys scroll the messages even while the keyboard is in the field where one writes.
     bool takesKey(const QKeyEvent& key) const {
         constexpr double page = 320;
         const double step = key.key() == Qt::Key_PageUp ? -page : key.key() == Qt::Key_PageDown ? page : 0;
@@ -106,7 +106,7 @@ class ConversationScreen::State final : public ViewState<ConversationScreen> {
         const auto firstSent = [context, partner = detail.partner, isSupport = detail.isSupport] {
             if (partner && !isSupport) ::start(offerToKeepContact(context, *partner));
         };
-        constexpr double roundButton = 88;  // floats over the corner of other wide pages
+        constexpr double roundButton = 88;  // the round button floats over this corner of other wide pages
         const bool isElsewhere = pathOf(currentLocation(context)) != u"/messagerie";
         const char* invitation = detail.isSupport ? "Écrivez le premier : une question, un souci, une idée."
                                                   : "Proposez votre prix ou posez votre question : tout ce qui se dit "

@@ -43,7 +43,7 @@ struct Category {
     QStringList emojis;
 };
 
-// Without those that this computer has no picture of.
+// The emojis that this computer has a picture of.
 const std::vector<Category>& categoriesHere(const Context& context) {
     static const std::vector<Category> here = [&context] {
         std::vector<Category> here;
@@ -66,7 +66,7 @@ const Loader<QStringList> recentEmojisProvider{[](Ref) -> Task<QStringList> {
 }};
 
 Task<void> remember(Providers providers, QString emoji) {
-    QStringList emojis = co_await providers.load(recentEmojisProvider);  // the key store may take its time
+    QStringList emojis = co_await providers.load(recentEmojisProvider);  // the key store may take some time
     emojis.removeAll(emoji);
     emojis.prepend(emoji);
     emojis = emojis.mid(0, mostRecent);
@@ -95,7 +95,7 @@ class EmojiPanel::State final : public ViewState<EmojiPanel> {
 
     View cell(const QString& emoji) {
         const auto pick = [this, emoji] {
-            if (!chosen_) chosen_ = shown_;  // what is looked at doesn't change under the pointer
+            if (!chosen_) chosen_ = shown_;  // the emojis must not change under the pointer
             start(remember(providers(), emoji));
             callSafely(view().onPick, emoji);
         };

@@ -8,7 +8,7 @@
 
 namespace {
 
-// One look at a time: on a poor line the last one may still be under way.
+// On a poor line the last look may still be under way, and then no other is begun.
 void lookForMessages(const Providers& providers) {
     const auto* known = providers.known(conversationsProvider, false);
     if (known && !known->isLoading) providers.invalidate(conversationsProvider, false);
@@ -39,7 +39,7 @@ class NewsOfUser::State final : public ViewState<NewsOfUser> {
         next_ = every(30s, [this] { lookForMessages(providers()); });
         notifications_ = providers().listen([this] { lookForOrders(); }, unreadNotificationsProvider);
     }
-    // Each is notified.
+    // Every order brings a notification, so a higher number of them may mean a new order.
     void lookForOrders() {
         const auto& unread = providers().read(unreadNotificationsProvider);
         if (!unread.hasData()) return;

@@ -16,7 +16,7 @@ namespace {
 
 constexpr double widest = 520, blockWidth = 260, roundness = 14;
 
-// Files lie on the web and nowhere else, whatever a message says.
+// A message may name any address, but only files on the web are opened.
 QString webAddress(const std::optional<QString>& file) {
     const QString address = resolveMediaUrl(file).value_or(QString{}), scheme = QUrl{address}.scheme();
     return scheme == u"https" || scheme == u"http" ? address : QString{};
@@ -70,7 +70,7 @@ View citedListing(const AnnonceCitee& listing, const Theme& theme) {
                .child = Row{.gap = gap8, .children = {thumbnail, Expanded{texts}}}};
 }
 
-// What stands above the words.
+// The photo, the voice note or the file that stands above a message's text.
 View mediaOf(const Context& context, const MessageModel& message) {
     const Theme& theme = themeOf(context);
     switch (message.kind()) {
@@ -112,7 +112,7 @@ View contentOf(const Context& context, const MessageModel& message) {
                .child = Column{.gap = gap8, .across = Across::Stretch, .children = {listing, media, lastLine}}};
 }
 
-// The own ones open a menu.
+// The surface of a message. The user's own messages open a menu.
 struct Surface {
     MessageBubble bubble;
     View build(Context& context) const {
@@ -137,7 +137,8 @@ struct Surface {
 }  // namespace
 
 View MessageBubble::build(Context&) const {
-    constexpr double otherSide = 64;  // kept free, so that it can be seen at once who speaks
+    // This much stays free on the other side, so that it is seen at once who has written.
+    constexpr double otherSide = 64;
     return Box{
         .padding = message.deMoi ? Insets{otherSide, 0, 0, 0} : Insets{0, 0, otherSide, 0},
         .child = Row{.along = message.deMoi ? Along::End : Along::Start, .children = {Shrinking{Surface{*this}}}}};

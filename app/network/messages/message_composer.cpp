@@ -29,14 +29,14 @@ struct Draft {
     QString text;
     DateTime begun = now();
     bool isSending = false;
-    QString failure;                              // of the last attempt
-    std::shared_ptr<const FormPart> unsent = {};  // the file that failed with it
+    QString failure;                              // why the last attempt failed
+    std::shared_ptr<const FormPart> unsent = {};  // the file of the last attempt, when it failed
 
     bool isEmpty() const { return text.isEmpty() && !isSending && failure.isEmpty() && !unsent; }
     bool operator==(const Draft&) const = default;
 };
 
-// Whoever has to sign in again finds it, and nobody else.
+// Each user has drafts of their own, and finds them again after the next sign-in.
 struct DraftPlace {
     qint64 user, conversation;
     auto operator<=>(const DraftPlace&) const = default;
@@ -62,13 +62,13 @@ void keep(const Providers& providers, const DraftPlace& place, const Draft& draf
 struct Sending {
     QString text;
     std::shared_ptr<const FormPart> file;
-    QString typed;  // what leaves the field once it is sent
+    QString typed;  // this text leaves the field once it is sent
 };
 
-// Typing goes on meanwhile, and so may whoever has left the conversation.
+// The user may go on typing or leave the conversation while this is sent.
 Task<bool> send(Providers providers, DraftPlace place, Sending sending) {
     Draft draft = draftAt(providers, place);
-    if (draft.isSending) {  // a file chosen or recorded meanwhile waits for its turn
+    if (draft.isSending) {  // a file that was chosen or recorded while another one is sent waits for its turn
         if (sending.file) draft.unsent = sending.file;
         keep(providers, place, draft);
         co_return false;
@@ -114,7 +114,7 @@ std::optional<FormPart> readDocument(const QString& path) {
     return FormPart{.fileName = name, .bytes = file.readAll(), .contentType = contentTypeOf(name)};
 }
 
-// None when the user changes their mind. What can't be read is told.
+// Gives nothing when the user changes their mind, and tells when a file can't be read.
 Task<std::optional<FormPart>> chooseDocument(Context from) {
     const Json documents = {{"name", "Documents"}, {"extensions", {"pdf", "jpg", "jpeg", "png", "webp"}}};
     const Json question = {{"title", "Choisir un document"}, {"filters", Json::array({documents})}, {"several", false}};
@@ -209,7 +209,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
         Draft draft = this->draft();
         draft.unsent = nullptr;
         draft.failure.clear();
-        draft.begun = now();  // the next file is another one, even if this one has arrived
+        draft.begun = now();  // the next file is another message, even if this one has arrived
         keep(providers(), place_, draft);
     }
 

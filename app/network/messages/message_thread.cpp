@@ -45,14 +45,14 @@ std::optional<QDate> dayOf(const MessageModel& message) {
     return message.createdAt ? std::optional{message.createdAt->toLocal().date()} : std::nullopt;
 }
 
-// Above the first message of each day. The newest comes first.
+// The day stands above its first message. The messages come with the newest first.
 View dayAbove(const Messages& messages, size_t index) {
     const auto day = dayOf(messages[index]);
     const bool isFirst = index + 1 == messages.size() || dayOf(messages[index + 1]) != day;
     return day && isFirst ? View{DayLabel{*day}} : View{};
 }
 
-// What the lists of conversations tell.
+// What the lists of conversations tell about new messages.
 struct Standing {
     qint64 unreadHere = 0, unreadInAll = 0;
     std::optional<DateTime> last;
@@ -94,7 +94,8 @@ class MessageThread::State final : public ViewState<MessageThread> {
         if (hasMore && isUppermost(context())) loadAgain();
     }
 
-    // To load them is to read them: the marks in the list are gone then. So nobody does while another page is shown.
+    // Loading messages marks them as read. So they are only loaded while this page can be seen, and the marks in the
+    // list are then out of date.
     void follow(const Loaded<Messages>& thread) {
         const bool isDone = std::exchange(isLoading_, thread.isLoading) && !thread.isLoading && !thread.hasFailed();
         if (thread.hasData()) noteArrivals(*thread);
@@ -159,7 +160,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
                         .gap = gap8,
                         .usualHeight = 44,
                         .row = [this, messages = thread.data, last](int i) { return row(*messages, last - i); }};
-        // A short thread stands at the foot, too.
+        // The messages stand at the foot, even when they are few.
         return Measured{[rows, scroll = view().scroll](Context&, QSizeF room) -> View {
             const View lines = Box{.padding = {gap16, gap12}, .child = rows};
             const View atFoot =

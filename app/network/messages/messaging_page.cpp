@@ -74,7 +74,7 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
             .body = Box{.padding = {pageMargin, gap4, pageMargin, pageMargin}, .child = panels}};
     }
 
-    // The one that is left may hold something that isn't sent yet.
+    // The conversation that the user leaves may hold something that isn't sent yet, and then asks first.
     void choose(const Chosen& chosen) {
         if (chosen.id == chosen_.id || !mayClose(context(), CloseBy::Back, [this, chosen] { choose(chosen); })) return;
         chosen_ = chosen;

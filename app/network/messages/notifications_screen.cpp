@@ -114,7 +114,8 @@ class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
         counting_ = providers().listen([this] { followCount(); }, unreadNotificationsProvider);
     }
 
-    // It is asked for every minute: what has come meanwhile is shown, and how long ago the rest was.
+    // The number of unread notifications is loaded every minute. When it has changed, the list is loaded again, and all
+    // times are brought up to date.
     void followCount() {
         const auto& count = providers().read(unreadNotificationsProvider);
         const auto& inbox = providers().read(inboxProvider);

@@ -14,13 +14,13 @@
 
 namespace {
 
-constexpr double wayToCancel = 90, wayToLock = 80;  // pixels to the left, and up
+constexpr double wayToCancel = 90, wayToLock = 80;  // the first in pixels to the left, the second upwards
 
 View clock(const Recorder& recorder) {
     return Text{formatRecordingClock(recorder.length()), {.weight = 600, .equalFigures = true}};
 }
 
-// Follows the pointer, and fades on the way.
+// The hint follows the pointer and fades as it moves.
 View cancelHint(double across, const Theme& theme) {
     const View text =
         Row{.gap = gap4,
@@ -45,7 +45,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         if (recorder_) co_return;
         isPressed_ = isHeld;
         notice_.clear();
-        stopSounds(providers());  // the microphone would hear them
+        stopSounds(providers());  // the microphone would record them
         recorder_ = std::make_unique<Recorder>(SoundKind::Note, [this] { rebuild(); });
         QString problem;
         try {
@@ -109,7 +109,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         rebuild();
     }
 
-    // Nobody is heard by a page that can't be seen.
+    // A page that can't be seen must not record.
     void pauseWhenCovered() {
         if (stage_ == Stage::Locked && !isPaused_ && !isUppermost(context())) start(pauseOrResume());
     }
@@ -198,7 +198,8 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         const View line = Row{.gap = gap8, .across = Across::End, .children = {Expanded{bar}, end}};
         Column all{.gap = gap8, .across = Across::Stretch};
         if (isIdle) all.children = view().above;
-        all.children.insert(all.children.end(), {notice, keyed("line", line)});  // it holds the pressed button
+        // This line holds the pressed button, so it must stay the same part.
+        all.children.insert(all.children.end(), {notice, keyed("line", line)});
         return CloseGuard{[this] { return stage_ != Stage::Idle; },
                           [this](CloseBy, const auto& again) { start(askToDrop(again)); }, all};
     }
@@ -206,7 +207,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
     enum class Stage { Idle, Held, Locked } stage_ = Stage::Idle;
     std::unique_ptr<Recorder> recorder_;
     bool isPressed_ = false, isPaused_ = false;
-    QPointF way_;  // from where the button was pressed
+    QPointF way_;  // the pointer's way since the button was pressed
     QString notice_;
     Subscription pages_;
 };

@@ -21,7 +21,7 @@ double speedAfter(double speed) {
     return now == speeds.end() || now + 1 == speeds.end() ? speeds.front() : now[1];
 }
 
-// Without anything that tells who asks: it may lie on any server.
+// The file may lie on any server, so the request carries nothing that tells who the user is.
 Task<QByteArray> download(QString address) {
     HttpAnswer answer = co_await exchange({.url = QUrl{address}});
     if (answer.status != 200) throw HttpFailure{HttpFailure::Other, answer.status};
@@ -82,7 +82,7 @@ class VoiceNotePlayer::State final : public ViewState<VoiceNotePlayer> {
         return Row{.gap = gap8, .children = {Icon{"volume-x", 18, ink}, Shrinking{Text{text, {.color = ink}}}, retry}};
     }
 
-    // The curve is tapped, or drawn along, to hear another part.
+    // The user taps the curve, or draws along it, to hear another part.
     View progress(const Context& context, const Sound& sound) {
         const Theme& theme = themeOf(context);
         const Millis duration = sound.duration.value_or(0ms), position = moved_.value_or(sound.position);
@@ -112,6 +112,6 @@ class VoiceNotePlayer::State final : public ViewState<VoiceNotePlayer> {
     }
 
     double pressedAt_ = 0;
-    std::optional<Millis> moved_;  // while the curve is drawn along
+    std::optional<Millis> moved_;  // known while the user draws along the curve
 };
 OpenedPart VoiceNotePlayer::open() { return openState<VoiceNotePlayer>(); }

@@ -154,7 +154,7 @@ View goods(const Context& page, const CommandeModel& order) {
     return PageSection{{.title = title}, count == 0 ? nothing : lines};
 }
 
-// Nothing is owed any more on an order that ended without a delivery.
+// An order that ended without a delivery shows no remaining amount, since nothing is owed on it.
 View amounts(const CommandeModel& order, const Theme& theme) {
     const auto row = [&theme](const char* label, qint64 amount, int weight = 500, const QColor& colour = {}) -> View {
         return Row{.gap = gap12,
@@ -189,7 +189,7 @@ std::vector<View> sectionsOf(const Context& page, const CommandeModel& order) {
 }  // namespace
 
 class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
-    void opened() override { reload(); }  // what is known may be old
+    void opened() override { reload(); }  // the list may have told only a part of the order
     void reload() { providers().invalidate(orderProvider, view().id); }
 
     Task<void> invoice(CommandeModel order) {
@@ -217,7 +217,7 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
         if (isShown()) rebuild();
     }
 
-    // What this user may do: to take it further or to review it, and to make an invoice of it.
+    // What this user may do with the order: take it a step further or review it, and make an invoice of it.
     struct Ways {
         std::vector<Action> next, invoice;
     };
@@ -261,6 +261,6 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
 OpenedPart OrderDetailScreen::open() { return openState<OrderDetailScreen>(); }
 
 Task<void> openOrder(Context from, CommandeModel order) {
-    from.providers().setData(orderProvider, order.id, order);  // until it is loaded in full
+    from.providers().setData(orderProvider, order.id, order);  // the page shows this until the whole order is loaded
     co_await pushLocation(from.providers(), QString{"/commandes/%1"}.arg(order.id));
 }

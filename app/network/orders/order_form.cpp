@@ -185,7 +185,7 @@ class OrderForm::State : public ViewState<OrderForm> {
     }
 
     std::vector<Line> lines_;
-    QString refusal_;  // of the program's own
+    QString refusal_;  // a refusal by the program itself
     FormState form_{[this] { rebuild(); }};
     const FormText message_{form_, "notes"};
 };
@@ -196,7 +196,7 @@ constexpr auto formLocation = "/commandes/nouvelle";
 
 Task<bool> openNewOrder(Context from) { co_return (co_await pushLocation<bool>(from, formLocation)).value_or(false); }
 
-// At today's price: a talk about it may have been opened yesterday.
+// The listing is loaded again for its present price, since the page with it may have been opened yesterday.
 Task<void> orderListing(Context from, PublicationModel listing) {
     from.providers().invalidate(listingProvider, listing.id);
     const auto now = co_await needed(from, from.providers().load(listingProvider, listing.id));

@@ -25,7 +25,7 @@ namespace {
 
 // --- what can be said
 
-using Tags = std::vector<std::pair<QString, QString>>;  // as the service has them, and as they are read
+using Tags = std::vector<std::pair<QString, QString>>;  // the first text is the service's code, the second is shown
 const Tags problems{{"telephone_different", "Téléphone différent de l’annonce"},
                     {"etat_different", "État différent"},
                     {"imei_different", "IMEI différent"},
@@ -78,7 +78,7 @@ View star(bool isFilled, double size, const Theme& theme) {
 }
 
 struct StarsInput {
-    QString label = {};  // of what, when there are several
+    QString label = {};  // names what is rated when there are several ratings
     qint64 rating = 0;
     double size = 36;
     std::function<void(qint64 rating)> onChanged;
@@ -125,7 +125,7 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
         comment_.setText(review_.commentaire.value_or(QString{}));
     }
 
-    // What doesn't go with the rating is kept, in case that changes again, but not sent.
+    // Tags that don't fit the rating aren't sent, but they stay in the form in case the rating changes back.
     AvisCommande typed() const {
         AvisCommande review = review_;
         (isBad(review.note) ? review.pointsForts : review.problemes).clear();

@@ -47,14 +47,14 @@ class RefusalSheet::State : public ViewState<RefusalSheet> {
     TextControl reason_;
 };
 
-// Typed for a refusal that failed: the next attempt begins with it.
+// The reason that was typed for a refusal that failed. The next attempt begins with it.
 struct UnsentReason {
     qint64 order = 0;
     QString text;
     bool operator==(const UnsentReason&) const = default;
 };
 const Provider<UnsentReason> unsentReasonProvider{[](Ref& ref) {
-    ref.watch(apiClientProvider);  // another user has other reasons
+    ref.watch(apiClientProvider);  // another user doesn't see it
     return UnsentReason{};
 }};
 
@@ -64,7 +64,8 @@ Task<std::optional<QString>> askWhy(Context page, qint64 order) {
     co_return co_await showAdaptiveSheet<QString>(page, RefusalSheet{known});
 }
 
-// Nothing when the user thinks better of it; else why, which only a refusal tells.
+// Gives nothing when the user decides against the step. Otherwise it gives the reason, which is empty for all steps but
+// a refusal.
 Task<std::optional<QString>> askAbout(Context page, qint64 order, SuiteCommande step) {
     if (step == SuiteCommande::refuser) co_return co_await askWhy(page, order);
     const Question cancelling{.title = "Annuler la commande",
@@ -101,7 +102,8 @@ Task<void> take(Context page, qint64 order, SuiteCommande step) {
                    .isFailure = true};
     }
     showToast(page, outcome);
-    co_await delay(500ms);  // the end of a double click isn't meant for the step that stands there next
+    // The next step appears in the same place, and the second click of a double click isn't meant for it.
+    co_await delay(500ms);
 }
 
 }  // namespace

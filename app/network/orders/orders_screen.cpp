@@ -27,7 +27,7 @@ using enum SensCommande;
 // --- one order, seen from this shop
 
 struct OtherSide {
-    QString name;  // or else the order's number
+    QString name;  // the order's number when nobody is named
     QString photo;
     bool isNamed;
 };
@@ -56,7 +56,7 @@ QString goodsOf(const CommandeModel& order) {
     return order.articles.front().designation + rest;
 }
 
-// What can be done without opening it: to answer a new one, or to review one that was delivered.
+// What can be done with an order without opening it: answer a new one, or review one that was delivered.
 struct QuickWays {
     Context page;
     CommandeModel order;
@@ -69,7 +69,7 @@ struct QuickWays {
             ways = stepActions(context, page, order, stepsFor(order, RoleCommande::vendeur));
         } else if (session && isDeliveredTo(order, session->utilisateur.id)) {
             ways = {reviewAction(page, order)};
-            ways.front().isMain = false;  // it can wait
+            ways.front().isMain = false;  // a review can wait
         }
         Row row{.gap = gap8};
         for (AppButton& button : buttonsFor(ways)) {
@@ -209,7 +209,7 @@ class OrdersScreen::State : public ViewState<OrdersScreen> {
                 }};
     }
 
-    // Who has ordered sees it among what was sent.
+    // After an order the page shows those that the user has sent.
     Task<void> placeOrder() {
         if (!co_await openNewOrder(context()) || !isShown()) co_return;
         direction_ = envoyees;
@@ -266,7 +266,7 @@ class OrdersScreen::State : public ViewState<OrdersScreen> {
     }
 
     SensCommande direction_ = recues;
-    Narrowing narrowings_[2];  // what is shown of each
+    Narrowing narrowings_[2];  // the filters of received and of sent orders
 };
 
 OpenedPart OrdersScreen::open() { return openState<OrdersScreen>(); }

@@ -16,7 +16,7 @@
 
 namespace {
 
-// Readable on any photo.
+// A badge that can be read on any photo.
 struct PhotoBadge {
     QString label, icon = {};
     QColor (*ink)(const Theme& theme);

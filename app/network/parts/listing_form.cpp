@@ -67,7 +67,8 @@ class BrandField::State final : public ViewState<BrandField> {
         const auto& brands = context.watch(brandsProvider);
         if (!brands.hasData() || brands->empty())
             return nameField(brands.isLoading ? "Chargement des marques…" : "Marque", "Apple, Samsung, itel…");
-        const bool isOther = isOther_ || brand()->nom;  // typed before the others were there, too
+        // A brand may have been typed before the list of brands was loaded.
+        const bool isOther = isOther_ || brand()->nom;
         Wrap chips{.gap = gap8, .rowGap = gap8};
         for (const MarqueCatalogue& each : *brands) chips.children.push_back(chip(each));
         chips.children.push_back(

@@ -21,7 +21,7 @@ Task<void> turnAt(Context from, Mark mark, QString otherwise) {
     }
 }
 
-// Small, and easy to hit all the same. One that is set stands on a breath of its colour.
+// A small mark that takes clicks around it, too. A mark that is set stands on a light shade of its colour.
 struct RoundMark {
     QString icon, count = {};
     bool isSet = false;

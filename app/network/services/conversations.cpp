@@ -16,7 +16,7 @@ ApiClient client(const Providers& providers) { return ApiClient{providers}.aside
 QString pathOf(qint64 conversation) { return QString{"%1/%2"}.arg(conversationsPath).arg(conversation); }
 QString messagesPath(qint64 conversation) { return pathOf(conversation) + "/messages"; }
 
-// Lists come as they are, or as a page.
+// The service answers with a plain list or with a page that holds one.
 std::vector<Json> rowsIn(const Json& told) { return objectsIn(told.is_array() ? told : jsonAt(told, "data")); }
 
 Conversations readConversations(const Json& answer, bool areArchived) {
@@ -66,7 +66,7 @@ void reloadConversations(const Providers& providers) {
 }
 
 std::optional<ConversationModel> listedConversation(const Providers& providers, qint64 id) {
-    const bool shown = providers.read(archivedViewProvider);  // the other list may be older
+    const bool shown = providers.read(archivedViewProvider);  // the list that is shown is the newer one
     for (const bool areArchived : {shown, !shown}) {
         const auto* list = providers.known(conversationsProvider, areArchived);
         if (const auto* listed = list && list->hasData() ? (*list)->find(id) : nullptr) return *listed;
@@ -83,7 +83,8 @@ const Loader<std::vector<MessageModel>, qint64> messagesProvider{
     [](Ref ref, qint64 conversation) -> Task<std::vector<MessageModel>> {
         const ApiClient client = ref.watch(apiClientProvider);
         const Json answer = co_await client.getJson(messagesPath(conversation));
-        if (ref.read(offlineStateProvider).cacheDate) ref.watch(offlineStateProvider);  // may be old: until it's back
+        // Old messages are loaded again once the line is back.
+        if (ref.read(offlineStateProvider).cacheDate) ref.watch(offlineStateProvider);
         co_return readMessages(answer);
     }};
 
@@ -94,7 +95,7 @@ std::optional<qint64> idIn(const Json& answer) { return looseWholeNumber(jsonAt(
 }  // namespace
 
 const Loader<std::optional<qint64>> supportConversationProvider{[](Ref ref) -> Task<std::optional<qint64>> {
-    ref.watch(sessionRevisionProvider);  // it is opened once: nobody else changes that
+    ref.watch(sessionRevisionProvider);  // it needs no loading again, since the support's conversation stays the same
     const Json answer = co_await ApiClient{ref}.aside().post("/messagerie/support");
     const bool isAnswered = !objectsIn(jsonAt(jsonAt(answer, "data"), "interlocuteurs")).empty();
     co_return isAnswered ? idIn(answer) : std::nullopt;
@@ -133,7 +134,7 @@ Task<Json> post(Providers providers, QString path, MessageEntry entry) {
     co_return co_await client(providers).postMultipart(path, std::move(form));
 }
 
-// As it will be told, should the answer not say it.
+// The message that was sent. What the answer doesn't tell of it is taken from what was typed.
 Task<MessageModel> sent(Providers providers, QString path, MessageEntry entry) {
     const Json answer = co_await post(providers, path, entry);
     MessageModel message{.type = typeOf(entry), .contenu = entry.text, .createdAt = now()};
@@ -142,7 +143,7 @@ Task<MessageModel> sent(Providers providers, QString path, MessageEntry entry) {
     co_return MessageModel{std::move(message)};
 }
 
-// The thread in hand tells it, unless it is old.
+// The newest message in the loaded thread, unless that thread is old.
 std::optional<qint64> newestKnown(const Providers& providers, qint64 conversation) {
     const auto* thread = providers.known(messagesProvider, conversation);
     const bool isNew = thread && thread->hasData() && !thread->isLoading && !thread->hasFailed();
@@ -200,12 +201,13 @@ Task<void> deleteMessage(Providers providers, qint64 conversation, MessageModel 
 
 namespace {
 
-// The service only knows how to turn a mark over, so it is looked at first: another device may have done it.
+// The service can only reverse a mark. So the present state is looked up first, since another device may have changed
+// it already.
 struct Mark {
     qint64 conversation;
-    const char* name;  // in the path
+    const char* name;  // the mark's name in the path
     bool isSet;
-    bool areArchived;  // where the conversation is listed once it is so
+    bool areArchived;  // tells in which list the conversation stands once the mark is set
     bool ConversationModel::*mark;
 
     QString path() const { return pathOf(conversation) + '/' + name; }
@@ -218,7 +220,7 @@ Task<bool> isMarked(Providers providers, Mark mark) {
     co_return found&& found->*mark.mark == mark.isSet;
 }
 
-// In the lists in hand, at once.
+// Shows the mark in the loaded lists at once.
 void showMark(const Providers& providers, const Mark& mark) {
     const auto isMeant = [&mark](const ConversationModel& each) { return each.id == mark.conversation; };
     showChange(providers, conversationsProvider, !mark.areArchived,
@@ -238,7 +240,7 @@ Task<std::optional<bool>> turnedOver(Providers providers, Mark mark) {
     co_return co_await isMarked(providers, mark) ? std::optional{true} : std::nullopt;
 }
 
-// The request is the same either way: a lost one is told from its opposite by where it led.
+// The request is the same for setting and for removing a mark. So `place` also tells which of them was wanted.
 Task<void> setMark(Providers providers, Mark mark) {
     const RecordChange<bool> change{.place = mark.path() + (mark.isSet ? "/oui" : "/non"),
                                     .send = [=] { return turnOver(providers, mark); },

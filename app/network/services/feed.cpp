@@ -112,7 +112,7 @@ Json queryOf(const FeedFilter& filter) {
 
 }  // namespace
 
-// The feed itself knows kinds only: whatever else narrows it is a search.
+// The feed can only be narrowed by kind. With any other filter, the search is asked.
 Task<ListingsPage> fetchFeedPage(Providers providers, FeedChoice choice, qint64 page) {
     const QString text = searchedText(choice);
     const Json filter = queryOf(choice.filter);

@@ -17,7 +17,7 @@ Task<std::vector<PublicationModel>> findOffers(Providers providers, QString sear
     co_return found;
 }
 
-// Its model, or else the first words of its title.
+// Searches for the listing's model, or for the first words of its title when it has none.
 LikenessSearch searchForAlike(const PublicationModel& listing) {
     const QString model = listing.produit ? listing.produit->modele.value_or(QString{}).trimmed() : QString{};
     if (!model.isEmpty()) return {listing.id, model};

@@ -73,9 +73,10 @@ const Provider<Mark, Mark> markProvider{[](Ref& ref, const Mark& told) {
 Task<void> turn(Providers providers, Mark told) {
     Mark settled = providers.read(markProvider, told);
     keep(providers, turned(settled));
-    if (settled.isChanging) co_return;  // whoever is at it sends this, too
+    if (settled.isChanging) co_return;  // the task that is under way will send this change, too
     const int session = providers.read(sessionRevisionProvider);
-    const auto isOver = [&] { return providers.read(sessionRevisionProvider) != session; };  // the marks are new ones
+    // After a new sign-in these marks belong to somebody else.
+    const auto isOver = [&] { return providers.read(sessionRevisionProvider) != session; };
     for (Mark wanted = turned(settled); wanted.isSet != settled.isSet; wanted = providers.read(markProvider, told)) {
         const RecordChange<Mark> change{.place = pathOf(wanted) + (wanted.isSet ? "/oui" : "/non"),
                                         .send = [=] { return send(providers, wanted); },
@@ -94,5 +95,6 @@ Task<void> turn(Providers providers, Mark told) {
     keep(providers, settled);
     if (settled.kind != MarkKind::Follow) co_return;
     providers.invalidate(shopPageProvider, settled.of);
-    providers.invalidate(directoryProvider, providers.read(shopSearchProvider));  // tells how many follow
+    // It tells how many users follow each shop.
+    providers.invalidate(directoryProvider, providers.read(shopSearchProvider));
 }

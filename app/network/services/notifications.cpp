@@ -22,7 +22,7 @@ const Loader<Inbox> inboxProvider{[](Ref ref) -> Task<Inbox> {
 
 namespace {
 
-// At once, whether or not the service can tell it again.
+// Shows the change at once, whether or not the notifications can be loaded again.
 void showChangedInbox(const Providers& providers, const std::function<void(Inbox& inbox)>& change) {
     showChange(providers, inboxProvider, {}, [&](Inbox& inbox) {
         change(inbox);
@@ -30,7 +30,7 @@ void showChangedInbox(const Providers& providers, const std::function<void(Inbox
     });
 }
 
-// Once more when its answer was lost: that does no harm.
+// A request without an answer is sent once more, which does no harm.
 Task<void> tell(Providers providers, QString path) {
     const ApiClient client = ApiClient{providers}.aside();
     try {
@@ -57,7 +57,7 @@ Task<void> markNotificationRead(Providers providers, NotificationRecord notifica
     try {
         co_await tell(providers, QString{"/notifications/%1/lue"}.arg(notification.id));
     } catch (...) {
-        co_return;  // the next count tells whether it is
+        co_return;  // the next count tells whether it was marked
     }
     showChangedInbox(providers, [id = notification.id](Inbox& inbox) {
         const auto read = std::ranges::find(inbox.notifications, id, &NotificationRecord::id);

@@ -7,7 +7,7 @@ struct Status {
     PhaseCommande phase;
 };
 
-// In the order of the enumeration.
+// The details stand in the order of the enumeration.
 const Status& detailsOf(StatutCommande status) {
     using enum PhaseCommande;
     static const Status all[]{{"en_attente", "En attente", "Le vendeur n’a pas encore répondu.", attente},
@@ -51,7 +51,7 @@ bool hasReached(const CommandeModel& order, StatutCommande wanted) {
     return status == wanted || (status && wanted < *status && phaseOf(order) != PhaseCommande::close);
 }
 
-// Whoever works for a shop is none of the two people an order names.
+// An order names two people. Members of a shop's team are neither, so their shop decides on which side they stand.
 std::optional<RoleCommande> roleIn(const CommandeModel& order, const SessionModel& session,
                                    std::optional<qint64> shop) {
     const auto isUser = [&session](const std::optional<AuteurModel>& person) {
@@ -80,7 +80,7 @@ std::vector<SuiteCommande> stepsFor(const CommandeModel& order, std::optional<Ro
     }
 }
 
-// In the order of the enumeration.
+// The details stand in the order of the enumeration.
 const OrderStep& detailsOf(SuiteCommande step) {
     static const OrderStep all[]{
         {"Accepter", "check", "Commande acceptée.", StatutCommande::acceptee},

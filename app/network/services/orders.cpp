@@ -102,7 +102,7 @@ Task<std::optional<CommandeModel>> orderOnceAt(Providers providers, qint64 id, S
     co_return hasReached(now, status) ? std::optional{now} : std::nullopt;
 }
 
-// Wherever the order is on the screen.
+// Shows the order's new state wherever the order is on the screen.
 void show(const Providers& providers, const CommandeModel& order) {
     showChange(providers, orderProvider, order.id, [&order](CommandeModel& known) { known = order; });
     providers.invalidate(waitingOrdersProvider);
@@ -113,7 +113,7 @@ void show(const Providers& providers, const CommandeModel& order) {
     }
 }
 
-// Somebody may have changed the order: what was refused for that is shown as it is now.
+// A refusal may mean that somebody else has changed the order, so the order is loaded again.
 template <class T>
 Task<T> showingRefusals(Providers providers, Task<T> work) {
     try {
@@ -160,7 +160,7 @@ FactureModel invoiceIn(const Json& answer) {
     return made;
 }
 
-// Invoices don't name their order.
+// Invoices don't name their order, so the goods and the buyer are compared.
 Likeness likeness(const CommandeModel& order, const FactureModel& found) {
     if (found.total != order.total) return Likeness::None;
     return order.acheteur && order.acheteur->nom == found.recipientName() ? Likeness::Full : Likeness::Some;
@@ -176,7 +176,7 @@ Task<FactureModel> makeInvoice(Providers providers, CommandeModel order) {
             {.path = QString{"%1/depuis-commande/%2"}.arg(invoicesPath).arg(order.id),
              .likeness = [=](const FactureModel& found) { return likeness(order, found); },
              .text = [](const FactureModel& found) { return found.numero + " · " + formatMoney(found.total); },
-             .begun = dateIn(order.dateCommande),  // one lost earlier is the one that is wanted
+             .begun = dateIn(order.dateCommande),  // an invoice whose answer was lost earlier is the one that is wanted
              .read = invoiceIn,
              .listedAt = invoicesPath}));
 }
@@ -206,7 +206,7 @@ Task<void> reviewOrder(Providers providers, CommandeModel order, AvisCommande re
                                              .send = [=] { return postReview(providers, order, review); },
                                              .changed = [=] { return orderOnceReviewed(providers, order.id, body); }};
     CommandeModel now = co_await showingRefusals(providers, changeOnce(providers, change));
-    // What was found may be another one, whose answer was lost: this one takes its place.
+    // The review that was found may be an earlier one whose answer was lost. This one then takes its place.
     if (reviewOf(now) != body) now = co_await showingRefusals(providers, changeOnce(providers, change));
     show(providers, now);
 }
@@ -229,7 +229,7 @@ Json bodyOf(const NewOrder& order) {
     return body;
 }
 
-// Whatever the order of their lines, which may not name their listings.
+// Compares the lines in any order. They may not name their listings.
 Likeness likeness(const NewOrder& sent, const CommandeModel& found) {
     const bool areNamed =
         std::ranges::all_of(found.articles, [](const LigneCommande& line) { return line.publicationId.has_value(); });
@@ -256,6 +256,6 @@ Task<void> placeOrder(Providers providers, NewOrder order) {
                                         .likeness = [=](const CommandeModel& found) { return likeness(order, found); },
                                         .text = described,
                                         .begun = order.begun,
-                                        .isTold = false,  // what the service answers isn't sure to be the order
+                                        .isTold = false,  // the service's answer may be something else than the order
                                         .listedAt = pathOf(SensCommande::envoyees)});
 }

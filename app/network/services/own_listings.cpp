@@ -18,7 +18,7 @@ void reloadShopOf(const Providers& providers, const PublicationModel& listing) {
 
 using Sign = std::function<bool(const PublicationModel& now)>;
 
-// Done once the listing shows the sign.
+// Sends a change, which counts as done once the listing shows `isDone`.
 Task<void> change(Providers providers, PublicationModel listing, ApiWrite write, Sign isDone) {
     write.isAside = true;
     co_await changeOnce(providers, write, nowAt<PublicationModel>(providers, pathOf(listing), isDone));

@@ -15,7 +15,7 @@ void keep(const Providers& providers, const QStringList& searches) {
     keepText(storedAs, searches.isEmpty() ? std::nullopt : std::optional{QString::fromUtf8(writeJson(searches))});
 }
 
-// Those of earlier days may still be on their way: they aren't written over.
+// The searches of earlier days may still be loading, so they are waited for and not overwritten.
 Task<void> change(Providers providers, std::function<QStringList(const QStringList& known)> changed) {
     QStringList known;
     try {

@@ -23,8 +23,8 @@ Task<bool> enter(Providers providers, qint64 shop) {
     co_return true;
 }
 
-// What is typed on a page belongs to the shop that would be left: the user stays there then. With a second shop one of
-// them must be chosen, so that is the one they are in.
+// A page may hold something typed, which belongs to the present shop. The user then stays there, and that shop is
+// chosen, since with a second shop one must be.
 Task<bool> moveTo(Providers providers, qint64 shop) {
     const SessionModel before = providers.read(sessionProvider).session.value_or(SessionModel{});
     const bool hasChosen = !mustChooseShop(providers, before);

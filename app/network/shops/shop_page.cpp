@@ -24,7 +24,7 @@ QString phoneOf(const VitrineModel& page) {
     return page.proprietaire->telephone.value_or(QString{}).trimmed();
 }
 
-// What a visitor does now and then.
+// What a visitor may do with the shop, apart from writing, calling and following.
 std::vector<Action> optionsFor(const Context& from, const VitrineModel& page) {
     const QString name = page.boutique.nom, address = siteAddress() + QString{"/boutiques/%1"}.arg(page.boutique.id);
     std::vector<Action> options{{.label = "Partager la boutique", .icon = "share-2", .onTap = [from, name, address] {
@@ -44,7 +44,7 @@ std::vector<Action> optionsFor(const Context& from, const VitrineModel& page) {
     return options;
 }
 
-// On the photo behind the shop's name.
+// A menu on the photo behind the shop's name.
 struct FloatingMenu {
     std::vector<Action> actions;
     View build(Context& context) const {
@@ -60,7 +60,7 @@ struct FloatingMenu {
 
 struct ShopPage {
     qint64 id = 0;
-    QString name;  // until it is loaded
+    QString name;  // shown until the shop is loaded
     class State;
 };
 
@@ -98,7 +98,7 @@ class ShopPage::State final : public ViewState<ShopPage> {
         return Row{.gap = gap8, .children = {Expanded{follow}, Expanded{others, double(ways.size())}}};
     }
 
-    // A wide window has the name below the photo.
+    // In a wide window the shop's name isn't the title, since it stands below the photo.
     View frame(const QString& name, View body, const std::vector<View>& menu = {}) {
         const std::function<void()> leave = [from = context()] { popOrGoDashboard(from); };
         if (isWideLayout(context()))

@@ -28,7 +28,7 @@ View coverOf(const ShopPictures& pictures, double height, const Theme& theme) {
                    .failure = none};
 }
 
-// A photo that is there already can be looked at.
+// The shop's logo. One that is saved already can be opened and looked at.
 View logoOf(const Context& context, const ShopPictures& pictures, const Theme& theme) {
     if (const auto& picked = pictures.picked.logo) return PickedPhoto{picked->bytes, logoSize, logoSize, logoSize / 2};
     const QColor fill = mixed(theme.accent, theme.background, 0.1);

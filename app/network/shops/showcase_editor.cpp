@@ -33,7 +33,7 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
         start(beginFromNewest());
     }
 
-    // Another device may have changed it.
+    // Another device may have changed the shop since it was loaded.
     Task<void> beginFromNewest() {
         providers().invalidate(myShopsProvider);
         const std::vector<BoutiqueModel> shops = co_await providers().load(myShopsProvider);
@@ -73,7 +73,7 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
         shop.stockVisible = *isStockVisible_;
         if (!form_.accepts({{name_, shop.nom.isEmpty() ? "Donnez un nom à la boutique." : ""}})) co_return;
         if (!co_await form_.save([this, shop] { return saveShop(providers(), shop, images_); })) co_return;
-        ::start(refreshSession(providers()));  // which has the shop's name and logo, too
+        ::start(refreshSession(providers()));  // the session holds the shop's name and logo, too
         if (!isShown()) co_return;
         showToast(context(), {"Boutique mise à jour."});
         popPage(context());
