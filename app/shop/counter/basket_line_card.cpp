@@ -26,12 +26,12 @@ ProductTitle titleOf(const ProduitModel& product) {
 
 namespace {
 
-// An error hangs below its field, where other forms have more room.
+// The line is dense, so a field gets more room below it only while an error stands there.
 View roomy(const QString& error, View field) {
     return Box{.padding = {0, 0, 0, error.isEmpty() ? 0 : gap12}, .child = std::move(field)};
 }
 
-// The number of one of the line's units.
+// The field for the number of one of the line's devices.
 struct BasketLineImeiField {
     SaleFormState* sale;
     SaleLine fields;

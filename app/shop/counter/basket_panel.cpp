@@ -258,7 +258,7 @@ View DiscountTaxBlock::build(Context& context) const {
                          .control = sale->discount,
                          .error = totals.discountExceedsSubtotal() ? "La remise dépasse le panier." : error,
                          .unit = isInPercent ? "%" : currencySign,
-                         .takesFocus = true,  // and comes into sight as it unfolds
+                         .takesFocus = true,  // a field that takes the keyboard also comes into sight
                          .onChanged = [sale = sale](auto&) { sale->amountsTyped(); }};
     const auto unit = [this](const QString& label, bool isPercent) -> View {
         return ChoicePill{.label = label, .isSelected = isInPercent == isPercent, .onTap = [sale = sale, isPercent] {

@@ -16,7 +16,7 @@
 
 class CounterScreen::State : public ViewState<CounterScreen> {
     Task<void> showResult(SaleFormState* next, VenteModel sale) {
-        if (!isUppermost(context())) co_return;  // the notice tells it there
+        if (!isUppermost(context())) co_return;  // on another page, a notice has told the result already
         const auto scan = [next, page = context()](const QString& code) {
             if (page.isShown()) next->scan(code);
         };
@@ -36,7 +36,7 @@ class CounterScreen::State : public ViewState<CounterScreen> {
                             Shortcuts{{{Qt::Key_F2, [&sale] { sale.checkOut(); }}}, lockedWhile(sale.isBusy(), page)}};
     }
 
-    // A narrow window has only room for the form.
+    // A wide window shows the articles beside the form, a narrow one only the form.
     static View shown(SaleFormState& sale) {
         return UnsavedInputGuard{.child = isWideLayout(sale.place()) ? counter(sale) : saleFormPage(sale),
                                  .holds = sale.isBegun()};

@@ -86,11 +86,11 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
             .actions = {
                 {.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { closeOverlay(context); }},
                 {.label = "Confirmer · " + formatMoney(due()), .onTap = actionIf(!isBlocked(), done)}}};
-        // A phone scanned now is no amount.
+        // A scanned number must not end up in the field for the amount.
         const auto refuseScan = [context](const QString&) {
             showToast(context, {.title = "Terminez l’encaissement avant de scanner.", .isFailure = true});
         };
-        // Nor does a finger that still lies on F2 confirm what it has just opened.
+        // F2 opens this sheet and confirms it. While the key is still held down, it must not confirm.
         const auto isHeld = [](const QKeyEvent& key) { return key.key() == Qt::Key_F2 && key.isAutoRepeat(); };
         return ScanListener{refuseScan, KeyWatch{isHeld, doneByEnter(done, Shortcuts{{{Qt::Key_F2, done}}, sheet})}};
     }

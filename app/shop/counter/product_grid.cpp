@@ -96,7 +96,7 @@ class ProductTile::State : public ViewState<ProductTile> {
     int beingAdded_ = 0;
 };
 
-// As many columns as keep a tile from growing wider than it may.
+// There are as many columns as are needed to keep every tile below its greatest width.
 int columnsIn(double width) {
     return std::max(1, int(std::ceil((width + gapBetweenTiles) / (widestTile + gapBetweenTiles))));
 }
@@ -158,7 +158,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
             .gap = gap12,
             .across = Across::Stretch,
             .children = {header(), search, kinds(articles, stock.hasData()), products(context, stock, articles)}};
-        // The bar has a place of its own beside the tiles, and the search has room for its halo.
+        // The padding gives the scroll bar a place beside the tiles, and the search field room for its halo.
         return Box{.padding = {-gap4, 0, -besideTiles, 0},
                    .child = Scroll{.child = Box{.padding = {gap4, 0, besideTiles, gap16}, .child = all}}};
     }

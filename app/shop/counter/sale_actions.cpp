@@ -19,7 +19,7 @@ using SalesAtWork = std::map<qint64, SaleWork>;
 
 const Provider<SalesAtWork> salesAtWorkProvider{[](Ref&) { return SalesAtWork{}; }};
 
-// Shows for as long as it lives that something is under way for a sale.
+// While it exists, the sale is shown with work under way.
 class WorkMark {
 public:
     WorkMark(Providers providers, qint64 sale, SaleWork work) : providers_{std::move(providers)}, sale_{sale} {
@@ -41,7 +41,7 @@ private:
     qint64 sale_;
 };
 
-// What the service has answered is shown at once, whether or not the lists can be loaded again.
+// Shows the service's answer at once, whether or not the lists can be loaded again.
 void showAsAnswered(const Providers& providers, const VenteModel& sale) {
     providers.setData(saleDetailProvider, sale.id, sale);
     providers.invalidate(saleDetailProvider, sale.id);
@@ -64,7 +64,8 @@ Task<void> openNewSale(Context from) {
 
 namespace {
 
-// `sale` is as the user knows it. A refusal that tells of somebody else's payment brings it up to date.
+// `sale` holds what the user knows. When the service refuses because somebody else has collected a payment, it is
+// brought up to date.
 Task<void> collect(Providers providers, std::shared_ptr<VenteModel> sale, SettlementRequest payment) {
     constexpr int conflict = 409;
     std::optional<ApiException> refusal;
@@ -145,12 +146,12 @@ Task<std::optional<ModePaiement>> paidWith(Providers providers, VenteModel sale)
     const WorkMark mark{providers, sale.id, SaleWork::Correction};
     try {
         co_return co_await methodPaidWith(providers, sale);
-    } catch (const ApiException&) {  // the payments may be closed to this member: the user is told to check it
+    } catch (const ApiException&) {  // this member may not see payments, and is told to check the method
     }
     co_return std::optional<ModePaiement>{};
 }
 
-// What the service doesn't tell of a sale, or takes with none.
+// What a correction can't take over from the old sale, because the service doesn't tell it or doesn't accept it.
 QString lossesIn(const VenteModel& sale, bool isMethodKnown) {
     QStringList losses{"Les garanties sont à indiquer de nouveau."};
     if (!isMethodKnown && sale.montantPaye > 0) losses.push_back("Le mode de paiement est à vérifier.");

@@ -20,7 +20,7 @@
 
 namespace {
 
-// A cancelled sale counts for nothing, and nothing is owed on it.
+// The figures of a cancelled sale have no colour, since it counts for nothing.
 FigureTone toneOf(const VenteModel& sale, FigureTone tone) { return sale.isCancelled() ? FigureTone::Neutre : tone; }
 
 RecordFigures amounts(const VenteModel& sale, bool hasMargin) {
@@ -85,7 +85,7 @@ class SaleDetailScreen::State : public ViewState<SaleDetailScreen> {
             co_await issueDocument(context(), sale, *type);
     }
 
-    // The page goes on with the sale that took the place of this one.
+    // A correction makes a new sale, which this page then shows.
     Task<void> correct(VenteModel sale) {
         const auto corrected = co_await openSaleCorrection(context(), sale);
         if (!corrected || !isShown()) co_return;
@@ -96,7 +96,7 @@ class SaleDetailScreen::State : public ViewState<SaleDetailScreen> {
     Task<void> cancel(VenteModel sale) { return confirmCancelSale(context(), sale); }
     Task<void> collect(VenteModel sale) { return collectSalePayment(context(), sale); }
 
-    // Nothing else is done while something is under way.
+    // Gives no action while another one is under way.
     std::function<void()> doing(Task<void> (State::*work)(VenteModel), const VenteModel& sale) {
         return actionIf(workOn(context(), sale) == SaleWork::None, [this, work, sale] { start((this->*work)(sale)); });
     }

@@ -64,7 +64,8 @@ View tradedIn(SaleFormState& sale, const TradeInPhone& phone, int index, const T
 View exchange(SaleFormState& sale, const Theme& theme) {
     const std::function<void()> edit = [&sale] { sale.editTradeIn(); };
     const std::vector<TradeInPhone> phones = tradeInsWithValues(sale.draft());
-    const bool isUntold = sale.draft().deal && phones.empty();  // of a sale that is corrected
+    // A corrected sale doesn't tell which phones were traded in.
+    const bool isUntold = sale.draft().deal && phones.empty();
     Column exchange = isUntold ? section("Échange", "Retirer l’échange", [&sale] { sale.removeDeal(); })
                                : section("Échange", "Modifier", phones.empty() ? nullptr : edit);
     for (int i = 0; i < int(phones.size()); ++i) exchange.children.push_back(tradedIn(sale, phones[i], i, theme));
@@ -110,7 +111,8 @@ View payment(SaleFormState& sale) {
     return payment;
 }
 
-// By the key that ends a sale at the counter. What the form tells of the payment isn't asked for again.
+// Called by the key that ends a sale at the counter. When the payment is already typed into the form, it isn't asked
+// for again.
 void end(SaleFormState& sale) {
     const bool isPaymentTold = !sale.amountPaid.text().isEmpty() || sale.draft().method != ModePaiement::especes;
     sale.isCorrection() || isPaymentTold ? sale.record() : sale.checkOut();

@@ -29,12 +29,12 @@ QStringList typedNumbers(const LineFields& fields) {
     return numbers;
 }
 
-// What the fields say already stays as it was typed.
+// A field that already means the same value keeps its text as it was typed.
 void show(const BasketLine& line, LineFields& fields) {
     if (typedNumber(fields.price.text()).value_or(0) != line.unitPrice)
         fields.price.setText(amountText(line.unitPrice));
     if (!line.product.suiviImei) return;
-    constexpr qint64 emptyOnes = 10;  // more of them come as they are filled
+    constexpr qint64 emptyOnes = 10;  // further fields appear as these are filled
     const qint64 count = std::min(line.quantity, line.imeis.size() + emptyOnes);
     fields.numbers.resize(std::min<size_t>(fields.numbers.size(), count));
     while (std::ssize(fields.numbers) < count)
@@ -56,7 +56,7 @@ std::optional<ClientModel> buyerOf(const VenteModel& sale) {
     return ClientModel{.id = sale.client->id, .nom = sale.client->nom, .telephone = sale.client->telephone};
 }
 
-// The service's words, or a warning that it may be recorded all the same.
+// Records the sale. When the answer can't be read, the user is warned that it may be recorded all the same.
 Task<VenteModel> recorded(Providers providers, NewSale sale) {
     try {
         co_return co_await recordSale(std::move(providers), std::move(sale));
@@ -98,7 +98,7 @@ void SaleFormState::opened() {
         });
 }
 
-// What is added from then on gets its usual price at once.
+// Once the stock is loaded, every article that is added gets its usual price at once.
 Task<void> SaleFormState::learnPrices() {
     co_await providers().load(stockToSellProvider);
     if (!isShown() || isBusy()) co_return;
@@ -141,7 +141,7 @@ void SaleFormState::changed() {
     rebuild();
 }
 
-// Another price doesn't change what the client has paid.
+// When a correction changes the price, the amount that the client has paid stays the same.
 void SaleFormState::keepPayment() {
     const qint64 paid = view().start.corrected->montantPaye;
     amountPaid.setNumber(paid < amountDueNow(draft_) ? std::optional{paid} : std::nullopt);
@@ -185,7 +185,7 @@ void SaleFormState::beginAdding() { ++beingAdded_; }
 
 void SaleFormState::endAdding(bool isAdded) {
     --beingAdded_;
-    if (!isAdded) isCheckoutWaiting_ = isRecordWaiting_ = false;  // the user has to see why
+    if (!isAdded) isCheckoutWaiting_ = isRecordWaiting_ = false;  // the user has to see first why it was refused
     if (beingAdded_ == 0 && std::exchange(isCheckoutWaiting_, false)) checkOutWhenReady();
     if (beingAdded_ == 0 && isRecordWaiting_) record();
     rebuild();
@@ -254,7 +254,7 @@ Task<void> SaleFormState::editNow(SaleLine line) {
     const auto changed = co_await openSaleLineEditor(context(), edit);
     BasketLine* place = lineOf(line);
     if (!changed || !place || !isShown()) co_return;
-    const auto warranty = place->warranty;  // the editor knows nothing of it
+    const auto warranty = place->warranty;  // the editor doesn't know the warranty
     *place = *changed;
     place->warranty = warranty;
     edited();
@@ -265,7 +265,7 @@ void SaleFormState::remove(const SaleLine& line) {
     if (place == std::ssize(lines_)) return;
     lines_.erase(lines_.begin() + place);
     draft_.lines.erase(draft_.lines.begin() + place);
-    if (lines_.empty() && !isCorrection()) {  // what was agreed on for these goods holds for no others
+    if (lines_.empty() && !isCorrection()) {  // discount, payment and exchange were agreed on for these goods only
         draft_ = {.client = draft_.client};
         forgetAmounts();
     }
@@ -303,7 +303,7 @@ void SaleFormState::numbersTyped(const SaleLine& line) {
     edited();
 }
 
-// While the user goes on: at the checkout it is known what the service would refuse.
+// Looks the typed numbers up while the user goes on, so that refusals are known at the checkout.
 void SaleFormState::lookUpTyped(const BasketLine& line) {
     if (line.offStock || isCorrection()) return;
     for (const QString& number : line.imeis)
@@ -316,7 +316,7 @@ Task<void> SaleFormState::lookUp(QString number) {
     try {
         const PhoneForSale phone = co_await findPhoneForSale(providers(), number);
         if (isShown()) typedPhones_[number] = phone;
-    } catch (const std::exception&) {  // it stands in nobody's way
+    } catch (const std::exception&) {  // a failed look-up doesn't hold up the sale
     }
     if (isShown()) endAdding(true);
 }
@@ -329,7 +329,7 @@ bool SaleFormState::nameUnnumbered(const QString& number) {
     return isNamed;
 }
 
-// The first price or number that is missing takes the keyboard.
+// Gives the keyboard to the first field whose price or number is missing.
 void SaleFormState::askForMissing() {
     for (size_t i = 0; i < lines_.size(); ++i) {
         const BasketLine& line = draft_.lines[i];
@@ -352,7 +352,7 @@ void SaleFormState::ask(LineFields& line, bool forPrice) {
     else if (empty != line.numbers.end())
         empty->focus();
     rebuild();
-    context().part()->stage().afterFrame([] {  // it may have the keyboard already, and be out of sight
+    context().part()->stage().afterFrame([] {  // the field may have had the keyboard already while it was out of sight
         QWidget* focused = QApplication::focusWidget();
         if (const Part* part = focused ? partShowing(*focused) : nullptr) reveal(*part);
     });
@@ -419,9 +419,9 @@ void SaleFormState::setMethod(ModePaiement method) {
 // --- Its end
 
 void SaleFormState::checkOut() {
-    if (isCheckoutWaiting_ && beingAdded_ == 0) return;  // it is under way
+    if (isCheckoutWaiting_ && beingAdded_ == 0) return;  // the checkout is under way
     for (const auto& [number, phone] : typedPhones_)
-        if (!phone.refusal.isEmpty()) start(lookUp(number));  // it may be back in stock by now
+        if (!phone.refusal.isEmpty()) start(lookUp(number));  // the phone may be back in stock by now
     checkOutWhenReady();
 }
 
@@ -437,7 +437,7 @@ Task<void> SaleFormState::checkOutNow() {
     isCheckoutWaiting_ = true;
     const QString missing = co_await missingPieces(providers(), draft_.lines);
     if (!isShown() || !std::exchange(isCheckoutWaiting_, false) || isBusy()) co_return;
-    if (beingAdded_ > 0) co_return checkOutWhenReady();  // something more was scanned meanwhile
+    if (beingAdded_ > 0) co_return checkOutWhenReady();  // something more was scanned while the stock was checked
     if (refuses(missing)) co_return;
     start(prepareSale(providers()), "Vente non préparée : ");
     const qint64 due = amountDueNow(draft_);
@@ -450,7 +450,7 @@ Task<void> SaleFormState::checkOutNow() {
 }
 
 void SaleFormState::record() {
-    isRecordWaiting_ = beingAdded_ > 0;  // what was scanned last belongs to the sale
+    isRecordWaiting_ = beingAdded_ > 0;  // the scans that are still looked up belong to the sale
     if (!isRecordWaiting_) start(recordNow());
 }
 
@@ -488,7 +488,7 @@ Task<void> SaleFormState::recordNow() {
 
 Task<void> SaleFormState::finish(VenteModel sale) {
     const auto phones = draft_.deal && !isCorrection() ? draft_.deal->phones : std::vector<TradeInPhone>{};
-    isRecorded_ = true;  // and never again
+    isRecorded_ = true;  // the same sale must never be recorded again
     rebuild();
     for (const TradeInPhone& phone : phones) {
         co_await openTradeInStockEntry(context(), phone);

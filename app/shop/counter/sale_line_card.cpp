@@ -155,7 +155,7 @@ QString formatWarrantyLabel(const LineWarranty& warranty) {
 }
 
 View LineWarrantyButton::build(Context& context) const {
-    constexpr double besideIcon = 10;  // in line with the fields
+    constexpr double besideIcon = 10;  // this lines up the text with the fields
     const View button =
         AppButton{.label = line.warranty ? formatWarrantyLabel(*line.warranty) + " · offerte" : "Ajouter une garantie",
                   .look = ButtonLook::Ghost,

@@ -83,7 +83,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         numberRefusal_ = refusalOf(number);
         rebuild();
         if (!numberRefusal_.isEmpty()) {
-            number_.selectAll();  // the next scan takes its place
+            number_.selectAll();  // the next scan replaces the number
             number_.focus();
             return false;
         }
@@ -93,7 +93,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         return true;
     }
 
-    // True when the line counts one device more by it.
+    // Adds the number to the line. Gives true when the line's quantity has grown by it.
     bool list(const QString& number) {
         numbers_ += number;
         numberRefusal_.clear();
@@ -133,7 +133,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
                               {purchasePrice_, noPurchasePrice}});
     }
 
-    // What is known of the last numbers still counts, when it comes soon.
+    // The last numbers may still be looked up. The line waits a moment for the result, and then closes without it.
     void submit() {
         const bool isWaitingOver = std::exchange(isSubmitted_, false) && checks_ > 0;
         rebuild();
@@ -314,7 +314,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     DeviceCode code_ = DeviceCode::Imei;
     QString numberRefusal_;
     bool isOffStock_ = false, isFoundOffStock_ = false;
-    int checks_ = 0;  // under way
+    int checks_ = 0;  // the number of look-ups that are under way
     bool isSubmitted_ = false;
     Timer patience_;
     FormState form_{[this] { rebuild(); }};

@@ -23,7 +23,7 @@ qint64 subtotalOf(const std::vector<BasketLine>& lines) {
     return subtotal;
 }
 
-// Everything that is due, unless another amount was typed; nothing when that is no amount.
+// Without a typed amount the client pays all that is due. A text that is no amount gives nothing.
 std::optional<qint64> amountPaid(const SaleDraft& draft) {
     return draft.amountPaid.trimmed().isEmpty() ? amountDueNow(draft) : typedNumber(draft.amountPaid);
 }
@@ -36,7 +36,8 @@ qint64 SaleTotals::tax() const { return taxRate > 0 ? percentOf(net(), taxRate) 
 
 SaleTotals saleFormTotals(const SaleDraft& draft) {
     const qint64 subtotal = subtotalOf(draft.lines), typed = typedNumber(draft.discount).value_or(0);
-    // An amount typed as a percentage is to be refused, not to give the basket away.
+    // An amount that is typed by mistake as a percentage is refused, since it exceeds the basket. The limit only keeps
+    // it from overflowing.
     constexpr qint64 mostPercent = 1000;
     const qint64 discount =
         draft.isDiscountInPercent ? percentOf(subtotal, double(std::min(typed, mostPercent))) : typed;
@@ -81,7 +82,7 @@ QString refusalOf(const BasketLine& line, bool isExchange) {
     if (line.product.suiviImei && !line.imeiWaived && line.imeis.size() != line.quantity)
         return label + QString{"il faut %1 numéro(s) IMEI, %2 scanné(s)."}.arg(line.quantity).arg(line.imeis.size());
     for (const QString& number : line.imeis) {
-        const bool isMisreadImei = number.size() == 15 && !isValidImei(number);  // no serial number is as long
+        const bool isMisreadImei = number.size() == 15 && !isValidImei(number);  // no serial number has 15 characters
         if (isMisreadImei || !validateImeiOrSerial(number).isEmpty())
             return "Le numéro IMEI " + number + " est incomplet ou mal lu.";
     }

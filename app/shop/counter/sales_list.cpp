@@ -74,7 +74,7 @@ struct StateCell {
     }
 };
 
-// The sale that takes the place of a corrected one is shown next.
+// After a correction, the new sale that replaces the old one is shown.
 Task<void> correct(Context page, VenteModel sale) {
     const auto corrected = co_await openSaleCorrection(page, sale);
     if (corrected) co_await openSaleDetail(page, corrected->id);
@@ -108,7 +108,7 @@ View salesTable(const Context& page, const Sales& sales) {
     const auto number = [](const VenteModel& sale) {
         return TableName{sale.numero, formatLongDateFr(sale.saleDate())};
     };
-    // Cancelled sales step back.
+    // Cancelled sales are written in muted colours.
     const auto look = [muted = theme.mutedText](auto colorOf) {
         return [=](const VenteModel& sale) {
             return TextStyle{.weight = 500, .color = sale.isCancelled() ? muted : colorOf(sale)};

@@ -26,10 +26,10 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     const TextControl& field() const { return view().sale->scannedNumber; }
 
-    // A window that turns narrow takes the entry away, not what was scanned.
+    // This field disappears when the window turns narrow, but what was scanned still belongs to the sale.
     bool isSaleShown() const { return sale_.isShown(); }
 
-    // A gun doesn't wait for the service.
+    // Scans may come faster than the service answers, so they wait in a row.
     void take(const QString& code) {
         view().sale->beginAdding();
         waiting_.push_back(code);
@@ -94,7 +94,8 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         return isInSale ? "Ce téléphone est déjà dans la vente." : "";
     }
 
-    // The next scan replaces what was refused. When it came already, a notice stays.
+    // The refused number stays in the field, and the next scan replaces it. When that scan is waiting already, a notice
+    // tells the refusal.
     void refuse(const QString& message) {
         if (!waiting_.empty() || !isShown())
             showToast(sale_, {.title = message, .description = field().text(), .isFailure = true});
@@ -145,7 +146,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
             .children = {Column{.gap = gap4, .across = Across::Stretch, .children = {field, notice(theme)}}, offStock}};
     }
 
-    // Its first line has its place before anything is said.
+    // The place for the first line is kept free, so that nothing moves when the notice appears.
     View notice(const Theme& theme) const {
         const bool isRefusal = !outcome_.message.isEmpty();
         const QString& text = isRefusal ? outcome_.message : outcome_.confirmation;

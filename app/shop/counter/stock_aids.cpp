@@ -35,7 +35,7 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
     View build(Context& context) override {
         const auto& stock = context.watch(stockToSellProvider);
         if (!stock.hasData() || stock->articles.empty()) return {};
-        constexpr size_t fewArticles = 6;  // are seen at once
+        constexpr size_t fewArticles = 6;  // so few articles need no search
         const bool isLong = stock->articles.size() > fewArticles;
         const View search = SearchField{.hint = "Chercher un modèle…", .onChanged = [this](const QString& text) {
                                             search_ = text;
@@ -48,7 +48,7 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
                              .children = {isLong ? search : View{}, list(themeOf(context), found, isLong)}});
     }
 
-    // As high while one searches, so that nothing below it moves.
+    // A long list keeps its height while the user searches, so that nothing below it moves.
     View list(const Theme& theme, const SellableArticles& found, bool isLong) {
         constexpr double longHeight = 226;
         const View note =
@@ -92,7 +92,7 @@ View StockDeviceChips::build(Context& context) const {
                        .onTap = [onPick = onPick, number = *device.numeroImei] { onPick(number); }});
     }
     if (offered.empty()) return {};
-    constexpr double fourRows = 4 * 34 + 3 * gap8 + 16;  // and a half, which tells that there are more
+    constexpr double fourRows = 4 * 34 + 3 * gap8 + 16;  // four rows and a half, which shows that there are more
     return titled("En stock : touchez celui qui part",
                   Box{.maxHeight = fourRows, .child = Scroll{.child = chips(std::move(offered))}});
 }
@@ -126,7 +126,7 @@ View marginNote(const Theme& theme, bool isLoss, const QString& text) {
                      Expanded{Text{text, style}}}};
 }
 
-// Of one unit; 0 when the stock doesn't tell.
+// The average cost of one unit. It is 0 when the stock doesn't tell it.
 qint64 averageCost(const Loaded<StockToSell>& stock, qint64 productId) {
     if (!stock.hasData()) return 0;
     const auto isMeant = [productId](const auto& sellable) { return sellable->article.produitId == productId; };

@@ -28,7 +28,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
     void opened() override {
         if (!view().deal) return;
         phones_ = view().deal->phones;
-        for (TradeInPhone& phone : phones_) phone.value = 0;  // the sale works it out
+        for (TradeInPhone& phone : phones_) phone.value = 0;  // the sale works the value out
         complement_.setNumber(view().deal->complement);
     }
 
@@ -60,7 +60,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         return true;
     }
 
-    // A second scan begins the next phone.
+    // The scan of another number adds the present phone and begins the next one.
     void takeScan(const QString& code) {
         if (*model_ && !number().isEmpty() && number() != scannedDeviceNumber(code) && !addPhone()) return;
         number_.setText(scannedDeviceNumber(code));

@@ -10,7 +10,7 @@
 
 namespace {
 
-// All there is, as soon as the service tells it; otherwise the money that is left of the budget.
+// Shows everything the shop owns once the service tells it, and until then the money that is left of the budget.
 FigureTile budgetTile(Context& context) {
     const auto& boxes = context.watch(cashBoxesProvider);
     const auto& budget = context.watch(budgetProvider);

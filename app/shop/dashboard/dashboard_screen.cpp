@@ -142,7 +142,7 @@ struct PeriodFiguresCard {
         const qint64 low = figures.hasData() ? figures->referencesSousSeuil + figures->referencesEnRupture : 0;
         View restock;
         if (low > 0) restock = RestockBanner{low};
-        if (!figures.hasData() && figures.isLoading)  // most shops lack something
+        if (!figures.hasData() && figures.isLoading)  // a place is kept for the banner, since most shops lack something
             restock = PulsingPlaceholder{.height = RestockBanner::height, .radius = radius};
         const SectionCaption period{labelOf(context.watch(statsPeriodProvider))};
         return Column{.gap = gap16,
@@ -162,12 +162,12 @@ private:
         MessageState failure = pageLoadFailure(failureMessage(figures.failure, {}), [context] {
             context.providers().invalidate(shopFiguresProvider, shownPeriod(context));
         });
-        failure.minHeight = 0;  // one card among others
+        failure.minHeight = 0;  // the failure stands in one card among others
         return failure;
     }
 };
 
-// For the owner, whose new shop has no sales to compare yet.
+// The owner of a new shop has no sales to compare yet, and sees the first step instead.
 struct SalesOrFirstStep {
     View build(Context& context) const {
         if (!isNewShop(watchFigures(context))) return SalesOfTheDayCard{};
@@ -248,7 +248,7 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
         rebuild();
     }
 
-    // Those that come late count the next time: nothing moves under the pointer.
+    // Habits that are loaded late count the next time, since cards must not move under the pointer.
     void takeHabits() {
         const auto* habits = providers().known(usageHabitsProvider);
         if (habits && habits->hasData()) habits_ = **habits;

@@ -103,6 +103,6 @@ class ModelReportScreen::State final : public ViewState<ModelReportScreen> {
                              .body = isWide ? results : narrow};
     }
 
-    int days_ = 0;  // up to today; all there is when 0
+    int days_ = 0;  // the days up to today; 0 for the whole time
 };
 OpenedPart ModelReportScreen::open() { return openState<ModelReportScreen>(); }

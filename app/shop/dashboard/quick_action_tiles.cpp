@@ -12,7 +12,7 @@ namespace {
 
 struct QuickAction {
     QString title, shortLabel, subtitle, path, icon;
-    QString module;  // none: for the owner
+    QString module;  // the right that it needs; empty when only the owner has it
 };
 const std::vector<QuickAction> quickActions{
     {"Enregistrer une vente", "Vendre", "Sortie de stock et marge", "/ventes", "shopping-bag", "ventes"},

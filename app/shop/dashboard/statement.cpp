@@ -69,7 +69,7 @@ QByteArray buildStatement(const Statement& statement) {
         document.add(pdfText("Aucune vente terminée sur cette période.", {.size = 10, .color = grey}));
     else
         for (PdfStrip& row : pdfTable(tableOf(statement.sales))) document.strips.push_back(std::move(row));
-    document.strips.back().followsPrevious = true;  // no total stands alone
+    document.strips.back().followsPrevious = true;  // the total never stands alone on a page
     return writePdf(document);
 }
 

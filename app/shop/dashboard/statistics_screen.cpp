@@ -50,7 +50,7 @@ struct PeriodChips {
     }
 };
 
-// Two dates, in force once they are applied.
+// Two fields for dates, which take effect only when the user applies them.
 struct OwnDaysFields {
     StatsDateRange shown;
     class State;
@@ -118,18 +118,19 @@ View statementButton(const Context& context, const StatsDateRange& days) {
 
 // --- what the service tells of them
 
-// What is loaded, or its shape while it is on its way, or why it doesn't come.
+// Shows the loaded data, or `shape` while they are loading, or why they can't be loaded.
 template <class Source, class... Key>
 View whenLoaded(Context& context, const View& shape, const auto& show, const Source& source, const Key&... key) {
     const auto& found = context.watch(source, key...);
     if (found.hasData()) return show(*found);
     const LoadState state = loadStateOf(found, "Les statistiques n’ont pas pu être chargées.");
     if (state.isLoading) return shape;
-    const auto retryAll = [context] { noteShopDataChange(context); };  // the other parts have mostly failed, too
+    // When one part has failed, the others mostly have, too.
+    const auto retryAll = [context] { noteShopDataChange(context); };
     return BorderedCard{.child = loadFailure(state.error, retryAll)};
 }
 
-// Blue, unless the shop's own colour is close to it.
+// The profit is blue, unless the shop's own colour is close to that.
 QColor profitColor(const Theme& theme) {
     const int apart = std::abs(theme.accent.hslHue() - theme.accents.sky.hslHue());
     return std::min(apart, 360 - apart) < 35 ? theme.accents.orange : theme.accents.sky;
@@ -235,7 +236,8 @@ struct FiguresList {
         const auto toneIf = [](bool isAlarming) { return isAlarming ? FigureTone::Alerte : FigureTone::Neutre; };
         const FigureTone gain = toneIf(now.benefice < 0);
         const qint64 toCollect =
-            std::max<qint64>(0, now.chiffreAffaires - now.montantEncaisse);  // or older debts came in
+            // Payments of older debts can make the difference negative.
+            std::max<qint64>(0, now.chiffreAffaires - now.montantEncaisse);
         const View dates = !now.debutPeriode
                                ? View{}
                                : Text{"Du " + readable(now.debutPeriode) + " au " + readable(now.finPeriode),
@@ -259,7 +261,7 @@ struct FiguresList {
     }
 };
 
-// Nothing where there is nothing to see.
+// Shows no chart for days without any sale.
 View dayByDay(Context& context, const StatsDateRange& days) {
     const auto& found = context.watch(salesByDayProvider, days);
     if (!found.hasData() || !hasSales(*found)) return {};

@@ -28,7 +28,7 @@ QString belowThousand(int number) {
     return hundreds == 1 ? many : many + "s";
 }
 
-// Before "mille", "cents" and "quatre-vingts" lose their "s".
+// "cents" and "quatre-vingts" lose their "s" in front of "mille".
 QString thousands(int count) {
     if (count == 1) return "mille";
     QString words = belowThousand(count);

@@ -26,7 +26,7 @@ QString badgeOf(const SocialNetwork& network) {
     return known == badges.end() ? "www" : known->second;
 }
 
-// Read from below.
+// A text that runs upwards.
 PdfCell upright(const QString& text, const PdfStyle& style) {
     const double length = pdfTextWidth(text, style);
     const PdfBlock line = pdfText(text, style)(length);
@@ -75,7 +75,7 @@ PdfPart specialities(const TemplateInvoice& form) {
     return pdfBox({.padding = {100, 6, 10, 2}}, pdfColumn(lines));
 }
 
-// With boxes to be ticked by hand.
+// The ways to pay, with boxes that are ticked by hand.
 PdfPart payment(const TemplateInvoice& form) {
     constexpr double dot = 3.5, box = 9;
     std::vector<PdfPart> lines{pdfText("MÉTHODE DE PAIEMENT", {.size = 8.5, .isBold = true})};
@@ -111,7 +111,7 @@ PdfPart field(const QString& label, const QString& value) {
                       pdfGap(3)});
 }
 
-// The address is filled in by hand.
+// The client's name and number. The address is left empty, to be filled in by hand.
 PdfPart customer(const FactureModel& invoice) {
     const ClientFacture known = invoiceCustomer(invoice).value_or(ClientFacture{});
     QStringList names = known.nom.value_or(QString{}).simplified().split(' ');

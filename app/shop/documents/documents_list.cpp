@@ -42,7 +42,7 @@ View invoiceRow(const Context& page, const FactureModel& invoice) {
                          .onTap = [page, id = invoice.id] { openInvoice(page, id); }};
 }
 
-// What isn't known yet reads "—".
+// A figure that isn't known yet reads "—".
 View totalsBand(const Listed<FactureModel>& invoices, bool isWide) {
     std::optional<double> issued, remaining, count;
     if (const auto totals = invoices.summed(invoiceTotals)) {

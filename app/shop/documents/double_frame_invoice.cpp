@@ -9,7 +9,7 @@ namespace {
 
 const QColor red{"#B71C1C"};
 
-// "Diallo_Phone Center" is known as DIALLO.
+// The first word of the shop's name: "Diallo_Phone Center" becomes DIALLO.
 QString shopWord(const FactureModel& invoice) {
     static const QRegularExpression parting{"[_\\s]"};
     return invoiceShopName(invoice).section(parting, 0, 0).toUpper();
@@ -63,7 +63,7 @@ PdfPart identity(const TemplateInvoice& form) {
 
 PdfPart customer(const FactureModel& invoice) {
     const ClientFacture known = invoiceCustomer(invoice).value_or(ClientFacture{});
-    constexpr QChar leftToRight{0x200E};  // or an Arabic name before it turns the number round
+    constexpr QChar leftToRight{0x200E};  // without this mark, an Arabic name in front reverses the number
     const QString phone = known.telephone.value_or(QString{});
     QStringList texts{known.nom.value_or(QString{}), phone.isEmpty() ? phone : leftToRight + phone};
     texts.removeAll(QString{});

@@ -17,7 +17,7 @@ namespace {
 constexpr QSize picturePixels{600, 600};
 constexpr Millis picturePatience = 4s;
 
-// The head of the shop's template, or else its logo.
+// Loads the head of the shop's template, or its logo when there is none.
 Task<QImage> loadInvoiceImage(Providers providers, FactureModel invoice) {
     if (!invoice.boutique) co_return QImage{};
     const QString head = templateText(jsonAt(invoice.boutique->modeleFacture, "image_entete"));

@@ -97,7 +97,7 @@ void addNotes(PdfDocument& document, const QString& notes) {
     }
 }
 
-// The pages of a long document tell which they are.
+// On a document of several pages, the foot tells the page's number.
 PdfPart foot(const QString& numero, int page, int pages) {
     const PdfStyle style{.size = 7, .isItalic = true, .color = captionGrey};
     PdfStyle atEnd = style;

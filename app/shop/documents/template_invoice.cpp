@@ -86,7 +86,7 @@ PdfDocument templateDocument(const TemplateInvoice& form, const Insets& margin, 
                              const PdfStyle style{.size = 7, .align = Qt::AlignRight};
                              return pdfColumn({foot, pdfText(pagePlace(numero, page, pages), style)});
                          }};
-    // Two of them never fit on one sheet.
+    // Each of these parts fills a page, since two of them never fit on one sheet.
     for (const TemplatePage& page : pagesOf(form.invoice)) document.add(layout(form, page));
     return document;
 }

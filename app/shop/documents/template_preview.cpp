@@ -16,11 +16,11 @@ namespace {
 
 constexpr double widestPage = 720;
 
-// A page on paper of some format: as a printer puts it there, whole and from the upper left corner.
+// A page on a sheet of paper. Like a printer, it puts the whole page into the upper left corner.
 struct Sheet {
     QImage page;
     QPageSize::PageSizeId format = QPageSize::A4;
-    double width = 0;  // of the page: the paper is as large as that needs
+    double width = 0;  // the width of the page; the sheet is large enough for it
 
     View build(Context& context) const {
         const QSizeF size = QSizeF{page.size()} * (width / page.width());
@@ -59,9 +59,9 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
         become(outcome);
     }
 
-    // Gives how many pages there are.
+    // Draws one page, and gives the number of pages in the document.
     Task<int> draw(QByteArray document, int page) {
-        constexpr int pixels = int(2 * widestPage);  // small letters stay sharp
+        constexpr int pixels = int(2 * widestPage);  // twice as many pixels keep small letters sharp
         const Json drawn =
             co_await ask(printingChannel, "draw", {{"document", document}, {"page", page}, {"width", pixels}});
         const auto bytes = drawn.at("pixels").get<QByteArray>();
@@ -94,7 +94,7 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
 
     View sheets() const {
         return Measured{[pages = pages_, format = format_](Context&, QSizeF room) {
-            constexpr double widestSheet = 1.1;  // there is room for either paper, so that the page keeps its size
+            constexpr double widestSheet = 1.1;  // there is room for both formats, so that the page keeps its size
             const double width = std::min(room.width() / widestSheet, widestPage);
             Column sheets{.gap = gap16, .across = Across::Center};
             for (const QImage& page : pages) sheets.children.push_back(Sheet{page, format, width});

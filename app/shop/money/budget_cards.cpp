@@ -41,7 +41,7 @@ std::function<void()> declaringBudget(const Context& context) {
 
 namespace {
 
-// On the accent, as everything in this card.
+// The switch that hides amounts. It stands on the accent colour, as everything in this card does.
 struct HideSwitch {
     bool isHidden;
     bool operator==(const HideSwitch&) const = default;
@@ -57,7 +57,7 @@ struct HideSwitch {
                 .child = Box{.width = side,
                              .height = side,
                              .child = Placed{.child = Icon{isHidden ? "eye" : "eye-off", 20, theme.onAccent}}}};
-        return Box{.padding = {0, 0, -(side - 20) / 2, 0}, .child = eye};  // in line with what is below
+        return Box{.padding = {0, 0, -(side - 20) / 2, 0}, .child = eye};  // this lines up the icon with what is below
     }
 };
 
@@ -82,7 +82,7 @@ struct GestureButton {
 };
 
 struct BudgetBreakdown {
-    std::shared_ptr<const CashBoxesModel> boxes;  // none while they are loading: their place is kept
+    std::shared_ptr<const CashBoxesModel> boxes;  // absent while they are loading, when their place is kept
     bool isHidden;
     bool operator==(const BudgetBreakdown&) const = default;
 
@@ -174,7 +174,8 @@ View BudgetSuggestionCard::build(Context& context) const {
                          Box{.padding = {0, gap8, 0, 0},
                              .child = buttonRow({{.label = "Plus tard", .look = ButtonLook::Outline, .onTap = putOff},
                                                  {.label = "Ajouter", .onTap = declaringBudget(context)}})}}}};
-    return Box{.padding = {0, gap16, 0, 0}, .child = card};  // without it there is no gap either
+    // The gap belongs to the card, so that both disappear together.
+    return Box{.padding = {0, gap16, 0, 0}, .child = card};
 }
 
 // --- the boxes
@@ -243,7 +244,7 @@ Task<void> confirmCancelExpense(Context from, ExpenseModel expense) {
 }
 
 View expenseRow(const Context& card, const ExpenseModel& expense, bool isHidden) {
-    const bool isRecorded = expense.id != 0;  // else it is just on its way
+    const bool isRecorded = expense.id != 0;  // an expense without an id is still being recorded
     const bool isLeaving = card.read(cancellationsProvider).contains(pathOf(expense));
     return keyed(
         quint64(expense.id),
@@ -268,7 +269,7 @@ View ExpensesCard::build(Context& context) const {
                            loadFailure(state.error, [context] { context.providers().invalidate(budgetProvider); })};
     TileGroup rows;
     const bool isHidden = context.watch(hideAmountsProvider);
-    context.watch(cancellationsProvider);  // for all rows
+    context.watch(cancellationsProvider);  // the rows only read this, so it is watched here for all of them
     for (const ExpenseModel& expense : budget->depenses) rows.tiles.push_back(expenseRow(context, expense, isHidden));
     if (!rows.tiles.empty()) return PageSection{heading, rows};
     const char* nothing = "Loyer, transport, repas : notez ce qui sort, votre budget le retire tout seul.";
@@ -288,14 +289,14 @@ struct FigureRow {
                               ? View{}
                               : Text{subtitle, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 2}};
         const View arrow = location.isEmpty() ? View{} : Icon{"chevron-right", 16, theme.mutedText};
-        const View row =
-            Box{.minHeight = theme.controlHeight + gap8,
-                .padding = {gap16, gap8},
-                .child = Row{
-                    .gap = gap12,
-                    .children = {Expanded{Column{.children = {Text{title, {.weight = 500, .maxLines = 1}}, note}}},
-                                 Text{amount, {.weight = 600, .maxLines = 1, .equalFigures = true}},
-                                 Box{.width = 16, .child = arrow}}}};  // the place is kept: amounts stand in one column
+        const View row = Box{
+            .minHeight = theme.controlHeight + gap8,
+            .padding = {gap16, gap8},
+            .child = Row{.gap = gap12,
+                         .children = {Expanded{Column{.children = {Text{title, {.weight = 500, .maxLines = 1}}, note}}},
+                                      Text{amount, {.weight = 600, .maxLines = 1, .equalFigures = true}},
+                                      // Its place is kept, so that all amounts stand in one column.
+                                      Box{.width = 16, .child = arrow}}}};
         if (location.isEmpty()) return row;
         return Tap{.onTap = wayTo(context, location), .radius = context.find<RowPlace>().radius, .child = row};
     }

@@ -15,7 +15,8 @@
 namespace {
 
 std::vector<Action> actionsOn(const Context& page, const Loaded<BudgetModel>& budget) {
-    const bool isDefined = budget.hasData() ? budget->defini : budget.isLoading;  // it mostly is
+    // While it loads, a budget is taken to be defined, as most are.
+    const bool isDefined = budget.hasData() ? budget->defini : budget.isLoading;
     const std::optional<qint64> declared = budget.hasData() && isDefined ? budget->montantDepart : std::nullopt;
     const auto moving = [page](CashGesture gesture) {
         return [page, gesture] { start(showCashMoveForm(page, gesture)); };
@@ -51,7 +52,7 @@ View stacked(std::vector<View> parts) {
     return Column{.gap = gap24, .across = Across::Stretch, .children = std::move(parts)};
 }
 
-// What grows stands last.
+// All cards of the page. Those that grow longer stand last.
 struct BudgetCards {
     bool operator==(const BudgetCards&) const = default;
     View build(Context&) const {
@@ -90,7 +91,7 @@ class BudgetScreen::State : public ViewState<BudgetScreen> {
         providers().invalidate(moneyHistoryProvider, Nothing{});
     }
 
-    // In a wide window every other action stands beside what it changes.
+    // In a wide window only two actions stand at the top. Each of the others stands beside what it changes.
     View build(Context& context) override {
         const std::vector<Action> actions = actionsOn(context, context.watch(budgetProvider));
         if (!isWideLayout(context)) return FloatingActions{NarrowBudget{}, actions};

@@ -38,7 +38,7 @@ Task<void> confirmCancelMovement(Context from, qint64 box, CashMovementModel mov
                          "Mouvement annulé.");
 }
 
-// The page closes with true: whoever opened it tells that the box is gone.
+// The page closes with true, so that whoever opened it tells the user that the box is closed.
 Task<void> confirmClose(Context page, CashBoxModel box) {
     const bool isSure = co_await showConfirmDialog(
         page, {.title = "Fermer « " + box.nom + " » ?",
@@ -92,7 +92,7 @@ View balanceCard(const Context& page, const CashBoxModel& box, bool isHidden) {
                             .lineHeight = 1.3,
                             .shrinks = true};
     const auto gesture = [&](const char* label, const char* icon, ButtonLook look, CashGesture gesture) {
-        // In a narrow window the labels need the room.
+        // In a narrow window the buttons have no icons, since the labels need the room.
         return AppButton{
             .label = label, .look = look, .icon = theme.isTouch ? "" : icon, .onTap = [page, gesture, id = box.id] {
                 start(showCashMoveForm(page, gesture, id));
@@ -135,7 +135,7 @@ struct CashBoxScreen {
             return recordWhileLoading("Caisse", loadStateOf(file, "La caisse n’a pas pu être chargée."),
                                       [context, id = id] { context.providers().invalidate(cashBoxProvider, id); });
         const bool isHidden = context.watch(hideAmountsProvider);
-        context.watch(cancellationsProvider);  // for all lines
+        context.watch(cancellationsProvider);  // the lines only read this, so it is watched here for all of them
         MoneyByDay days;
         for (const CashMovementModel& movement : file->lignes)
             days.lines.push_back(lineOf(context, id, movement, isHidden));

@@ -21,7 +21,7 @@ namespace {
 
 QString refusalOf(const FormNumber& amount) { return amount.number() > 0 ? "" : "Indiquez le montant."; }
 
-// What for, with the usual reasons to tap below.
+// A field for the reason. The usual reasons stand below it and can be tapped.
 struct ReasonField {
     QString label, hint;
     FormText reason;
@@ -63,7 +63,8 @@ class BudgetForm::State : public ViewState<BudgetForm> {
     Task<void> save() {
         const std::optional<qint64> amount = amount_.number();
         if (!form_.accepts({{amount_, amount ? "" : "Indiquez un montant."}})) co_return;
-        // Declared once more it would be counted from today on, without what was earned and spent since.
+        // A budget that is declared again is counted from today on, without what was earned and spent before. So the
+        // same amount isn't sent.
         if (amount == view().amount) co_return closeOverlay(context());
         if (co_await form_.save([this, amount] { return setBudget(providers(), *amount); }) && isShown())
             closeOverlay(context(), true);

@@ -51,7 +51,7 @@ bool isBeingCancelled(const Context& page, const PaiementModel& payment) {
 
 // --- what is shown
 
-// A wide window also finds what stands in its column of origins.
+// A wide window has a column for origins, so the search looks there, too.
 Payments paymentsMatching(const QString& search, const Payments& payments, bool isWide) {
     const QString wanted = searchForm(search.trimmed());
     if (wanted.isEmpty()) return payments;
@@ -65,7 +65,7 @@ Payments paymentsMatching(const QString& search, const Payments& payments, bool 
     return found;
 }
 
-// What isn't known yet reads "—".
+// A figure that isn't known yet reads "—".
 View totals(const std::optional<JournalTotals>& known, bool isWide) {
     const auto [incoming, outgoing] = known.value_or(JournalTotals{});
     const qint64 balance = incoming - outgoing;
@@ -181,7 +181,7 @@ View CashJournalScreen::build(Context& context) const {
     const bool isWide = isWideLayout(context);
     const auto direction = chosenIn(context, journalDirectionProvider),
                search = chosenIn(context, journalSearchProvider);
-    context.watch(cancelledNowProvider);  // for all rows
+    context.watch(cancelledNowProvider);  // the rows only read this, so it is watched here for all of them
     const auto found = [isWide](const QString& search, const Payments& payments) {
         return paymentsMatching(search, payments, isWide);
     };

@@ -50,7 +50,7 @@ struct ClientIdentityCard {
 
 struct ClientDebtRow {
     DetteModel debt;
-    std::function<void()> onSettle;  // none for who may not
+    std::function<void()> onSettle;  // absent when this user may not settle debts
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);

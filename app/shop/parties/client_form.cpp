@@ -10,7 +10,7 @@
 namespace {
 
 struct ClientForm {
-    std::optional<qint64> id = {};  // of the client to change
+    std::optional<qint64> id = {};  // known when a client is changed
     ClientEntry entry = {};
     class State;
 };

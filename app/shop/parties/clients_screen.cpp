@@ -22,7 +22,7 @@ Task<void> addClient(Context page) {
     if (client) showToast(page, {client->nom + " enregistré."});
 }
 
-// What isn't known yet reads "—".
+// A figure that isn't known yet reads "—".
 View figuresOf(const Listed<ClientModel>& clients, bool isWide) {
     std::optional<double> count, bought;
     if (clients.records) {

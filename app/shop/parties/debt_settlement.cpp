@@ -14,7 +14,7 @@
 
 namespace {
 
-// Starts from what is owed now, and follows it while the payment is typed.
+// The sheet loads what is owed now, and follows it while the payment is typed.
 struct SettlementSheet {
     DetteModel known;
     class State;

@@ -32,7 +32,7 @@ ChipRow filterChips(const Context& context, const DebtFilters& now, bool isWide)
     const auto ofType = [&](const char* label, const QString& type) {
         return filterChip(context, label, look, now.type == type, {type, now.state});
     };
-    // Tapped again, it shows all of them again.
+    // A second tap on a chip takes its filter off again.
     const auto ofState = [&](const char* label, EtatDette state) {
         const bool isSelected = now.state == state;
         return filterChip(context, label, isWide ? ChipLook::OutlinedFilter : look, isSelected,
@@ -48,7 +48,7 @@ ChipRow filterChips(const Context& context, const DebtFilters& now, bool isWide)
 
 // --- balances
 
-// What isn't known yet reads "—".
+// A figure that isn't known yet reads "—".
 struct Balances {
     std::optional<double> receivable, receivables, owed, owedOnes;
 };

@@ -36,7 +36,7 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
         popPage(context(), true);
     }
 
-    // Who went on to another page meanwhile doesn't see what the form says.
+    // Tells a failure in a notice when the user has gone on to another page and can't see the form.
     void tellElsewhere() {
         if (!isUppermost(context()))
             showToast(

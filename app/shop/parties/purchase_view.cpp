@@ -92,12 +92,12 @@ struct PurchaseView {
 class PurchaseView::State final : public ViewState<PurchaseView> {
     void closed() override { pause_.stop(); }
 
-    // The numbers of one line's devices.
+    // The numbers that are typed for the devices of one line.
     struct Numbers {
         TextControl next;
         DeviceCode code = DeviceCode::Imei;
         QStringList taken;
-        QString refusal;  // of the next one
+        QString refusal;  // why the next number is refused
         bool areSerial() const { return code == DeviceCode::SerialNumber; }
     };
 
@@ -108,7 +108,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     bool isMissingNumbers(const LigneAchat& line) {
         return isTracked(line) && numbers_[line.id].taken.size() < line.quantite;
     }
-    // A purchase doesn't tell what its devices are.
+    // A purchase doesn't tell whether its devices are tablets, so the catalogue is asked.
     bool isOfTablets(const LigneAchat& line) const {
         return line.produit && catalogue_ && std::ranges::any_of(*catalogue_, [&line](const ProduitModel& model) {
                    return model.id == line.produit->id && isTablet(model);
@@ -123,7 +123,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             std::ranges::find_if(lines, [this](const LigneAchat& line) { return isMissingNumbers(line); });
         return first == lines.end() ? nullptr : &*first;
     }
-    // The one that was filled last comes first.
+    // Finds the line that gets the next number. The one that was filled last comes first.
     const LigneAchat* lineToFill() {
         const LigneAchat* last = lineWith(lastLine_);
         return last && isMissingNumbers(*last) ? last : firstToFill();
@@ -151,7 +151,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         }
     }
 
-    // Whose model a phone is, where several wait for numbers; 0 when nobody knows.
+    // When several lines wait for numbers, finds the one with the phone's model. Gives 0 when nobody knows the model.
     Task<qint64> lineOf(QString imei) {
         constexpr Millis patience = 5s;
         const auto isWaiting = [this](const LigneAchat& line) { return isMissingNumbers(line); };
@@ -173,7 +173,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         co_return 0;
     }
 
-    // A scan gun goes on to Enter, and maybe to more digits.
+    // A scan gun may still send more digits and Enter, so the number is taken only after a pause.
     void numberTyped(qint64 line) {
         constexpr Millis untilGunIsDone = 80ms;
         constexpr int whole = 15;
@@ -191,7 +191,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         if (line && !numbers.isEmpty()) take(*line, numbers);
     }
 
-    // The first one that is refused stays, to be put right.
+    // Adds the numbers to the line. The first one that is refused stays in the field, so that it can be corrected.
     void take(const LigneAchat& line, const QStringList& numbers) {
         Numbers& own = numbers_[line.id];
         lastLine_ = line.id;
@@ -211,7 +211,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         own.refusal = refusals.join('\n');
         const LigneAchat* next = lineToFill();
         next ? numbers_[next->id].next.focus() : paid_.focus();
-        if (!refusals.isEmpty()) own.next.selectAll();  // the next scan takes its place
+        if (!refusals.isEmpty()) own.next.selectAll();  // the next scan replaces it
         rebuild();
     }
 
@@ -278,7 +278,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             (co_await form_.save([this, work] { return notingDoubts(work, purchase_.statut); })).has_value();
         if (!isShown()) co_return;
         if (isDone) co_return closePurchasePage(context(), outcome);
-        providers().invalidate(purchaseProvider, view().id);  // somebody else may have changed it
+        providers().invalidate(purchaseProvider, view().id);  // the list may have told only a part of the purchase
     }
 
     Task<AchatModel> notingDoubts(std::function<Task<AchatModel>()> work, QString state) {
@@ -407,7 +407,8 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     View summary() {
-        const bool isErrorOld = !doubtedIn_.isEmpty() && doubtedIn_ != purchase_.statut;  // it has arrived
+        // The change in doubt has arrived.
+        const bool isErrorOld = !doubtedIn_.isEmpty() && doubtedIn_ != purchase_.statut;
         forgetEntry(context());
         return TitledSection{.title = "Achat",
                              .body = PurchaseBody{{subject(purchase_), figures(purchase_), goods(purchase_),
@@ -416,11 +417,11 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                                                   form_.isSaving()}};
     }
 
-    AchatModel purchase_;  // as it is shown
+    AchatModel purchase_;  // the purchase that is shown now
     std::shared_ptr<const std::vector<ProduitModel>> catalogue_;
-    std::map<qint64, Numbers> numbers_;  // by line
+    std::map<qint64, Numbers> numbers_;  // by the line's identifier
     qint64 lastLine_ = 0;
-    QStringList scans_;  // not with a line yet
+    QStringList scans_;  // scanned numbers that have no line yet
     Timer pause_;
     QString doubtedIn_;  // the state of the purchase when nobody could tell what became of a change
     FormState form_{[this] { rebuild(); }};

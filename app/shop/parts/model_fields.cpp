@@ -38,13 +38,13 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         typing_ = view().number.listen([this] { numberChanged(); });
         numberChanged();
     }
-    void closed() override { typing_ = {}; }  // the number may be on in another field
+    void closed() override { typing_ = {}; }  // the number may live on in another field
 
     QString number() const { return scannedDeviceNumber(view().number.text()); }
     bool isAnswered() const { return !isBusy_ && number() == asked_; }
 
-    // A scan types its number, takes it back and puts it in: one answer does for both. After a failure it is asked
-    // again.
+    // A scan first types its number, then takes it back and puts it in as a whole. The service is asked only once for
+    // both, but again after a failure.
     void numberChanged() {
         const QString typed = number();
         if (!isBusy_ && !known_ && typed != asked_) asked_.reset();
@@ -75,7 +75,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         } catch (const JsonFailure&) {
             note = "Le modèle n’a pas pu être reconnu : choisissez-le ci-dessous.";
         }
-        if (!isShown() || asked_ != typed) co_return;  // another number has come
+        if (!isShown() || asked_ != typed) co_return;  // another number was typed meanwhile
         isBusy_ = false;
         if (refusal.isEmpty()) known_ = std::move(known);
         tell(refusal, note);
@@ -88,7 +88,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         if (known_->variantes.empty() && known_->capacites.empty()) start(add({}));
     }
 
-    // The model is new to the catalogue.
+    // Adds the recognised model to the catalogue, which doesn't have it yet.
     Task<void> add(Storage storage) {
         if (isAdding_) co_return;
         isAdding_ = true;
@@ -104,7 +104,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         }
         isAdding_ = false;
         if (!isShown()) co_return;
-        if (asked_ != asked) {  // another number has come, of another model perhaps
+        if (asked_ != asked) {  // another number was typed meanwhile, perhaps of another model
             rebuild();
             if (isAnswered()) settleWithoutChoice();
             co_return;
@@ -213,7 +213,7 @@ Task<void> chooseModel(Context from, ModelPickerField field) {
     const auto& catalogue = from.read(catalogueProvider, QString{});
     if (catalogue.hasData())
         picker.options = modelsFor(field, *catalogue);
-    else  // whoever is quick needn't wait for it to type
+    else  // the user can search before the catalogue is loaded
         picker.search = [providers = from.providers(), field](QString typed) {
             return findModels(providers, field, typed);
         };

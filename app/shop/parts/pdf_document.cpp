@@ -13,10 +13,10 @@
 
 namespace {
 
-constexpr int textScale = 16;  // texts are laid out that much larger: fonts measure whole pixels
+constexpr int textScale = 16;  // fonts are measured in whole pixels, so texts are laid out this much larger
 
-// Shaped, the face swaps hyphens and brackets among capitals and figures for variants that nobody can search or copy.
-// Only scripts whose letters join can't do without.
+// Shaping replaces hyphens and brackets between capitals and figures by variants that can't be searched or copied. So
+// only scripts that need it are shaped, whose letters join.
 bool needsShaping(const QString& text) {
     return std::ranges::any_of(text, [](QChar letter) { return letter.script() > QChar::Script_Cyrillic; });
 }
@@ -52,7 +52,8 @@ std::unique_ptr<QTextLayout> textOf(const std::vector<PdfRun>& runs) {
     return layout;
 }
 
-// Gives the height. What is too wide for its line goes beyond it on the side where there is room.
+// Breaks the text into lines and gives its height. A word that is too wide for its line goes beyond it on the side
+// where there is room.
 double breakLines(QTextLayout& layout, double width, Qt::Alignment align) {
     double height = 0;
     layout.beginLayout();
@@ -91,7 +92,7 @@ struct PlacedBlock {
     QPointF topLeft;
 };
 
-// Blocks that are drawn as one.
+// Makes one block of several.
 PdfBlock together(std::vector<PlacedBlock> blocks, double height) {
     return {height, [blocks = std::move(blocks)](QPainter& painter, QPointF topLeft) {
                 for (const PlacedBlock& each : blocks) each.block.draw(painter, topLeft + each.topLeft);
@@ -131,7 +132,7 @@ PdfPart pdfParagraph(std::vector<PdfRun> runs) {
 }
 
 double pdfTextWidth(const QString& text, const PdfStyle& style) {
-    constexpr double rounding = 0.5;  // or its last word would go to a second line
+    constexpr double rounding = 0.5;  // without it the last word might go to a second line
     const auto layout = textOf({{text, style}});
     breakLines(*layout, 1e6, Qt::AlignLeft);
     return layout->lineAt(0).naturalTextWidth() / textScale + rounding;
@@ -205,7 +206,7 @@ PdfPart pdfColumn(std::vector<PdfPart> parts) {
 
 namespace {
 
-// Neighbouring rows draw the line between them twice, in the same place.
+// Each row draws all its borders. Two neighbours draw the line between them in the same place.
 PdfPart tableRow(const PdfTable& table, const QStringList& texts, PdfStyle style, const QColor& fill) {
     constexpr double padding = 5;
     std::vector<PdfCell> cells;
@@ -271,7 +272,7 @@ std::vector<PdfBlock> pagesOf(const PdfDocument& document, QSizeF room) {
     for (size_t i = 0; i < strips.size(); ++i) {
         page.push_back(fitted(strips[i].part, room));
         if (page.size() == 1 || heightOf(page) <= room.height()) continue;
-        size_t moved = 1;  // to the next page
+        size_t moved = 1;  // the number of strips that go to the next page
         const auto last = [&page](size_t count) { return page.end() - ptrdiff_t(count); };
         while (strips[i + 1 - moved].followsPrevious && moved + 2 < page.size() &&
                heightOf({last(moved + 1), page.end()}) <= room.height())
@@ -289,7 +290,8 @@ std::vector<PdfBlock> pagesOf(const PdfDocument& document, QSizeF room) {
 
 namespace {
 
-// Made again, a document is the same to the last byte: whoever shares it twice finds one file.
+// Takes out the time at which the PDF was made. The same document then always has the same bytes, and sharing it twice
+// leaves one file.
 void blankCreationDate(QByteArray& pdf) {
     const qsizetype start = pdf.indexOf("/CreationDate"), length = pdf.indexOf('\n', start) - start;
     if (start >= 0 && length > 0) pdf.replace(start, length, QByteArray(length, ' '));

@@ -4,7 +4,7 @@
 
 namespace {
 
-// The line that a further unit of the product joins, if there is one.
+// Finds the line that a further unit of the product joins. There may be none.
 BasketLine* lineToGrow(BasketLines& lines, const ProduitModel& product, auto takesIt) {
     const auto line = std::ranges::find_if(lines, [&](const BasketLine& line) {
         return line.product.id == product.id && !line.offStock && takesIt(line);
@@ -56,7 +56,7 @@ void addUntrackedProduct(BasketLines& lines, const ProduitModel& product, const 
 
 namespace {
 
-// Gives it to a unit that has none yet, or none that can be right.
+// Gives the number to a unit that has none yet, or whose number can't be right.
 bool nameUnit(BasketLines& lines, const QString& number, auto isMeant) {
     for (BasketLine& line : lines) {
         if (!line.product.suiviImei || line.offStock || !isMeant(line)) continue;
@@ -91,7 +91,7 @@ void addScannedDevice(BasketLines& lines, const StockDeviceMatch& device, const 
 
 void addPickedDevices(BasketLines& lines, const ProduitModel& product, const std::vector<AppareilModel>& picked,
                       const UsualPrices& prices) {
-    std::vector<std::pair<std::optional<qint64>, QStringList>> groups;  // by price
+    std::vector<std::pair<std::optional<qint64>, QStringList>> groups;  // the devices' numbers by price
     for (const AppareilModel& device : picked) {
         if (!device.hasImei()) continue;
         auto group = std::ranges::find(groups, device.prixVente, [](const auto& each) { return each.first; });
@@ -161,7 +161,7 @@ Task<qint64> availableInAll(Providers providers, std::vector<StockModel> depots,
 
 }  // namespace
 
-// The list that is shown may be old, and of one depot among several: it only tells where to look.
+// The loaded stock may be old, and comes from only one depot. So it only tells which articles have to be looked up.
 Task<QString> missingPieces(Providers providers, BasketLines lines) {
     const auto& stock = providers.read(stockToSellProvider);
     const auto& depots = providers.read(stocksProvider);
@@ -180,7 +180,7 @@ Task<QString> missingPieces(Providers providers, BasketLines lines) {
         qint64 available = wanted;
         try {
             available = co_await availableInAll(providers, everywhere, product);
-        } catch (const std::exception&) {  // the service will tell
+        } catch (const std::exception&) {  // when this look-up fails, the service still refuses what is missing
         }
         if (wanted > available)
             co_return formatProductLabel(product) +

@@ -22,7 +22,7 @@ Fields CashBoxesModel::fields() const {
              {"caisses", caisses}}};
 }
 
-// Without a budget the stock is no part of what there is.
+// The stock is part of the total only when a budget is declared.
 qint64 CashBoxesModel::money() const { return coffre.value_or(0) - (budgetDefini ? valeurStock : 0); }
 
 qint64 CashBoxesModel::profit() const {
@@ -108,8 +108,8 @@ const PagedList<PageModel<MoneyLineModel>, Nothing> moneyHistoryProvider =
 
 // --- Changes that a look at the record tells
 
-// The same amount once more starts the count anew, and nothing would tell whether that has arrived. Sent again it does
-// no harm.
+// Declaring the same amount again starts the count anew, and nothing would tell afterwards whether that has arrived.
+// But it does no harm to send it twice.
 Task<void> setBudget(Providers providers, qint64 amount) {
     const auto* shown = providers.known(budgetProvider);
     const bool isTold = shown && shown->hasData() && (*shown)->montantDepart != amount;
@@ -153,7 +153,7 @@ Task<void> closeCashBox(Providers providers, qint64 id) {
 
 namespace {
 
-// What is on the screen tells it before it is loaded again, whether or not it can be.
+// Shows the moved money at once, whether or not the boxes can be loaded again.
 void showMoved(const Providers& providers, qint64 box, qint64 amount) {
     showChange(providers, cashBoxesProvider, {}, [&](CashBoxesModel& boxes) {
         const auto shown = std::ranges::find(boxes.caisses, box, &CashBoxModel::id);
@@ -240,7 +240,7 @@ namespace {
 struct Moved {
     qint64 id = 0;
     CashMovementModel line = {};
-    bool hasArrived = false;  // a transfer, in the box it was meant for
+    bool hasArrived = false;  // true when a transfer is seen in the box that it was meant for
     QString answer = "C’est fait.";
 };
 
@@ -250,8 +250,8 @@ bool isMeant(const CashMove& typed, const CashMovementModel& line) {
            line.isTransfer() == (typed.gesture == CashGesture::transferer);
 }
 
-// Where the owner gave no reason the service writes something, which another device's reason may look like. A transfer
-// is known by both its boxes all the same.
+// Without a typed reason the service writes its own, so the reason proves little. A transfer can still be recognised by
+// its two boxes.
 Likeness likeness(const CashMove& typed, const Moved& found) {
     if (!isMeant(typed, found.line)) return Likeness::None;
     const bool isSameReason = found.line.libelle == typed.reason;
@@ -266,7 +266,7 @@ bool areOneTransfer(const CashMovementModel& out, const CashMovementModel& in) {
     return in.isTransfer() && in.montant == -out.montant && areTogether;
 }
 
-// The owner's own, which have identifiers of one kind.
+// Only the movements that the owner has made are looked at, since their identifiers can be compared.
 Task<std::vector<Moved>> latestMoves(Providers providers, CashMove typed) {
     const CashBoxFile box = co_await ApiClient{providers}.getFresh<CashBoxFile>(pathOf(typed.box));
     std::vector<Moved> moves;

@@ -15,7 +15,8 @@ Task<PageModel<ClientModel>> fetchClientsPage(Providers providers, QString searc
 
 QString dialledPart(QString phone) { return phone.remove(QRegularExpression{"[^0-9+]"}); }
 
-// A new client is told by what there is; a changed one by everything, so that an emptied field is emptied there too.
+// For a new client only filled fields are sent. For a changed one all are sent, so that an emptied field is emptied at
+// the service, too.
 Json bodyOf(const ClientEntry& entry, bool isNew) {
     const std::pair<const char*, QString> texts[]{{"nom", entry.name.trimmed()},
                                                   {"telephone", dialledPart(entry.phone)},

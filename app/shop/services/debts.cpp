@@ -207,7 +207,8 @@ namespace {
 Task<void> change(Providers providers, qint64 id, QString verb, Json body,
                   std::function<bool(const DetteModel& now)> isDone) {
     const auto isDoneIn = [isDone](const Json& told) {
-        return told.contains("statut") && isDone(readRecord<DetteModel>(told));  // else once more does no harm
+        // Without a state in the answer it is sent again, which does no harm.
+        return told.contains("statut") && isDone(readRecord<DetteModel>(told));
     };
     return changeOnce(providers, {"POST", pathOf(id) + verb, body}, nowAt<Json>(providers, pathOf(id), isDoneIn));
 }
@@ -270,7 +271,7 @@ Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest p
                  {"mode", codeOf(payment.method)},
                  {"date_paiement", dayAtService(providers, payment.date)}};
     if (payment.isInBudget) body["dans_le_budget"] = *payment.isInBudget;
-    const auto file = std::make_shared<DebtFile>();  // as it was read or answered last
+    const auto file = std::make_shared<DebtFile>();  // the debt as the service last told it
     co_await settleOnce(providers, {.place = pathOf(shown.id) + "/regler",
                                     .payment = payment,
                                     .paidBefore = shown.montantPaye,

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr Millis pdfPatience = 2s;  // the program draws one meanwhile, and a client is waiting
+constexpr Millis pdfPatience = 2s;  // the client is waiting, and the program can draw the document itself
 
 QString pathOf(qint64 id) { return QString{"/factures/%1"}.arg(id); }
 
@@ -19,7 +19,7 @@ Task<PageModel<FactureModel>> fetchInvoicesPage(Providers providers, InvoiceFilt
 
 // --- A document whose answer was lost
 
-// Documents don't name their sale.
+// Documents don't name their sale, so the goods and the client are compared.
 Likeness likeness(const VenteModel& sale, const FactureModel& found) {
     const auto idOf = [](const auto& party) { return party ? party->id : 0; };
     if (found.total != sale.totalVente || idOf(found.client) != idOf(sale.client)) return Likeness::None;
@@ -63,7 +63,8 @@ Task<FactureModel> documentFromSale(Providers providers, VenteModel sale, QStrin
                                      .body = {{"type", type}},
                                      .likeness = [=](const FactureModel& found) { return likeness(sale, found); },
                                      .text = described,
-                                     .begun = sale.saleDate(),  // one lost earlier is the one that is wanted
+                                     // A document whose answer was lost earlier is the one that is wanted.
+                                     .begun = sale.saleDate(),
                                      .listedAt = "/factures",
                                      .query = {{"type", type}},
                                      .place = path + '/' + type});
@@ -73,7 +74,7 @@ Task<void> deleteInvoice(Providers providers, qint64 id) {
     try {
         co_await ApiClient{providers}.deleteJson(pathOf(id));
     } catch (const ApiException& failure) {
-        if (failure.statusCode != 404) throw;  // gone is gone, as after an answer that was lost
+        if (failure.statusCode != 404) throw;  // an earlier attempt may have deleted it although its answer was lost
     }
 }
 

@@ -27,7 +27,7 @@ Task<VerificationImeiModel> checkImei(Providers providers, QString number) {
 
 namespace {
 
-// Why a phone that is the shop's can't be sold; empty when it is nobody's or somebody else's.
+// Tells why a phone of the shop's own can't be sold. The text is empty for a phone that isn't the shop's.
 QString whyNotForSale(const VerificationImeiModel& known) {
     if (!known.detenteur) return {};
     if (known.statut == u"sav") return "Ce téléphone est en réparation : remettez-le en stock avant de le vendre.";
@@ -53,7 +53,8 @@ Task<PhoneForSale> findPhoneForSale(Providers providers, QString number) {
 
 namespace {
 
-// Of a whole box that is typed or scanned two numbers are asked for at a time: the line is there for others, too.
+// When a whole box of phones is scanned, only two numbers are looked up at a time, so that the line stays free for
+// other requests.
 class Turns {
 public:
     Task<void> begin() {
@@ -119,10 +120,11 @@ const Loader<PageModel<ParkDevice>, QString> imeiRegisterProvider{[](Ref ref, QS
 
 namespace {
 
-constexpr qsizetype modelDigits = 8;  // at the head of an IMEI
+constexpr qsizetype modelDigits = 8;  // the digits at the head of an IMEI that tell the model
 constexpr size_t mostModels = 400;
 
-// What the service told of models, by their digits, the oldest first. It is kept on disk; without a file there is none.
+// The models that the service has told, by the digits that stand for them, the oldest first. They are also kept in a
+// file.
 class KnownModels {
 public:
     KnownModels() { thread_.setMaxThreadCount(1); }
@@ -170,7 +172,7 @@ Task<Json> askForModel(Providers providers, std::shared_ptr<KnownModels> known, 
 Task<void> learnModel(Providers providers, std::shared_ptr<KnownModels> known, QString imei) {
     try {
         co_await askForModel(providers, known, imei);
-    } catch (const std::exception&) {  // what is known is good enough
+    } catch (const std::exception&) {  // the known model is good enough
     }
 }
 
@@ -182,6 +184,6 @@ Task<TacRecognition> recogniseModel(Providers providers, QString imei) {
     if (model.is_null())
         model = co_await askForModel(providers, known, imei);
     else
-        start(learnModel(providers, known, imei));  // for the next time
+        start(learnModel(providers, known, imei));  // the answer is kept for the next time
     co_return readTacRecognition(model);
 }

@@ -142,7 +142,7 @@ Task<void> collectOnSale(Providers providers, VenteModel shown, SettlementReques
 }
 
 Task<std::optional<ModePaiement>> methodPaidWith(Providers providers, VenteModel sale) {
-    constexpr qint64 mostPages = 10;  // of a journal that begins with today
+    constexpr qint64 mostPages = 10;  // the journal begins with today, and older payments aren't worth more requests
     const std::optional<DateTime> sold = sale.saleDate();
     const auto isOfSale = [&sale](const PaiementModel& payment) {
         return payment.venteId == sale.id && !payment.detteId && !payment.isCancelled();

@@ -60,14 +60,14 @@ qint64 NewPurchase::total() const {
 namespace {
 
 Likeness likeness(const NewPurchase& typed, const AchatModel& found) {
-    using Goods = std::multiset<std::tuple<qint64, qint64, qint64>>;  // whatever their order
+    using Goods = std::multiset<std::tuple<qint64, qint64, qint64>>;  // a multiset compares the goods in any order
     Goods typedGoods, foundGoods;
     for (const NewPurchase::Line& line : typed.lines) typedGoods.insert({line.product.id, line.quantity, line.price});
     for (const LigneAchat& line : found.articles)
         foundGoods.insert({line.produit ? line.produit->id : 0, line.quantite, line.prixUnitaire});
     const bool isCancelled = !found.isPending() && !found.isValidated();
     if (isCancelled || typedGoods != foundGoods) return Likeness::None;
-    // The service may write the supplier's name as it knows it.
+    // The service may write the supplier's name in its own way.
     const bool isSameSupplier =
         searchForm(found.fournisseur.value_or(QString{})) == searchForm(typed.supplier.trimmed());
     return isSameSupplier ? Likeness::Full : Likeness::Some;
@@ -96,7 +96,8 @@ Task<AchatModel> createPurchase(Providers providers, NewPurchase purchase) {
                     .likeness = [=](const AchatModel& found) { return likeness(purchase, found); },
                     .text = described,
                     .begun = purchase.begun});
-    // The next thing to do is to validate it: the list doesn't move then any more.
+    // The user mostly validates the purchase next. It is shown at once, so that the list doesn't move under the pointer
+    // then.
     if (const QString state = providers.read(purchaseStateProvider); state.isEmpty() || state == created.statut)
         showAdded(providers, purchasesListProvider, state, created);
     co_return AchatModel{created};
@@ -108,7 +109,7 @@ namespace {
 
 struct Change {
     AchatModel purchase;
-    Json sent;  // by the attempt that arrived
+    Json sent;  // the body of the attempt that arrived
 };
 
 Task<Change> sendChange(Providers providers, QString path, Json body) {
@@ -140,7 +141,7 @@ Task<AchatModel> validatePurchase(Providers providers, qint64 id, ReceivedGoods 
     for (const auto& [line, numbers] : received.numbers)
         if (!numbers.isEmpty()) body["imeis"][std::to_string(line)] = numbers;
     const auto [validated, sent] = co_await bringTo(providers, id, "valide", "/valider", body);
-    // An earlier attempt, or another device, may have told something else.
+    // An earlier attempt or another device may have validated the purchase with other values.
     if (sent != body || validated.montantPaye != received.paid.value_or(0))
         throw ApiException{"Cet achat était déjà validé, avec " + formatMoney(validated.montantPaye) +
                                " payés. Le reste se règle dans les dettes, un numéro se corrige dans le stock.",

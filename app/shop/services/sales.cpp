@@ -55,9 +55,9 @@ const Loader<VenteModel, qint64> saleDetailProvider{
 
 namespace {
 
-// The goods of a sale, whatever their order.
+// The goods of a sale, which can be compared in any order.
 struct Goods {
-    std::map<qint64, qint64> units;  // by product
+    std::map<qint64, qint64> units;  // the quantity of each product
     std::multiset<std::tuple<qint64, qint64, bool, std::optional<qint64>, QStringList>> lines;
 
     void add(qint64 product, const auto& line, bool isOffStock, std::optional<qint64> price) {
@@ -84,7 +84,8 @@ Likeness likeness(const SaleRequest& sent, const VenteModel& found) {
                         sent.tauxTva.value_or(0) == found.tauxTva.value_or(0);
     if (!isSame) return Likeness::Some;
     const auto hasNumbers = [](const SaleRequestLine& line) { return !line.imeis.isEmpty(); };
-    return std::ranges::any_of(sent.lignes, hasNumbers) ? Likeness::Full : Likeness::Twin;  // a device is sold once
+    // A device is sold only once, so its number proves that this is the sale.
+    return std::ranges::any_of(sent.lignes, hasNumbers) ? Likeness::Full : Likeness::Twin;
 }
 
 QString described(const VenteModel& sale) {
@@ -99,7 +100,7 @@ RecordWrite<VenteModel> newSale(SaleRequest request) {
             .text = described};
 }
 
-// The sale as it is now; nothing when it is there no more.
+// Loads the sale as it is now. Gives nothing when it is cancelled or deleted.
 Task<std::optional<VenteModel>> standingSale(Providers providers, qint64 id) {
     constexpr int notFound = 404;
     try {
@@ -111,7 +112,8 @@ Task<std::optional<VenteModel>> standingSale(Providers providers, qint64 id) {
     co_return std::optional<VenteModel>{};
 }
 
-// What took the place of a sale: nothing while that one stands. It bears the old date, so it may be far down the list.
+// Finds the sale that replaced a corrected one. There is none while the old sale stands. The new one has the old date,
+// so it may be far down the list.
 Task<std::vector<VenteModel>> successorOf(Providers providers, VenteModel corrected, SaleRequest request) {
     if (co_await standingSale(providers, corrected.id)) co_return std::vector<VenteModel>{};
     const auto date = corrected.saleDate();
@@ -132,11 +134,12 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
     RecordWrite<VenteModel> write = newSale(sale.request);
     write.begun = sale.begun;
     const auto hasNumbers = [](const SaleRequestLine& line) { return !line.imeis.isEmpty(); };
-    if (std::ranges::any_of(sale.request.lignes, hasNumbers)) write.preparedFor = 1h;  // a device is sold only once
+    // A sale with numbers can be recognised even much later.
+    if (std::ranges::any_of(sale.request.lignes, hasNumbers)) write.preparedFor = 1h;
     if (const auto& corrected = sale.corrected) {
         write.path = pathOf(corrected->id) + "/modifier";
         write.latest = [=] { return successorOf(providers, *sale.corrected, sale.request); };
-        write.likeness = [](const VenteModel&) { return Likeness::Full; };  // only one can take its place
+        write.likeness = [](const VenteModel&) { return Likeness::Full; };  // only one sale can replace the old one
         write.latestBefore = corrected->id;
     }
     const VenteModel recorded = co_await recordOnce<VenteModel>(providers, std::move(write));
@@ -150,7 +153,7 @@ namespace {
 
 Task<bool> isGone(Providers providers, qint64 id) { co_return !co_await standingSale(providers, id); }
 
-// What is no longer owed needs no reminder.
+// Removes the debt's reminder, since nothing is owed any more.
 Task<void> forgetReminder(Task<std::optional<DetteModel>> found) {
     std::optional<DetteModel> debt = co_await found;
     if (!debt) co_return;
@@ -162,7 +165,8 @@ Task<void> forgetReminder(Task<std::optional<DetteModel>> found) {
 
 Task<VenteModel> cancelSale(Providers providers, VenteModel sale) {
     std::optional<Task<std::optional<DetteModel>>> debt;
-    if (sale.amountDue() > 0) debt = findReceivableOfSale(providers, sale.id);  // it can't be found afterwards
+    // The debt can't be found after the cancellation.
+    if (sale.amountDue() > 0) debt = findReceivableOfSale(providers, sale.id);
     co_await changeOnce(providers, {"POST", pathOf(sale.id) + "/annuler"}, [=] { return isGone(providers, sale.id); });
     if (debt) start(forgetReminder(*std::move(debt)), "Rappel d’échéance non retiré : ");
     sale.statut = "annulee";

@@ -67,7 +67,7 @@ const Loader<ModelReport, QDate> modelReportProvider{[](Ref ref, QDate since) {
 
 namespace {
 
-// Older answers would be printed without a word that they are old.
+// Old answers from the cache aren't taken, since the printed statement wouldn't tell that they are old.
 Task<PageModel<StatementSale>> fetchStatementPage(Providers providers, StatsDateRange days, qint64 page) {
     const Json query = {{"statut", "terminee"},
                         {"du", isoDate(days.from)},
@@ -86,7 +86,7 @@ Task<std::vector<StatementSale>> fetchStatementSales(Providers providers, StatsD
         return std::pair{sale.dateVente ? sale.dateVente->microseconds() : std::numeric_limits<qint64>::min(),
                          sale.numero};
     });
-    // One recorded meanwhile has moved others on to the next page, where they came again.
+    // A sale that is recorded between two pages moves others on to the next page, where they come a second time.
     const auto repeated = std::ranges::unique(sales, [](const StatementSale& one, const StatementSale& next) {
         return !one.numero.isEmpty() && one == next;
     });
@@ -101,7 +101,8 @@ Task<void> saveReport(Providers providers, StatsDateRange days) {
         co_await ApiClient{providers}.aside().post("/statistiques/rapports", report);
     } catch (const ApiException& failure) {
         if (failure.statusCode || !failure.isInDoubt()) throw;
-        throw ApiException{"La connexion a coupé : le rapport est peut-être déjà enregistré."};  // none are listed
+        // Reports can't be listed, so nothing tells whether it was saved.
+        throw ApiException{"La connexion a coupé : le rapport est peut-être déjà enregistré."};
     }
 }
 

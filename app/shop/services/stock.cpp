@@ -9,8 +9,8 @@ namespace {
 constexpr qint64 pageSize = 100;
 constexpr qint64 mostPagesShown = 10, mostPagesSold = 50;
 
-// What another loader gives, once it is there. Watched from then on: a loader that watched it while it was still
-// loading would begin again, and ask the service twice. A new attempt is one for both.
+// Waits for the data of another loader and watches it only from then on. A loader that watched it while it was still
+// loading would begin again, and ask the service twice. When the other one has failed, it is tried again.
 template <class T, class Key>
 Task<T> settled(Ref ref, const Loader<T, Key>& loader, Key key) {
     if (ref.read(loader, key).hasFailed()) ref.invalidate(loader, key);
@@ -47,7 +47,7 @@ const Loader<std::optional<StockModel>> selectedStockProvider{[](Ref ref) -> Tas
 
 namespace {
 
-// Where the goods of the current depot are; empty in a shop without one.
+// The service's path to the current depot. It is empty in a shop without a depot.
 Task<QString> depotPath(Ref ref) {
     const std::optional<StockModel> stock = co_await settled(ref, selectedStockProvider, NoKey{});
     co_return stock ? QString{"/stocks/%1"}.arg(stock->id) : QString{};
@@ -68,13 +68,13 @@ struct ArticlesQuery {
 };
 
 Task<Articles> fetchArticlesPage(Ref ref, QString depot, ArticlesQuery wanted, qint64 page) {
-    if (!ref.isCurrent()) co_return Articles{};  // nobody waits for the rest
+    if (!ref.isCurrent()) co_return Articles{};  // nobody waits for the other pages any more
     Json query = {{"page", page}, {"par_page", pageSize}, {"q", wanted.search}};
     if (wanted.isBelowThreshold) query["alerte"] = true;
     co_return co_await ApiClient{ref}.get<Articles>(depot + "/articles", query);
 }
 
-// The current depot's, from those that are known on.
+// Loads the articles of the current depot that follow the known ones.
 Task<Articles> fetchArticles(Ref ref, ArticlesQuery wanted, qint64 lastPage, Articles known) {
     const QString depot = co_await depotPath(ref);
     if (depot.isEmpty()) co_return Articles{};
@@ -89,7 +89,8 @@ const Loader<Articles, ArticlesQuery> articlesProvider{[](Ref ref, ArticlesQuery
     return fetchArticles(ref, wanted, mostPagesShown, {.pageCourante = 0});
 }};
 
-// Of what was read for another screen a while ago, the one that is opened now reads it again.
+// Articles may have been loaded for another screen a while ago. Listening to them has them loaded again when they are
+// old.
 void renewIfOld(const Ref& ref, const ArticlesQuery& wanted) {
     const Subscription reader = ref.listen([] {}, articlesProvider, wanted);
 }
@@ -118,15 +119,15 @@ StockToSell toSellFrom(const std::vector<ArticleStockModel>& articles) {
     return stock;
 }
 
-// What each sale has taken, by the revision of the shop's data that it led to. Whoever sells goes on with the stock
-// that was read before, in which only these goods are others.
+// The goods of each sale, by the revision of the shop's data that it led to. After a sale only these goods are loaded
+// again, and the rest of the stock stays as it was.
 struct SoldGoods {
     std::map<int, std::map<qint64, ProduitModel>> byRevision;
     int revisionRead = -1;
     double allReadAt = 0, allReadFor = 0;
 
-    // All since the stock was read; nothing when anything else has changed, too, or when it is asked for anew. Others
-    // sell and buy meanwhile, so now and then everything is.
+    // The goods that were sold since the stock was loaded. Gives nothing when anything else has changed, or after a
+    // while, since others sell and buy, too. Everything is loaded again then.
     std::map<qint64, ProduitModel> until(int revision) const {
         constexpr Millis longAgo = 10min;
         std::map<qint64, ProduitModel> goods;
@@ -139,7 +140,7 @@ struct SoldGoods {
         return goods;
     }
 
-    // Whoever comes back to the counter after a while has everything read, too, unless that takes long.
+    // True when the stock was loaded a moment ago. The moment is longer when loading takes long.
     bool isYoung(int revision) const {
         return revisionRead == revision && uptime() - allReadAt < std::max(2'000.0, 10 * allReadFor);
     }
@@ -183,7 +184,7 @@ const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
     StockToSell stock = co_await (isAlmostKnown ? readAgain(ref, *last, goods) : readAll(ref));
     if (ref.isCurrent()) {
         sold->revisionRead = revision;
-        // Without a line it is what was known before, and not to be believed once that is back.
+        // Without a line the stock is as old as the cache, and has to be loaded again once the line is back.
         const bool isOfNow = !ref.read(isMissingAnswersProvider);
         if (!isAlmostKnown) sold->allReadAt = begun, sold->allReadFor = isOfNow ? uptime() - begun : 0;
     }
@@ -199,7 +200,7 @@ void noteSold(const Providers& providers, const std::vector<ArticleVente>& artic
     providers.read(soldGoodsProvider)->byRevision[providers.read(shopDataRevisionProvider)] = goods;
 }
 
-// What was read anew and is as it was leaves the screens alone.
+// Compares the articles themselves. Stock that was loaded again without any change then leaves the screens as they are.
 bool StockToSell::operator==(const StockToSell& other) const {
     const auto isSame = [](const auto& a, const auto& b) { return *a == *b; };
     return prices == other.prices && std::ranges::equal(articles, other.articles, isSame);
@@ -313,7 +314,7 @@ Task<Movements> fetchMovements(Ref ref, Json query) {
 }  // namespace
 
 const Provider<qint64> stockMovementsPageProvider{[](Ref& ref) {
-    ref.watch(selectedStockIdProvider);  // another depot's begin with their first page
+    ref.watch(selectedStockIdProvider);  // the movements of another depot begin with their first page
     return qint64{1};
 }};
 
@@ -333,7 +334,7 @@ const Loader<DetailArticleModel, qint64> articleDetailProvider{[](Ref ref, qint6
     co_return co_await client.get<DetailArticleModel>(depot + QString{"/articles/%1/appareils"}.arg(product));
 }};
 
-// The depot's list is the only place that tells them: the product is found there by its name.
+// Only the depot's list tells these facts. The product is found there by its name.
 const Loader<std::optional<ArticleStockModel>, qint64> stockArticleProvider{
     [](Ref ref, qint64 product) -> Task<std::optional<ArticleStockModel>> {
         const DetailArticleModel detail = co_await settled(ref, articleDetailProvider, product);
@@ -349,7 +350,7 @@ const Loader<std::vector<ArticleStockModel>> stockAlertsProvider{[](Ref ref) -> 
 const Loader<std::vector<TransferDestination>> transferDestinationsProvider{
     [](Ref ref) { return ref.watch(apiClientProvider).get<std::vector<TransferDestination>>("/stocks/destinations"); }};
 
-// The depot's list is the only place that tells it: the product is found there by its name.
+// Only the depot's list tells these facts. The product is found there by its name.
 Task<std::optional<ArticleStockModel>> articleInDepot(Providers providers, qint64 depot, ProduitModel product) {
     const PageSource<ArticleStockModel> pages = [=](qint64 page) {
         return ApiClient{providers}.get<Articles>(QString{"/stocks/%1/articles"}.arg(depot),

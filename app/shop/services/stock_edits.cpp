@@ -40,7 +40,7 @@ AppareilModel with(AppareilModel device, const DeviceChanges& changes) {
 
 }  // namespace
 
-// As it was known when it is no longer listed.
+// Loads the device as it is now. Gives the known one when it is no longer listed.
 Task<AppareilModel> deviceNow(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
     const auto detail = co_await ApiClient{providers}.getFresh<DetailArticleModel>(devicesOf(stock, product));
     co_return deviceIn(detail, device.id).value_or(device);

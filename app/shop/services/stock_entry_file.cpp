@@ -9,8 +9,9 @@
 
 namespace {
 
-constexpr int patience = 15'000;      // for another window, in milliseconds
-constexpr int longestChange = 1'000;  // then whoever made it is gone, even when its lock doesn't tell who it was
+constexpr int patience = 15'000;  // how long this window waits for another one, in milliseconds
+// After this time the program that holds the lock has ended, even when the lock doesn't tell which one it was.
+constexpr int longestChange = 1'000;
 
 [[noreturn]] void fail(const QString& reason) {
     throw std::runtime_error{"Entrées en attente : " + reason.toStdString()};
@@ -24,7 +25,8 @@ std::optional<PendingStockEntry> entryIn(const Json& item) {
     }
 }
 
-// A program that is killed while it removes the lock of another leaves one of its own, which would hold up everybody.
+// A program that is killed while it removes another one's lock leaves a file of its own, which would block everybody.
+// An old one is removed.
 bool take(QLockFile& lock) {
     const QDeadlineTimer end{patience};
     while (!lock.tryLock(longestChange)) {
@@ -35,7 +37,7 @@ bool take(QLockFile& lock) {
     return true;
 }
 
-// What a program that was killed while it wrote has left behind.
+// Removes the files of programs that were killed while they wrote.
 void removeHalfWritten(const QFileInfo& file) {
     const QStringList parts = file.dir().entryList({file.fileName() + ".??????"}, QDir::Files | QDir::Hidden);
     for (const QString& part : parts) QFile::remove(file.dir().filePath(part));

@@ -23,7 +23,7 @@ struct StockEntryQueue {
     StockEntryFile file{supportFolder() + "/entrees_stock_en_attente.json"};
     QThreadPool thread;
     std::optional<Answer<int>> sending;
-    std::map<QString, std::optional<ApiException>> inForms;  // somebody waits for these, and hears why they fail
+    std::map<QString, std::optional<ApiException>> inForms;  // a form waits for these entries, and tells why they fail
 };
 using Queue = std::shared_ptr<StockEntryQueue>;
 const Provider<Queue> queueProvider{[](Ref&) { return std::make_shared<StockEntryQueue>(); }};
@@ -40,7 +40,7 @@ Task<PendingStockEntries> changeEntries(Providers providers, std::function<void(
     co_return changed;
 }
 
-// False when it has gone meanwhile.
+// Gives false when the entry was removed meanwhile.
 Task<bool> changeEntry(Providers providers, QString localKey, std::function<void(PendingStockEntry& entry)> change) {
     const auto isMeant = [localKey](const PendingStockEntry& entry) { return entry.localKey == localKey; };
     const PendingStockEntries changed = co_await changeEntries(providers, [=](PendingStockEntries& entries) {
@@ -50,7 +50,7 @@ Task<bool> changeEntry(Providers providers, QString localKey, std::function<void
     co_return std::ranges::any_of(changed, isMeant);
 }
 
-// Who uses the program, and for which shop.
+// The user of the program, and the shop that they work for.
 struct Sender {
     qint64 user;
     std::optional<qint64> shop;
@@ -84,7 +84,7 @@ const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider{[](Ref ref) 
 
 namespace {
 
-// Gives its key.
+// Adds the entry to the file and gives its key.
 Task<QString> putIn(Providers providers, EntreeNonEnvoyee unsent, QString label) {
     PendingStockEntry entry{
         .stockId = unsent.stockId, .body = unsent.body, .createdAt = now().toUtc(), .label = std::move(label)};
@@ -122,13 +122,14 @@ Task<void> waitForSending(Queue queue) {
     const auto sending = queue->sending;
     try {
         if (sending) co_await *sending;
-    } catch (const std::exception&) {  // told to whoever sends
+    } catch (const std::exception&) {  // whoever has started the sending tells the failure
     }
 }
 
 }  // namespace
 
-// What is on its way at this moment can't be held back any more: it is gone by itself then.
+// An entry that is being sent at this moment can't be held back any more. It leaves the file by itself once it has
+// arrived.
 Task<void> removePendingEntry(Providers providers, QString localKey) {
     co_await waitForSending(providers.read(queueProvider));
     co_await takeOut(providers, localKey);
@@ -148,7 +149,7 @@ Task<int> correctPendingEntry(Providers providers, QString localKey, Json body) 
 
 namespace {
 
-enum class Fate { Arrived, Dropped, Waiting };  // dropped: refused, or no longer there
+enum class Fate { Arrived, Dropped, Waiting };  // an entry is dropped when it is refused, or no longer in the file
 
 Task<PageModel<MouvementStockModel>> movementsOf(Providers providers, NewMovement entry, qint64 page) {
     return ApiClient{providers}.getFresh<PageModel<MouvementStockModel>>(
@@ -175,8 +176,8 @@ Task<std::vector<MouvementStockModel>> movementsLike(Providers providers, NewMov
     }
 }
 
-// Whether an entry is there whose answer was lost, maybe by an earlier run of the program; none when only the user can
-// tell. A device's number can't come in twice: it tells more than the movement.
+// Tells whether an entry has arrived although its answer was lost, maybe in an earlier run of the program. Gives
+// nothing when only the user can tell. The number of a device can't come in twice, so it proves more than the movement.
 Task<std::optional<bool>> isThere(Providers providers, NewMovement entry, qint64 latestBefore) {
     const std::vector<MouvementStockModel> alike = co_await movementsLike(providers, entry, latestBefore);
     if (alike.empty()) co_return false;
@@ -202,7 +203,7 @@ Task<Fate> refuse(Providers providers, PendingStockEntry entry, QString reason) 
     co_return Fate::Dropped;
 }
 
-// That it is sent is noted on disk before it is: the program may end at any moment.
+// The attempt is noted in the file before it is made, since the program may end at any moment.
 Task<Fate> sendEntry(Providers providers, PendingStockEntry entry) {
     const NewMovement movement{.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)};
     if (entry.attempt) {
@@ -250,7 +251,8 @@ Task<std::optional<PendingStockEntry>> nextToSend(Providers providers, Queue que
 }
 
 Task<int> sendAll(Providers providers, Queue queue) {
-    const auto turn = std::make_shared<QLockFile>(queue->file.path() + ".envoi");  // other windows may be sending
+    // Other windows of the program may be sending.
+    const auto turn = std::make_shared<QLockFile>(queue->file.path() + ".envoi");
     const std::function<bool()> takeTurn = [turn] { return turn->tryLock(0); };
     int arrived = 0;
     if (!co_await nextToSend(providers, queue) || !co_await offLoop(takeTurn, &queue->thread)) co_return 0;
@@ -289,7 +291,8 @@ namespace {
 
 Task<void> sendInBackground(Providers providers) { co_await sendPendingEntries(providers); }
 
-// After an answer that was no yes nothing is on its way any more. None while nobody can tell.
+// The service has answered, so the entry can't arrive later. Gives nothing when it can't be told whether it was
+// recorded.
 Task<std::optional<bool>> isRecorded(Providers providers, PendingStockEntry entry, ApiException answer) {
     if (!answer.isInDoubt() || !entry.attempt) co_return false;
     const NewMovement movement{.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)};
@@ -306,7 +309,7 @@ Task<bool> sendAwaited(Providers providers, Queue queue, QString localKey) {
     std::optional<int> sent;
     try {
         sent = co_await within(patience, sendPendingEntries(providers));
-    } catch (const std::exception&) {  // it waits in the file
+    } catch (const std::exception&) {  // the entry waits in the file
     }
     if (!sent) co_return false;
     const PendingStockEntries entries = co_await readEntries(queue);
@@ -337,7 +340,7 @@ Task<bool> sendFromForm(Providers providers, Queue queue, QString localKey) {
     co_return bool{isIn};
 }
 
-// Without a file to wait in.
+// Records the entry when it couldn't be kept in the file.
 Task<bool> enterNow(Providers providers, NewMovement entry) {
     try {
         co_await recordStockMovement(providers, entry);
@@ -352,7 +355,8 @@ Task<bool> enterNow(Providers providers, NewMovement entry) {
 
 Task<bool> enterOrKeep(Providers providers, NewMovement entry, QString label) {
     const Queue queue = providers.read(queueProvider);
-    const bool isNext = !co_await nextToSend(providers, queue);  // else the line is bad, or was a moment ago
+    // When others still wait, the line is bad or was so a moment ago.
+    const bool isNext = !co_await nextToSend(providers, queue);
     QString localKey;
     try {
         localKey = co_await putIn(providers, {entry.stockId, bodyOf(entry.movement)}, label);

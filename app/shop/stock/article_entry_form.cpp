@@ -51,7 +51,7 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
         if (isSaved && isShown()) closeOverlay(context(), true);
     }
 
-    // What an earlier attempt has done already stays done.
+    // After a failure, the next attempt only does what the earlier one hasn't done yet.
     Task<void> enter() {
         if (!created_ || created_->nom != name_.trimmed()) created_ = co_await createArticle();
         const QStringList photos = co_await uploadAdded(
@@ -99,7 +99,7 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
             .onSave = [this] { start(save()); }};
     }
 
-    // What the depot has had before.
+    // Offers articles that the depot has had before.
     View suggestions(Context& context) {
         constexpr size_t mostOffered = 6;
         const auto& articles = context.watch(articlesOfKindProvider, view().kind);

@@ -27,7 +27,7 @@ struct DeviceCard {
     qint64 stockId;
     ProduitModel product;
     AppareilModel device;
-    std::shared_ptr<bool> hasChanged;  // whoever closes the card then is told
+    std::shared_ptr<bool> hasChanged;  // true when whoever opened the card must be told of a change
     class State;
 };
 

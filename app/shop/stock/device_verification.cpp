@@ -27,7 +27,7 @@
 
 namespace {
 
-// Why a number can't be checked; empty for a good one.
+// Tells why a number can't be checked. The text is empty for a good one.
 QString refusalOf(const QString& number) {
     if (number.isEmpty()) return "Scannez ou saisissez un numéro IMEI.";
     const QString refusal = validateImeiOrSerial(number);
@@ -221,7 +221,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
     }
 
     Task<void> check() {
-        const int round = ++round_;  // only the last one asked for counts
+        const int round = ++round_;  // only the answer for the last number counts
         const QString number = normalizeDeviceIdentifier(number_.text());
         verdict_.reset();
         error_ = refusalOf(number);

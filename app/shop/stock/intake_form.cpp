@@ -100,7 +100,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         judgeNumbers();
     }
 
-    // One may be wrong because of another, in whichever line.
+    // Judges all numbers of all lines, since one may be wrong because another one is the same.
     void judgeNumbers() {
         std::set<QString> known;
         for (const Line& line : lines_) {
@@ -114,7 +114,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
                                         : !row->notice.isEmpty() ? row->notice
                                         : isDoubled              ? "Ce numéro est saisi deux fois."
                                         : number.size() == 15    ? misread
-                                                                 : "";  // still being typed
+                                                                 : "";  // a shorter number is still being typed
                 if (refusal == row->refusal && isNumbered == row->isNumbered) continue;
                 if (refusal != row->refusal && !refusal.isEmpty()) line->isCollapsed = false;
                 row->refusal = refusal;
@@ -146,7 +146,8 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         if (std::exchange(isSaveDue_, false) && isShown()) co_await save();
     }
 
-    // A slow gun's letters may have been typed before its end told what they are.
+    // A number may be in a line already because a slow gun has typed it there, before its last key told that it was a
+    // scan.
     bool isKnown(const QString& number) {
         const Line line = lastWhere([&](const Line& line) { return line->numbers().contains(number); });
         if (!line) return false;
@@ -163,7 +164,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         return found == lines_.rend() ? nullptr : *found;
     }
 
-    // The one with the keyboard, or else the last one that is open.
+    // The line that has the keyboard, or the last open one when none has it.
     Line lineInWork() const {
         const Line typedInto = lastWhere([](const Line& line) { return line->isTypedInto(); });
         return typedInto ? typedInto : lastWhere([](const Line& line) { return !line->isCollapsed; });
@@ -174,7 +175,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         line->wantsFirstNumber() ? line->scanned.setText(number) : line->take(number);
     }
 
-    // Without asking which model it is.
+    // Gives the number to a line that is known to fit, without asking the service for the model.
     bool giveToLine(const QString& number) {
         const Line inWork = lineInWork();
         if (!isValidImei(number)) return giveSerialNumber(inWork, number), true;
@@ -197,9 +198,9 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
                               .isFailure = true});
     }
 
-    // What nobody knows is asked about, in a line of its own.
+    // Asks the service for the model. When no line fits it, the number gets a line of its own.
     Task<void> recognise(QString number) {
-        constexpr Millis patience = 5s;  // the next ones wait, too
+        constexpr Millis patience = 5s;  // the next scans wait for this one
         std::optional<TacRecognition> known;
         try {
             known = co_await within(patience, recogniseModel(providers(), number));
@@ -318,14 +319,14 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     }
 
     Task<void> save() {
-        isSaveDue_ = !scans_.isEmpty();  // they belong to it
+        isSaveDue_ = !scans_.isEmpty();  // the scans that are still being sorted belong to the entry
         rebuild();
         if (isSaveDue_ || form_.isSaving() || lines_.empty() || !isAccepted()) co_return;
         const bool isSaved = co_await form_.save([this] { return sendLines(); });
         if (isSaved && isShown()) closeOverlay(context(), waiting_);
     }
 
-    // Each goes from the form as soon as it is recorded, so that nothing is sent again.
+    // Each line leaves the form as soon as it is recorded, so that it is never sent again.
     Task<void> sendLines() {
         while (!lines_.empty() && isShown()) {
             const Line line = lines_.front();
@@ -378,7 +379,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     // --- look
 
-    // What is refused of a field out of sight is told here, too.
+    // Also tells the refusals of fields that are out of sight.
     QString problem() const {
         if (!problem_.isEmpty()) return problem_;
         for (const Line& line : lines_)
@@ -454,10 +455,10 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     }
 
     std::vector<Line> lines_;
-    QStringList scans_;     // not with a line yet
-    QStringList sorted_;    // the others
-    QStringList recorded_;  // models, in this form
-    int waiting_ = 0;       // entries, for a connection
+    QStringList scans_;     // scanned numbers that have no line yet
+    QStringList sorted_;    // scanned numbers that were given to a line
+    QStringList recorded_;  // the models that this form has recorded
+    int waiting_ = 0;       // the number of entries that wait for a connection
     bool isSaveDue_ = false;
     QString problem_;
     FormState form_{[this] { rebuild(); }};
@@ -471,7 +472,7 @@ void tellWaiting(const Context& from, int entries) {
                      .description = what + " dès le retour du réseau."});
 }
 
-// Gives how many entries wait for a connection, or nothing when the form was left.
+// Gives the number of entries that wait for a connection, or nothing when the user has left the form.
 Task<std::optional<int>> fillIn(Context from, IntakeStart start) {
     const auto waiting = co_await showAdaptiveSheet<int>(from, StockIntakeForm{std::move(start)}, {.dialogWidth = 640});
     if (waiting > 0) tellWaiting(from, *waiting);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr qsizetype modelDigits = 8;  // at the head of an IMEI
+constexpr qsizetype modelDigits = 8;  // the digits at the head of an IMEI that tell the model
 
 quint64 nextKey() {
     static quint64 last = 0;
@@ -60,7 +60,8 @@ bool StockIntakeLine::simTypeApplies() const {
 
 void StockIntakeLine::syncDeviceRows() {
     constexpr qint64 mostRows = 500;
-    const qint64 most = std::max<qint64>(mostRows, numberedDeviceCount() + 1);  // none that is scanned gets lost
+    // There is always a row for the next scan.
+    const qint64 most = std::max<qint64>(mostRows, numberedDeviceCount() + 1);
     const size_t wanted = isTracked() ? std::clamp<qint64>(quantityValue(), 0, most) : 0;
     while (rows_.size() < wanted) rows_.push_back(nextRow());
     while (rows_.size() > wanted) {
@@ -96,7 +97,7 @@ void StockIntakeLine::remove(const Row& row) {
     std::erase(rows_, removed);
     spare_.clear();
     setQuantity(quantityValue() - 1);
-    removed->number.setText({});  // it stands in nobody's way any more
+    removed->number.setText({});  // the same number may now be typed elsewhere
 }
 
 void StockIntakeLine::take(const QString& number) {
@@ -107,7 +108,7 @@ void StockIntakeLine::take(const QString& number) {
     const auto has = [&](const QString& number) {
         return std::ranges::find(rows_, number, [](const Row& row) { return row->cleanNumber(); });
     };
-    if (has(number) != rows_.end()) return;  // its model was recognised twice: while it was typed, and after Enter
+    if (has(number) != rows_.end()) return;  // the number may come twice: once as it is typed, and once after Enter
     if (isTablet() && isSerialNumber(number) && numberedDeviceCount() == 0) code_ = DeviceCode::SerialNumber;
     auto free = has("");
     if (free == rows_.end()) {
@@ -201,7 +202,7 @@ void StockIntakeLine::followPrice(const Row& row) const {
     if (!row->hasOwnPrice) row->price.setText(purchasePrice.text());
 }
 
-// The price of the only device left is the line's: no other is in sight.
+// When one device is left, its own price becomes the line's, since only the line's price is shown then.
 void StockIntakeLine::settlePrice() {
     if (rows_.size() != 1 || !std::exchange(rows_.front()->hasOwnPrice, false)) return;
     purchasePrice.setText(rows_.front()->price.text());
@@ -237,7 +238,7 @@ QString StockIntakeLine::facts() const {
 
 // --- what is sent
 
-// All of them, unless some may come in without a number.
+// Declares all rows. When devices may come in without a number, only those with one are declared.
 std::vector<int> StockIntakeLine::declaredRows() const {
     std::vector<int> declared;
     for (int i = 0; i < int(rows_.size()); ++i)

@@ -37,7 +37,7 @@ struct IntakeDeviceRowView {
 };
 
 class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
-    // A scan gun goes on to Enter, and maybe to more digits, before the keyboard may move.
+    // A scan gun may still send more digits and Enter, so the keyboard moves on only after a pause.
     void numberTyped(const QString& text) {
         constexpr Millis untilGunIsDone = 80ms;
         pause_.stop();
@@ -194,7 +194,7 @@ View recognition(const Line& line) {
     return ItemPickerField{.number = line->scanned, .model = line->chosenModel, .takesFocus = true};
 }
 
-// They were scanned before the model is known.
+// Shows the numbers that were scanned before the model was chosen.
 View waitingNumbers(const Line& line) {
     if (line->waiting().isEmpty()) return {};
     Wrap numbers{.gap = gap8, .rowGap = gap8};
@@ -285,7 +285,7 @@ View StockIntakeLineEditor::build(Context& context) const {
                                 ColourChooser{line->model()->couleurs, line->colour}, simType(line)});
     fields.children.insert(fields.children.end(), {amounts(line), numbers, isEntry ? costs(line, theme) : View{},
                                                    line->isTracked() ? condition(line) : View{}});
-    return Provide<SmallForm>{{}, fields};  // Enter goes from field to field: there are many
+    return Provide<SmallForm>{{}, fields};  // the form has many fields, so Enter goes to the next one
 }
 
 View IntakeLineHeader::build(Context&) const {

@@ -30,7 +30,7 @@ class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
                                       Expanded{Column{.across = Across::Stretch, .children = {toggle, told}}}}}};
     }
 
-    // The switch shows what is wanted until the service has told how it is.
+    // The switch shows the user's choice until the service has told the new state.
     Task<void> change(BoutiqueModel shop, bool isVisible) {
         wanted_ = isVisible;
         rebuild();
@@ -45,6 +45,6 @@ class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
         if (isShown()) rebuild();
     }
 
-    std::optional<bool> wanted_;  // while it is being saved
+    std::optional<bool> wanted_;  // the user's choice while it is being saved
 };
 OpenedPart NetworkVisibilityCard::open() { return openState<NetworkVisibilityCard>(); }

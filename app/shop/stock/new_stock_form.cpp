@@ -63,7 +63,7 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
         if (isSaved && isShown()) closeOverlay(context(), true);
     }
 
-    // Each goes from the form as soon as it is recorded, so that nothing is sent again.
+    // Each line leaves the form as soon as it is recorded, so that it is never sent again.
     Task<void> enterLines() {
         const std::optional<StockModel> stock = co_await providers().load(selectedStockProvider);
         if (!stock) throw ApiException{"Aucun stock ouvert pour cette boutique."};

@@ -54,7 +54,7 @@ Task<void> sendAndTell(Context from, Task<int> sending) {
 
 // --- correcting what was refused
 
-// Gives what is to be sent, or null when nothing is left of it.
+// A form that corrects a refused entry. It gives the body to be sent, or null when nothing is left of the entry.
 struct CorrectEntrySheet {
     PendingStockEntry entry;
     class State;
@@ -71,7 +71,7 @@ class CorrectEntrySheet::State final : public ViewState<CorrectEntrySheet> {
     qint64 quantity() const { return quantity_.text().trimmed().toLongLong(); }
     bool isNothingLeft() const { return hasDevices_ && devices_.empty() && quantity() == 0; }
 
-    // It was counted, too, unless the quantity has been put right already.
+    // The quantity counted this device, too. So it falls by one, unless the user has corrected it already.
     void takeOut(size_t place) {
         noteEntry(context());
         if (quantity() >= std::ssize(devices_)) quantity_.setText(QString::number(quantity() - 1));

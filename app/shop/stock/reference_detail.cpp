@@ -30,7 +30,7 @@ QString digitsOf(const QString& text) {
     return digits;
 }
 
-// Each lot with the devices whose number holds these digits; without digits, all as they are.
+// Keeps the devices whose number contains these digits, and the lots that have any. Without digits nothing changes.
 std::vector<LotModel> lotsWith(const QString& digits, std::vector<LotModel> lots) {
     if (digits.isEmpty()) return lots;
     const auto isOther = [&](const AppareilModel& device) {
@@ -123,7 +123,7 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         if (result == DeviceCardResult::vente) co_await sellFromStock(context(), product, {co_await asItIsNow(device)});
     }
 
-    // Its number may have been noted on its card.
+    // The user may have noted the device's number on its card, so the device is looked up again.
     Task<AppareilModel> asItIsNow(AppareilModel device) {
         const DetailArticleModel detail = co_await providers().load(articleDetailProvider, id());
         for (const LotModel& lot : detail.lots)
@@ -140,7 +140,7 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         return {.label = "Vendre", .icon = "shopping-cart", .onTap = [this, detail] { start(sell(detail)); }};
     }
 
-    // None where there is nothing to send, or no other shop.
+    // Gives no action when there is nothing to send, or no other shop to send it to.
     std::function<void()> sending(const DetailArticleModel& detail) {
         const auto& depot = context().watch(selectedStockProvider);
         const auto& shops = context().watch(transferDestinationsProvider);

@@ -58,7 +58,7 @@ Task<void> openStockEntry(Context from) {
     std::optional<StockModel> depot;
     try {
         depot = co_await from.providers().load(selectedStockProvider);
-    } catch (const std::exception&) {  // the stock's own page tells what is wrong
+    } catch (const std::exception&) {  // the stock's page, which opens then, tells what is wrong
     }
     if (!from.isShown()) co_return;
     if (depot)

@@ -80,7 +80,7 @@ View headOf(const LotModel& lot, const Theme& theme) {
                    .children = {price, Text{"l’unité", {.size = theme.text.extraSmall, .color = theme.mutedText}}}}}};
 }
 
-// A square in the colour of what it stands for, with the device's own at its corner.
+// A square that is amber when the device's number is missing. A dot at its corner has the device's own colour.
 View deviceMark(const AppareilModel& device, const Theme& theme) {
     const QColor ink = device.hasImei() ? theme.mutedText : theme.accents.amber;
     const View square = Box{.width = 36,

@@ -20,7 +20,7 @@ View sideBySide(const View& left, const View& right) {
     return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{left}, Expanded{right}}};
 }
 
-// What was left alone isn't sent: somebody else may have changed it.
+// Gives only values that the user has changed, since somebody else may have changed the others.
 std::optional<qint64> changed(const FormNumber& field, std::optional<qint64> before) {
     return field.number() == before ? std::nullopt : field.number();
 }
@@ -56,7 +56,7 @@ class DeviceEditForm::State : public ViewState<DeviceEditForm> {
                          .onSave = [this] { start(save()); }};
     }
 
-    // An emptied field takes nothing away.
+    // A field that was emptied changes nothing, since a device keeps its number and its colour.
     DeviceChanges changes() const {
         const AppareilModel& device = view().device;
         DeviceChanges changes{.prixAchat = changed(cost_, device.prixAchat),
@@ -111,7 +111,7 @@ class RepairCostForm::State : public ViewState<RepairCostForm> {
                          .onSave = [this] { start(save()); }};
     }
 
-    // As high before as after an amount is typed.
+    // The text has two lines even before an amount is typed, so that nothing moves then.
     View outcome(const Theme& theme) const {
         const TextStyle second{.size = theme.text.small, .color = theme.mutedText};
         const QString sum = formatMoney(costSoFar()) + " + " + formatMoney(repair()) + " = ";
@@ -129,7 +129,8 @@ class RepairCostForm::State : public ViewState<RepairCostForm> {
         if (device && isShown()) closeOverlay(context(), *device);
     }
 
-    // To what it costs by now. A second attempt counts the repair no second time.
+    // Adds the repair to the device's present cost. That cost is kept for a second attempt, which would otherwise add
+    // the repair twice.
     Task<AppareilModel> addRepair() {
         if (!costBefore_) {
             const AppareilModel now = co_await deviceNow(providers(), view().stock, view().product.id, view().device);
@@ -199,7 +200,7 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
         co_await updateStockArticle(providers(), article().stockId, article().produitId, changes);
     }
 
-    // Photos are told as a whole.
+    // The service takes all photos at once. So those that others have added or removed meanwhile are taken over.
     QStringList withOthersChanges(QStringList photos, const QStringList& present) const {
         const QStringList& before = article().photos;
         photos.removeIf([&](const QString& photo) { return before.contains(photo) && !present.contains(photo); });

@@ -17,7 +17,7 @@
 
 namespace {
 
-// More, less, or counted anew.
+// The quantity has a sign for an arrival and a departure, but none for an inventory.
 QString signedQuantity(const MouvementStockModel& movement) {
     if (movement.type == u"entree") return QString{"+%1"}.arg(movement.quantite);
     if (movement.type == u"sortie") return QString{"-%1"}.arg(movement.quantite);
@@ -82,7 +82,7 @@ View StockBottomBar::build(Context& context) const {
     };
     const auto enter = actionIf(hasDepot, [context, kind] { start(enterStock(context, kind)); });
     const Theme& theme = themeOf(context);
-    constexpr double roundButton = 56;  // the frame's, which stands out into the bar
+    constexpr double roundButton = 56;  // the frame's round button, which reaches into this bar
     return Box{
         .padding = {gap16, gap8, gap16 + roundButton + gap12, gap8},
         .fill = theme.background,

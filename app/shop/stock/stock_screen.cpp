@@ -39,7 +39,7 @@ QString labelOf(FiltreStock state) {
     return {};
 }
 
-// Once more on a chosen one shows all again. All filters of a wide page look the same.
+// A second tap on the chosen chip shows all kinds again. On a wide page these chips look like all its other filters.
 ChipRow kindChips(const Context& page, std::optional<Rayon> shown, const std::map<Rayon, qint64>& units) {
     const ChipLook look = isWideLayout(page) ? ChipLook::Filter : ChipLook::Pill;
     ChipRow row{
@@ -122,7 +122,7 @@ std::vector<View> movementButtons(const Context& page, bool hasDepot) {
             button("Entrée", "package-plus", ButtonLook::Primary, [page] { start(enterStock(page)); })};
 }
 
-// Everything that can be entered, and the other ways.
+// All kinds of stock that can be entered, followed by the two other movements.
 std::vector<Action> entryChoices(const Context& page) {
     std::vector<Action> choices;
     for (const Rayon kind : membersOf<Rayon>()) {
@@ -163,7 +163,8 @@ class StockScreen::State : public ViewState<StockScreen> {
         const bool isWide = isWideLayout(context);
         const auto& depot = context.watch(selectedStockProvider);
         const bool hasDepot = depot.hasData() && *depot, hasNone = depot.hasData() && !*depot;
-        context.read(transferDestinationsProvider);  // the pages of its references offer them at once then
+        // This loads them early, so that the pages of references offer them at once.
+        context.read(transferDestinationsProvider);
         ListPage page = isWide && showsMovements_ ? movements(context) : references(context, !hasNone);
         page.title = "Stock";
         page.subtitle = "Chaque mouvement est tracé, et le coût moyen qui en découle sert de base à vos marges.";
@@ -177,7 +178,7 @@ class StockScreen::State : public ViewState<StockScreen> {
         return ScanListener{lookUp, FootedPage{FloatingActions{list, entries, "Que voulez-vous entrer ?"}, foot}};
     }
 
-    // What waits, which depot is looked at, and from which side.
+    // Entries that wait for a connection, and the choices of the depot and of stock or history.
     View lead(Context& context, bool hasDepot) {
         const auto& entries = context.watch(pendingEntriesProvider);
         const View waiting = entries.hasData() && !entries->empty() ? View{PendingEntriesBanner{}} : View{};
@@ -224,7 +225,8 @@ class StockScreen::State : public ViewState<StockScreen> {
         const auto& session = context.watch(sessionProvider).session;
         const bool hasResults = session && !session->hasAccessList();
         ListFilter ofKind = filterBy(kind, kindChips(context, kind.value, shown.unitsByKind));
-        ofKind.isOn = ofKind.isOn && !shown.unitsByKind.empty();  // an empty depot has none of any kind
+        // An empty depot is empty for every kind, so the filter isn't to blame.
+        ofKind.isOn = ofKind.isOn && !shown.unitsByKind.empty();
         return {
             .search = {"Rechercher un modèle…", chosenIn(context, stockFiltersProvider, &StockFilters::search), 250ms},
             .filters = {ofKind, filterBy(filters, filterChips(context, filters.value, shown.brands))},
