@@ -1,7 +1,5 @@
 #include "app/kit/message_state.h"
 
-#include <QRegularExpression>
-
 #include "app/core/navigation.h"
 #include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
@@ -38,12 +36,6 @@ View tintedNote(const QString& icon, const QColor& color, std::vector<View> text
                      .children = {Icon{icon, 18, color}, Expanded{Column{.gap = 2, .children = std::move(texts)}}}}};
 }
 
-// The last word keeps the one before it beside it.
-QString withoutLoneWord(QString text) {
-    static const QRegularExpression lastWords{" (?=[^ ]*\\p{L}[^ ]*[^\\p{L}]*$)"};
-    return text.replace(lastWords, QString{QChar::Nbsp});
-}
-
 struct WayBack {
     View build(Context& context) const {
         const bool isInDialog = context.find<PagePlace>().isInDialog;
@@ -77,9 +69,9 @@ View MessageState::build(Context& context) const {
                                  .color = title.isEmpty() ? theme.foreground : theme.mutedText,
                                  .align = TextAlign::Center,
                                  .lineHeight = 1.45};
-    const View heading = title.isEmpty() ? View{} : Text{withoutLoneWord(title), titleStyle};
-    const View texts = Column{
-        .gap = gap8, .across = Across::Center, .children = {heading, Text{withoutLoneWord(message), messageStyle}}};
+    const View heading = title.isEmpty() ? View{} : Text{title, titleStyle};
+    const View texts =
+        Column{.gap = gap8, .across = Across::Center, .children = {heading, Text{message, messageStyle}}};
     const View offered =
         actions.empty() ? View{} : Wrap{.gap = gap8, .rowGap = gap8, .along = Along::Center, .children = actions};
     const View content = Box{

@@ -1,6 +1,7 @@
 #include "engine/views/text.h"
 
 #include <cmath>
+#include <QRegularExpression>
 #include <QTextLayout>
 
 #include "engine/views/part.h"
@@ -16,6 +17,18 @@ struct LaidOutText {
     QSizeF size() const { return {std::ceil(width), std::ceil(lineHeight * double(lines.size()))}; }
 };
 
+// A last word that would stand alone on its line gets the one before it for company.
+void keepLastWordCompany(std::vector<QString>& lines, const QFont& font, double width) {
+    static const QRegularExpression furtherWord{" .*[\\p{L}\\p{N}]"};
+    QString &last = lines.back(), &before = lines[lines.size() - 2];
+    if (last.contains(furtherWord) || before.count(' ') < 2) return;
+    const qsizetype blank = before.lastIndexOf(' ');
+    const QString together = before.mid(blank + 1) + ' ' + last;
+    if (QFontMetricsF{font}.horizontalAdvance(together) > width) return;
+    before.truncate(blank);
+    last = together;
+}
+
 // Where a text breaks within a width.
 std::vector<QString> breakLines(const QString& text, const QFont& font, double width, int maxLines) {
     QString shown = text;
@@ -26,14 +39,17 @@ std::vector<QString> breakLines(const QString& text, const QFont& font, double w
     layout.setTextOption(option);
     layout.beginLayout();
     std::vector<QString> lines;
+    bool isLastWrapped = false;
     while (true) {
         QTextLine line = layout.createLine();
         if (!line.isValid()) break;
+        isLastWrapped = line.textStart() > 0 && shown[line.textStart() - 1] == ' ';
         line.setLineWidth(width);
         if (int(lines.size()) + 1 == maxLines) {
             lines.push_back(shown.mid(line.textStart()).section(QChar::LineSeparator, 0, 0));
             const bool isCut = line.textStart() + line.textLength() < shown.size();
             if (isCut && lines.back().size() <= line.textLength()) lines.back() += u'…';
+            isLastWrapped &= !isCut;
             break;
         }
         QString part = shown.mid(line.textStart(), line.textLength());
@@ -41,6 +57,7 @@ std::vector<QString> breakLines(const QString& text, const QFont& font, double w
         lines.push_back(part);
     }
     layout.endLayout();
+    if (isLastWrapped) keepLastWordCompany(lines, font, width);
     return lines;
 }
 

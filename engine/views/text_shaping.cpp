@@ -12,7 +12,7 @@ constexpr QChar narrowBlank{0x202F};
 constexpr double narrowBlankWidth = 0.2;
 constexpr double wideBlankWidth = 0.32;  // the same among figures of equal width, where a 1 has empty room at its sides
 constexpr double equalFigureWidth = 0.94;  // of the widest figure, which has room to spare at its sides
-constexpr double moreBetweenWords = 0.05;  // the program's face has a narrow blank, which a "j" reaches into
+constexpr double moreBetweenWords = 0.05;  // the program's face has a narrow blank
 
 struct LineKey {
     QString text;
@@ -76,6 +76,7 @@ ShapedLine::ShapedLine(QString text, const FontFace& face, bool hasEqualFigures)
     const auto isApart = [&](QChar letter) {
         return letter == narrowBlank || (hasEqualFigures && letter >= u'0' && letter <= u'9');
     };
+    const auto reachesBack = [&](qsizetype at) { return at > 0 && text[at] == u'j' && text[at - 1].isSpace(); };
     for (qsizetype at = 0; at < text.size();) {
         if (text[at] == narrowBlank) {
             width_ += face.size * (hasEqualFigures ? wideBlankWidth : narrowBlankWidth);
@@ -85,8 +86,9 @@ ShapedLine::ShapedLine(QString text, const FontFace& face, bool hasEqualFigures)
             width_ += face.figureWidth;
             ++at;
         } else {
-            qsizetype end = at;
-            while (end < text.size() && !isApart(text[end])) ++end;
+            if (reachesBack(at)) width_ -= std::min(0.0, face.metrics.leftBearing(u'j'));
+            qsizetype end = at + 1;
+            while (end < text.size() && !isApart(text[end]) && !reachesBack(end)) ++end;
             pieces_.push_back({width_, text.mid(at, end - at), false});
             width_ += face.metrics.horizontalAdvance(pieces_.back().text);
             at = end;

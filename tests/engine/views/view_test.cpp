@@ -305,3 +305,10 @@ TEST(Views, WhatALaterLayerPaintsIsSeenAboveAButton) {
     QTest::mouseClick(stage.childAt(20, 20), Qt::LeftButton);
     EXPECT_EQ(taps, 1) << "it lets clicks through";
 }
+
+TEST(Views, ATextDoesNotEndInALoneWord) {
+    const auto sizeWithin = [](double width) { return measureText("Un vieux cahier perdu", {}, {}, width); };
+    const double allButLast = measureText("Un vieux cahier", {}, {}).width();
+    EXPECT_LT(sizeWithin(allButLast).width(), allButLast) << "“cahier” goes with “perdu”";
+    EXPECT_EQ(sizeWithin(allButLast).height(), 2 * sizeWithin(1000).height());
+}
