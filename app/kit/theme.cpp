@@ -163,7 +163,8 @@ QColor readableOn(const QColor& background, QColor color) {
 
 Tinted tinted(const QColor& color, const QColor& surface, double breath) {
     const QColor fill = mixed(color, surface, breath);
-    return {fill, readableOn(fill, color)};
+    const QColor underPointer = mixed(luminance(fill) >= 0.5 ? Qt::black : Qt::white, fill, 0.05);
+    return {fill, readableOn(underPointer, color)};
 }
 
 AccessibleAccent pickAccessibleAccent(const QColor& color, const QColor& background) {

@@ -47,7 +47,10 @@ struct TalkRow {
     QColor ground(const Theme& theme) const {
         return isSelected ? tinted(theme.accent, theme.background).fill : theme.background;
     }
-    QColor quiet(const Theme& theme) const { return readableOn(ground(theme), theme.mutedText); }
+    QColor readable(const QColor& ink, const Theme& theme) const {  // under the pointer, too
+        return readableOn(mixed(theme.foreground, ground(theme), theme.tapTints.hovered.alphaF()), ink);
+    }
+    QColor quiet(const Theme& theme) const { return readable(theme.mutedText, theme); }
 };
 
 QString TalkRow::spokenForm() const {
@@ -68,7 +71,7 @@ View TalkRow::firstLine(const Theme& theme) const {
     const bool isNew = talk.nonLus > 0;
     const TextStyle timeStyle{.size = theme.text.extraSmall,
                               .weight = isNew ? 600 : 400,
-                              .color = isNew ? readableOn(ground(theme), theme.accent) : quiet(theme),
+                              .color = isNew ? readable(theme.accent, theme) : quiet(theme),
                               .maxLines = 1};
     const View name = Row{.gap = gap4,
                           .children = {Shrinking{Text{talk.name(), {.weight = isNew ? 600 : 500, .maxLines = 1}}},

@@ -63,7 +63,7 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
                                                                                .onLeave = [this] { leave(); },
                                                                            });
         const Measured panels{[theme, list, conversation](Context&, QSizeF room) -> View {
-            const double listWidth = room.width() < 700 ? 240 : 320;
+            const double listWidth = room.width() < 700 ? 276 : 320;
             return Row{.gap = gap16,
                        .across = Across::Stretch,
                        .children = {Box{.width = listWidth, .child = panel(theme, list)},

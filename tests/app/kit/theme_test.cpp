@@ -34,7 +34,8 @@ TEST(Theme, TextsAndFieldsAreSeenInEveryLook) {
                 SCOPED_TRACE(testing::Message() << brand << (isDark ? " dark" : " light") << int(look));
                 const Theme& theme = chooseTheme(isDark, look == Look::Tolvi, parseBrandColor(brand), look);
                 const auto [fill, ink] = tinted(theme.accent, theme.background);
-                EXPECT_GE(contrastRatio(ink, fill), 4.5);
+                const QColor underPointer = mixed(theme.foreground, fill, theme.tapTints.hovered.alphaF());
+                for (const QColor& ground : {fill, underPointer}) EXPECT_GE(contrastRatio(ink, ground), 4.5);
                 for (const QColor& surface : {theme.background, theme.card, theme.muted})
                     EXPECT_GE(contrastRatio(theme.mutedText, surface), 4.5) << surface.name().toStdString();
                 for (const QColor& around : {theme.background, theme.card, theme.field})
