@@ -122,16 +122,21 @@ struct Content {
     bool operator==(const Content&) const = default;
 
     View build(Context& context) const {
-        const OverlayHost content{SessionWatch{PageRounds{Shell{isWide, isFramed}}}, placeOfNotices(context)};
+        const Measured content{[content = *this](Context& context, QSizeF room) -> View {
+            return OverlayHost{SessionWatch{PageRounds{Shell{content.isWide, content.isFramed}}},
+                               content.placeOfNotices(context, room.width())};
+        }};
         return Box{.fill = themeOf(context).background,
                    .child = Column{.across = Across::Stretch,
                                    .children = {WindowTitleBar{}, UpdateSlot{}, Expanded{content}, UsageRecorder{},
                                                 UpToDate{}, workBesideScreens()}}};
     }
 
-    // Where nothing lies that is needed next: in the bar above the pages, beside its buttons.
-    Pinned placeOfNotices(const Context& context) const {
-        if (isFramed) return {.top = gap4, .right = 300};
+    // Where nothing lies that is needed next: in the bar above the pages, between the path and the buttons, or in the
+    // window's own where there is no room between them.
+    Pinned placeOfNotices(const Context& context, double width) const {
+        constexpr double enoughForAll = 1180;
+        if (isFramed) return {.top = width < enoughForAll ? gap4 - titleBarHeight : gap4, .right = 300};
         if (isWide) return {.top = gap16, .right = gap16};
         return {.right = gap16, .bottom = BottomBar::height(context) + gap24};  // whose round button stands out
     }

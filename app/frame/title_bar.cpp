@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr double barHeight = 40;
-
 enum class Glyph { Minimise, Maximise, Close };
 
 struct CaptionColors {
@@ -74,7 +72,7 @@ struct CaptionButton {
                                     .fill = fill.isValid() ? QBrush{fill} : QBrush{},
                                     .child = Placed{.child = drawing}};
             // In a maximised window the corner of the screen closes it.
-            return Box{.width = 46, .height = barHeight, .child = Placed{.child = button}};
+            return Box{.width = 46, .height = titleBarHeight, .child = Placed{.child = button}};
         };
         return Tap{.onTap = [action = action] { start(action()); },
                    .spokenLabel = label,
@@ -94,10 +92,10 @@ View WindowTitleBar::build(Context& context) const {
     const View notice = Placed{.child = OfflineNotice{}};
     const View grip = Drag{.onStart = [] { start(startWindowDrag()); },
                            .onDoubleTap = [](QPointF) { start(toggleMaximised()); },
-                           .child = Box{.height = barHeight,
+                           .child = Box{.height = titleBarHeight,
                                         .padding = {14, 0, 0, 0},
                                         .child = Row{.gap = gap12, .children = {BrandLogo{20}, Expanded{notice}}}}};
-    return Box{.height = barHeight,
+    return Box{.height = titleBarHeight,
                .fill = chromeBackground(themeOf(context)),
                .child = Row{.children = {Expanded{grip}, CaptionButton{Glyph::Minimise, "Réduire", minimiseWindow},
                                          CaptionButton{Glyph::Maximise, "Agrandir", toggleMaximised},

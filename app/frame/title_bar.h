@@ -11,4 +11,5 @@ struct WindowTitleBar {
     View build(Context& context) const;
 };
 
+inline constexpr double titleBarHeight = 40;
 QColor chromeBackground(const Theme& theme);  // of the title bar and the sidebar
