@@ -180,9 +180,19 @@ View teamView(Context& page, Team team) {
     return Column{.gap = gap16, .across = Across::Stretch, .children = {shopName(page), count, journal, cards, alone}};
 }
 
+View teamToCome(const Context& page) {
+    const View count =
+        Box{.height = themeOf(page).controlHeight, .child = Placed{.x = 0, .child = PulsingPlaceholder{320, 14, 4}}};
+    const Grid cards{.columns = isWideLayout(page) ? 2 : 1,
+                     .gap = gap16,
+                     .rowGap = gap16,
+                     .children = std::vector<View>(4, CardSkeleton{128})};
+    return PageBody{Column{.gap = gap16, .across = Across::Stretch, .children = {count, ListSkeleton{1}, cards}}};
+}
+
 View content(Context& page) {
     const auto& team = page.watch(teamProvider);
-    if (!team.hasData() && team.isLoading) return PageBody{ListSkeleton{4}};
+    if (!team.hasData() && team.isLoading) return teamToCome(page);
     if (!team.hasData())
         return whileLoading(loadStateOf(team, "L’équipe n’a pas pu être chargée."),
                             [page] { page.providers().invalidate(teamProvider); });

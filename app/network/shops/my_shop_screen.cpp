@@ -32,8 +32,8 @@ std::vector<PublicationModel> hiddenListings(Context& context) {
 
 View content(Context& context, const Loaded<std::optional<VitrineModel>>& page) {
     if (!page.hasData())
-        return whileLoading(loadStateOf(page, "Votre boutique n’a pas pu être chargée."),
-                            [context] { context.providers().invalidate(showcaseProvider); });
+        return showcaseWhileLoading(loadStateOf(page, "Votre boutique n’a pas pu être chargée."),
+                                    [context] { context.providers().invalidate(showcaseProvider); });
     if (!*page) return noShop(context);
     const BoutiqueModel& shop = (*page)->boutique;
     return PageBody{ShopShowcase{.page = **page, .ways = EditShowcaseButton{shop}, .hidden = hiddenListings(context)}};

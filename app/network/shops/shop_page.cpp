@@ -92,10 +92,13 @@ class ShopPage::State final : public ViewState<ShopPage> {
             ways.push_back({.label = "Appeler", .look = ButtonLook::Outline, .icon = "phone", .onTap = [this, phone] {
                                 start(callNumber(context(), phone));
                             }});
-        const View follow = FollowButton{page}, others = buttonRow(ways);
+        const View follow = FollowButton{page};
         if (!isWideLayout(context()))
-            return Column{.gap = gap8, .across = Across::Stretch, .children = {follow, others}};
-        return Row{.gap = gap8, .children = {Expanded{follow}, Expanded{others, double(ways.size())}}};
+            return Column{.gap = gap8, .across = Across::Stretch, .children = {follow, buttonRow(ways)}};
+        constexpr double followWidth = 112;  // whatever it says
+        Row row{.gap = gap8, .children = keepingKeyboard(ways)};
+        row.children.insert(row.children.begin(), Box{.width = followWidth, .child = follow});
+        return row;
     }
 
     // In a wide window the shop's name isn't the title, since it stands below the photo.
@@ -113,9 +116,9 @@ class ShopPage::State final : public ViewState<ShopPage> {
     View build(Context& context) override {
         const auto& page = context.watch(shopPageProvider, view().id);
         if (!page.hasData())
-            return frame(
-                view().name.isEmpty() ? "Boutique" : view().name,
-                whileLoading(loadStateOf(page, "Cette boutique n’a pas pu être chargée."), [this] { reload(); }));
+            return frame(view().name.isEmpty() ? "Boutique" : view().name,
+                         showcaseWhileLoading(loadStateOf(page, "Cette boutique n’a pas pu être chargée."),
+                                              [this] { reload(); }));
         const QString name = page->boutique.nom;
         if (context.watch(readerProvider).ownsShop(view().id))
             return frame(name, PageBody{ShopShowcase{.page = *page, .ways = EditShowcaseButton{page->boutique}}});

@@ -4,6 +4,7 @@
 
 #include "app/core/media_url.h"
 #include "app/kit/avatars.h"
+#include "app/kit/loading_effects.h"
 #include "app/kit/photo_picker.h"
 #include "app/kit/photo_viewer.h"
 #include "app/kit/theme.h"
@@ -46,23 +47,35 @@ View logoOf(const Context& context, const ShopPictures& pictures, const Theme& t
                .child = logo};
 }
 
-}  // namespace
+double coverHeight(const Theme& theme) { return theme.isTouch ? 118 : 160; }
 
-View ShopPictures::build(Context& context) const {
-    const Theme& theme = themeOf(context);
-    const double height = isWideLayout(context) ? 160 : 118, below = logoSize + 2 * logoBorder - aboveEdge;
-    const View cover = Box{.height = height, .child = coverOf(*this, height, theme)};
-    const View logo = Box{.padding = logoBorder,
-                          .fill = theme.background,
-                          .radius = logoSize / 2 + logoBorder,
-                          .child = logoOf(context, *this, theme)};
+// The logo lies over the cover's lower edge.
+View arranged(const View& cover, const View& picture, const View& besideLogo, const View& onCover, const Theme& theme) {
+    constexpr double below = logoSize + 2 * logoBorder - aboveEdge;
+    const View logo =
+        Box{.padding = logoBorder, .fill = theme.background, .radius = logoSize / 2 + logoBorder, .child = picture};
     const View beside = Box{.height = below, .child = Placed{.x = 0, .child = besideLogo}};
     const View edge = Row{.gap = gap12, .across = Across::End, .children = {logo, Expanded{beside}}};
     const auto above = [](Pinned place, View child) -> View {
         place.child = Layer{.child = std::move(child)};
         return place;
     };
-    return Layers{{Column{.across = Across::Stretch, .children = {cover, Box{.height = below}}},
+    const View top = Box{.height = coverHeight(theme), .child = cover};
+    return Layers{{Column{.across = Across::Stretch, .children = {top, Box{.height = below}}},
                    above({.left = gap16, .right = 0, .bottom = 0}, edge),
                    onCover ? above({.top = gap8, .right = gap8}, onCover) : View{}}};
+}
+
+}  // namespace
+
+View ShopPictures::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    return arranged(coverOf(*this, coverHeight(theme), theme), logoOf(context, *this, theme), besideLogo, onCover,
+                    theme);
+}
+
+View ShopPicturesSkeleton::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    return arranged(PulsingPlaceholder{0, 0, theme.cardRadius}, PulsingPlaceholder{logoSize, logoSize, logoSize / 2},
+                    {}, {}, theme);
 }

@@ -10,3 +10,8 @@ struct ShopPictures {
     View onCover = {}, besideLogo = {};
     View build(Context& context) const;
 };
+
+struct ShopPicturesSkeleton {
+    bool operator==(const ShopPicturesSkeleton&) const = default;
+    View build(Context& context) const;
+};

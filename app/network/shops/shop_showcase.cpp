@@ -3,6 +3,7 @@
 #include "app/kit/badges.h"
 #include "app/kit/chips.h"
 #include "app/kit/collapsible.h"
+#include "app/kit/loading_effects.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "app/network/parts/listing_rows.h"
@@ -69,7 +70,26 @@ class Shelves::State final : public ViewState<Shelves> {
     QString chosen_;
 };
 
+struct ShowcaseSkeleton {
+    bool operator==(const ShowcaseSkeleton&) const = default;
+
+    View build(Context& context) const {
+        const auto text = [](double width, double height) -> View { return PulsingPlaceholder{width, height, 4}; };
+        const View texts = Column{.gap = gap12, .children = {text(180, 20), text(120, 14), text(140, 14)}};
+        const std::vector<View> cards(themeOf(context).isTouch ? 2 : 3, Expanded{ListingCardSkeleton{}});
+        return Column{
+            .gap = gap16,
+            .across = Across::Stretch,
+            .children = {ShopPicturesSkeleton{}, texts, Box{.height = 40}, Row{.gap = gap12, .children = cards}}};
+    }
+};
+
 }  // namespace
+
+View showcaseWhileLoading(const LoadState& state, std::function<void()> onRetry) {
+    if (!state.error.isEmpty()) return whileLoading(state, std::move(onRetry));
+    return PageBody{Spoken{.label = "Chargement", .child = ShowcaseSkeleton{}}};
+}
 
 View ShopShowcase::build(Context& context) const {
     const Theme& theme = themeOf(context);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/kit/message_state.h"
 #include "app/records/listings.h"
 #include "engine/views/view.h"
 
@@ -10,3 +11,4 @@ struct ShopShowcase {
     std::vector<PublicationModel> hidden = {};  // that the others don't see
     View build(Context& context) const;
 };
+View showcaseWhileLoading(const LoadState& state, std::function<void()> onRetry);

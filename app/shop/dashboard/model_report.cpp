@@ -64,6 +64,13 @@ View resultsOf(const ModelReport& report) {
     return PageBody{Column{.gap = gap12, .across = Across::Stretch, .children = {totals, best, models}}};
 }
 
+// The figures, the best model, and the others.
+View resultsToCome() {
+    const Grid totals{.columns = 3, .gap = gap16, .children = std::vector<View>(3, CardSkeleton{69})};
+    return PageBody{
+        Column{.gap = gap12, .across = Across::Stretch, .children = {totals, CardSkeleton{98}, ListSkeleton{}}}};
+}
+
 }  // namespace
 
 class ModelReportScreen::State final : public ViewState<ModelReportScreen> {
@@ -83,7 +90,7 @@ class ModelReportScreen::State final : public ViewState<ModelReportScreen> {
         const auto& report = context.watch(modelReportProvider, since);
         View results;
         if (!report.hasData() && report.isLoading)
-            results = PageBody{ListSkeleton{8}};
+            results = resultsToCome();
         else if (!report.hasData())
             results = whileLoading(loadStateOf(report, "Le bilan n’a pas pu être chargé."),
                                    [context, since] { context.providers().invalidate(modelReportProvider, since); });
