@@ -29,6 +29,13 @@ View noteView(const QString& text, double size, const Theme& theme) {
     return Text{text, {.size = size, .color = theme.mutedText}};
 }
 
+// What a note says of the figures holds once there are some; its place is kept.
+template <class Figure>
+View noteBelow(const std::vector<Figure>& figures, const QString& note, const Theme& theme) {
+    const bool isKnown = std::ranges::any_of(figures, [](const Figure& each) { return each.value != u"—"; });
+    return noteView(isKnown || note.isEmpty() ? note : QString{QChar::Nbsp}, theme.text.small, theme);
+}
+
 // The card colour, with a breath of the accent towards the foot.
 QBrush prominentFill(const Theme& theme) {
     QLinearGradient gradient{0, 0, 0, 1};
@@ -73,9 +80,7 @@ View FigureTile::build(Context& context) const {
 View FigureTilesRow::build(Context& context) const {
     Row row{.gap = isWideLayout(context) ? gap16 : gap12, .across = Across::Stretch};
     for (const FigureTile& tile : tiles) row.children.push_back(Expanded{tile, tile.share});
-    return Column{.gap = gap4,
-                  .across = Across::Stretch,
-                  .children = {row, noteView(note, themeOf(context).text.small, themeOf(context))}};
+    return Column{.gap = gap4, .across = Across::Stretch, .children = {row, noteBelow(tiles, note, themeOf(context))}};
 }
 
 View FigureStrip::build(Context& context) const {
@@ -97,7 +102,7 @@ View FigureStrip::build(Context& context) const {
     }
     const View band =
         Box{.padding = 1, .fill = theme.card, .border = {theme.hairline}, .radius = theme.controlRadius, .child = row};
-    return Column{.gap = gap4, .across = Across::Stretch, .children = {band, noteView(note, theme.text.small, theme)}};
+    return Column{.gap = gap4, .across = Across::Stretch, .children = {band, noteBelow(figures, note, theme)}};
 }
 
 View RecordFigures::build(Context& context) const {
@@ -119,6 +124,6 @@ View RecordFigures::build(Context& context) const {
                                 noteView(figure.caption, theme.text.extraSmall, theme)}});
         if (isMain) lines.children.push_back(Box{.height = 1, .fill = theme.hairline});
     }
-    lines.children.push_back(noteView(note, theme.text.small, theme));
+    lines.children.push_back(noteBelow(figures, note, theme));
     return BorderedCard{.child = lines};
 }

@@ -88,7 +88,6 @@ struct ActionsCell {
         const View validate = AppButton{.label = "Valider",
                                         .look = ButtonLook::Outline,
                                         .size = ButtonSize::Small,
-                                        .icon = "package-check",
                                         .onTap = actionIf(!isAtWork, showing(page, purchase))};
         const Action cancelling{.label = "Annuler l’achat",
                                 .icon = "ban",
@@ -115,14 +114,14 @@ View purchasesTable(const Context& page, const Purchases& purchases) {
     };
     return DataTableView<AchatModel>{
         .columns = {{.title = "Numéro", .cell = number, .width = 112},
-                    {.title = "Fournisseur", .text = supplier, .share = 2.5},
+                    {.title = "Fournisseur", .text = supplier, .share = 3},
                     {.title = "Articles",
                      .text = [](const AchatModel& purchase) { return formatCount(purchase.articles.size()); },
                      .width = 56,
                      .isAmount = true,
                      .minTableWidth = 760},
-                    {.title = "Total", .amount = std::mem_fn(&AchatModel::total), .look = total, .share = 2},
-                    {.title = "Reste dû", .amount = amountOwedOn, .look = owed, .share = 2},
+                    {.title = "Total", .amount = std::mem_fn(&AchatModel::total), .look = total, .share = 2.4},
+                    {.title = "Reste dû", .amount = amountOwedOn, .look = owed, .share = 1.8},
                     {.title = "Statut",
                      .cell = [](const AchatModel& purchase) { return StateCell{purchase}; },
                      .width = 80,
@@ -131,7 +130,7 @@ View purchasesTable(const Context& page, const Purchases& purchases) {
                          [page](const AchatModel& purchase) {
                              return ActionsCell{page, purchase};
                          },
-                     .width = 130}},
+                     .width = 108}},
         .rows = purchases,
         .onRowTap = [page](const AchatModel& purchase) { showing(page, purchase)(); }};
 }

@@ -233,7 +233,7 @@ class StockScreen::State : public ViewState<StockScreen> {
             .summary = totalsOf(stock.hasData() ? std::optional{stock->totals} : std::nullopt, isWide),
             .extra = !isWide && hasResults ? View{ModelResultsLink{}} : View{},
             .rows = rowsOf(context, articles, stockTable, referenceRow),
-            .foot = Row{.children = {Box{.width = 560, .child = NetworkVisibilityCard{}}}},
+            .foot = Row{.children = {Box{.width = 640, .child = NetworkVisibilityCard{}}}},
             .empty = nothingInStock(context, hasDepot, kind.value),
             .countedAs = "référence"};
     }
