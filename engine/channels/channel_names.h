@@ -103,5 +103,38 @@ inline constexpr auto notificationsEventsChannel = "notifications/events";
 //   start {version}                   and the program ends; fails with one that isn't the publisher's
 inline constexpr auto updatesChannel = "updates";
 
-// Push messages. No desktop has them: every call fails with `notAvailable`.
+// --- What follows rests on services of a phone. No desktop answers it, and the application shows nothing that needs
+// it. Where it is there, `isOffered` answers true.
+
+// Push messages.
+//   requestPermission -> bool
+//   token -> text or null   where the service sends them
+//   hasOpened -> bool       whether the program was started by opening one
 inline constexpr auto pushChannel = "push";
+
+// Answered by the application.
+//   tokenChanged {token}
+//   received {title, text}   while the program is in front; without a title there is nothing to show
+//   opened                   the user followed one
+inline constexpr auto pushEventsChannel = "push/events";
+
+// The identity that the user has with Apple.
+//   identify -> {token, givenName, familyName}, null when cancelled; asks for the e-mail address and the name
+inline constexpr auto appleIdentityChannel = "apple_identity";
+
+// The address book.
+//   requestAccess {writes: bool} -> bool
+//   read -> list of {name, phones: [text]}
+//   add {name, phone}
+//   openSettings   where the user gives access
+inline constexpr auto contactsChannel = "contacts";
+
+// The camera at the back, which reads QR codes.
+//   hasPermission -> bool
+//   start, stop
+inline constexpr auto cameraChannel = "camera";
+
+// Answered by the application.
+//   seen {width, height, pixels: bytes}   as in `draw` above
+//   read {codes: [text]}                  once for each time they come into view
+inline constexpr auto cameraEventsChannel = "camera/events";

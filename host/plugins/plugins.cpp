@@ -32,7 +32,6 @@ void answerOnFirstUse(const QString& plugin, const QStringList& channels, QWidge
 Plugins::Plugins(MainWindow& window, const Platform& platform) {
     answerFiles(window);
     answerNotifications(window);
-    answerPush();
     answerOnFirstUse("key_store", {keyStoreChannel}, window);
     answerOnFirstUse("printing", {printingChannel}, window);
     answerOnFirstUse("sound", {recordingChannel, playingChannel}, window);
@@ -45,7 +44,7 @@ Plugins::Plugins(MainWindow& window, const Platform& platform) {
 
 Plugins::~Plugins() {
     for (const char* channel :
-         {filesChannel, notificationsChannel, pushChannel, keyStoreChannel, printingChannel, recordingChannel,
-          playingChannel, updatesChannel, screenChannel, sharingChannel, linksChannel, windowChannel})
+         {filesChannel, notificationsChannel, keyStoreChannel, printingChannel, recordingChannel, playingChannel,
+          updatesChannel, screenChannel, sharingChannel, linksChannel, windowChannel})
         answerChannel(channel, {});
 }

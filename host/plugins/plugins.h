@@ -15,7 +15,6 @@ public:
 // Each of these is a plugin with a file of its own.
 void answerFiles(QWidget& window);
 void answerNotifications(QWidget& window);
-void answerPush();
 void answerScreen(QWidget& window);
 void answerSharing(QWidget& window);
 void answerLinks();

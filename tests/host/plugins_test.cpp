@@ -193,7 +193,8 @@ TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {
 TEST_F(PluginsTest, SaysWhatIsMissing) {
     EXPECT_EQ(ask(playingChannel, "open", {{"player", "7"}, {"file", QByteArray{}}}), notPossible);
     EXPECT_EQ(ask(recordingChannel, "stop", {{"recorder", "composer"}}), nullptr);
-    EXPECT_EQ(ask(pushChannel, "start"), notAvailable);
+    for (const char* phoneOnly : {pushChannel, appleIdentityChannel, contactsChannel, cameraChannel})
+        EXPECT_EQ(ask(phoneOnly, "isOffered"), notAvailable);
     EXPECT_EQ(ask(updatesChannel, "platform"), notAvailable);
 }
 

@@ -1,0 +1,20 @@
+#include "app/core/platform_services.h"
+
+namespace {
+
+const Loader<bool, QString> offerProvider{[](Ref, QString channel) -> Task<bool> {
+    try {
+        co_return co_await ask(channel, "isOffered") == true;
+    } catch (const ChannelFailure&) {
+        co_return false;
+    }
+}};
+
+}  // namespace
+
+bool isOffered(const Context& context, const char* channel) {
+    const auto& offer = context.watch(offerProvider, QString{channel});
+    return offer.hasData() && *offer;
+}
+
+Task<bool> isOffered(Providers providers, QString channel) { return providers.load(offerProvider, channel); }
