@@ -245,7 +245,8 @@ class ListPage::State : public ViewState<ListPage> {
     View build(Context& context) override {
         if (isWideLayout(context)) return widePage(shown(), scroll_);
         const auto& [label, onTap, firstLabel] = view().add;
-        const std::vector<Action> actions(onTap ? 1 : 0, {label, "plus", onTap});
+        std::vector<Action> actions = view().others;
+        if (onTap) actions.insert(actions.begin(), {label, "plus", onTap});
         return FloatingActions{NarrowListPage{shown()}, actions};
     }
 

@@ -2,6 +2,7 @@
 
 #include "app/core/paged_list.h"
 #include "app/core/session_store.h"
+#include "app/kit/actions.h"
 #include "app/kit/message_state.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
@@ -118,6 +119,7 @@ struct ListPage {
     View lead = {};                  // whose records these are, or a choice of the side
     ListSearch search = {};
     ListAdd add = {};
+    std::vector<Action> others = {};  // which a narrow window offers beside that
     std::vector<ListFilter> filters = {};
     View summary = {}, extra = {};
     ListRows rows = {};

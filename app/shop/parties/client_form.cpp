@@ -5,6 +5,7 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/text_fields.h"
+#include "app/shop/parts/contacts_picker.h"
 #include "app/shop/services/clients.h"
 
 namespace {
@@ -22,19 +23,21 @@ class ClientForm::State : public ViewState<ClientForm> {
         address_.setText(view().entry.address);
     }
 
-    View build(Context&) override {
+    View build(Context& context) override {
         const bool isNew = !view().id;
         const View address =
             LabelledTextField{.label = "Adresse", .control = address_, .hint = "Marché Sandaga, allée 3"};
-        return FormSheet{.title = isNew ? "Nouveau client" : "Modifier le client",
-                         .subtitle = isNew ? "Le nom suffit : le reste se complète plus tard."
-                                           : "Privé : aucun autre professionnel n’y a accès.",
-                         .fields = {LabelledTextField{.label = "Nom", .control = name_, .hint = "Coumba Diallo"},
-                                    LabelledTextField{.label = "Téléphone", .control = phone_, .hint = "77 123 45 67"},
-                                    isNew ? View{} : address},
-                         .form = &form_,
-                         .saveLabel = isNew ? "Enregistrer le client" : "Enregistrer",
-                         .onSave = [this] { start(save()); }};
+        const View contacts = isNew ? contactsButton(context, [this] { start(takeContacts()); }) : View{};
+        return FormSheet{
+            .title = isNew ? "Nouveau client" : "Modifier le client",
+            .subtitle = isNew ? "Le nom suffit : le reste se complète plus tard."
+                              : "Privé : aucun autre professionnel n’y a accès.",
+            .fields = {contacts, LabelledTextField{.label = "Nom", .control = name_, .hint = "Coumba Diallo"},
+                       LabelledTextField{.label = "Téléphone", .control = phone_, .hint = "77 123 45 67"},
+                       isNew ? View{} : address},
+            .form = &form_,
+            .saveLabel = isNew ? "Enregistrer le client" : "Enregistrer",
+            .onSave = [this] { start(save()); }};
     }
 
     Task<void> save() {
@@ -49,8 +52,25 @@ class ClientForm::State : public ViewState<ClientForm> {
         if (client && isShown()) closeOverlay(context(), *client);
     }
 
+    Task<void> takeContacts() {
+        const auto contacts = co_await pickPhoneContacts(context());
+        if (contacts.empty() || !isShown()) co_return;
+        if (contacts.size() == 1) co_return fillIn(context(), contacts.front(), name_, phone_);
+        firstSaved_.reset();
+        const auto saveEach = [this](PhoneContact contact) { return save(contact); };
+        const bool areSaved = co_await form_.save([=] { return recordContacts(contacts, saveEach); });
+        if (areSaved && isShown()) closeOverlay(context(), *firstSaved_);
+    }
+    Task<void> save(PhoneContact contact) {
+        const ClientEntry entry{.name = contact.title(), .phone = contact.phone, .begun = now()};
+        if (const QString refusal = refusalsOf(entry).phone; !refusal.isEmpty()) throw ApiException{refusal};
+        const ClientModel client = co_await saveClient(providers(), entry);
+        if (!firstSaved_) firstSaved_ = client;
+    }
+
     FormState form_{[this] { rebuild(); }};
     const FormText name_{form_, "nom"}, phone_{form_, "telephone"}, address_{form_, "adresse"};
+    std::optional<ClientModel> firstSaved_;  // of several contacts
 };
 
 bool looksLikePhoneNumber(const QString& text) {

@@ -1,6 +1,7 @@
 #include "app/shop/parties/clients_screen.h"
 
 #include "app/core/navigation.h"
+#include "app/core/platform_services.h"
 #include "app/kit/avatars.h"
 #include "app/kit/cards.h"
 #include "app/kit/figures.h"
@@ -12,6 +13,8 @@
 #include "app/openers/parties.h"
 #include "app/shop/parties/client_detail.h"
 #include "app/shop/services/clients.h"
+#include "app/shop/services/phone_contacts.h"
+#include "engine/channels/channel_names.h"
 
 namespace {
 
@@ -20,6 +23,28 @@ using Clients = std::vector<ClientModel>;
 Task<void> addClient(Context page) {
     const auto client = co_await showClientForm(page);
     if (client) showToast(page, {client->nom + " enregistré."});
+}
+
+Task<void> copyToPhone(Context page) {
+    QString told, failure;
+    try {
+        const int count = co_await copyClientsToPhone(page);
+        told = count > 0 ? QString{"%1 client(s) ajouté(s) à vos contacts."}.arg(count)
+                         : "Tous vos clients sont déjà dans vos contacts.";
+    } catch (const ContactsRefused&) {
+        failure = "Autorisez l’accès aux contacts dans les réglages du téléphone.";
+    } catch (...) {
+        failure = failureMessage(std::current_exception(), "Les contacts n’ont pas pu être enregistrés.");
+    }
+    showToast(page, {.title = told + failure, .isFailure = !failure.isEmpty()});
+}
+
+std::vector<Action> waysToPhone(const Context& page) {
+    if (!isOffered(page, contactsChannel)) return {};
+    return {{.label = "Copier dans mes contacts",
+             .icon = "book-user",
+             .onTap = [page] { start(copyToPhone(page)); },
+             .subtitle = "Les clients absents du téléphone y sont ajoutés."}};
 }
 
 // A figure that isn't known yet reads "—".
@@ -79,6 +104,7 @@ View ClientsScreen::build(Context& context) const {
         .subtitle = "Votre carnet : qui achète chez vous, comment le joindre, combien il a pris.",
         .search = {"Chercher un nom ou un numéro…", search},
         .add = {"Nouveau client", [context] { start(addClient(context)); }},
+        .others = waysToPhone(context),
         .summary = figuresOf(clients, isWideLayout(context)),
         .rows = rowsOf(context, clients, clientsTable, clientRow),
         .empty = {

@@ -49,7 +49,8 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
         const View party = *isReceivable_ ? View{ClientPickerField{.client = client_}}
                                           : LabelledTextField{.label = "À qui devez-vous ?",
                                                               .control = party_,
-                                                              .hint = "Nom du fournisseur ou du confrère"};
+                                                              .hint = "Nom du fournisseur ou du confrère",
+                                                              .trailing = supplierContactButton(context, party_)};
         const View dates = Grid{.tileWidth = 220,
                                 .gap = gap16,
                                 .rowGap = gap24,

@@ -12,6 +12,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
+#include "app/shop/parts/contacts_picker.h"
 #include "app/shop/services/suppliers.h"
 #include "engine/views/icon.h"
 
@@ -55,11 +56,24 @@ class SupplierForm::State final : public ViewState<SupplierForm> {
         if (isSaved && isShown()) closeOverlay(context(), entry.name.trimmed());
     }
 
-    View build(Context&) override {
+    Task<void> takeContacts() {
+        const auto contacts = co_await pickPhoneContacts(context());
+        if (contacts.empty() || !isShown()) co_return;
+        if (contacts.size() == 1) co_return fillIn(context(), contacts.front(), name_, phone_);
+        const auto saveEach = [providers = providers()](const PhoneContact& contact) {
+            return saveSupplier(providers, {contact.title(), contact.phone, now()});
+        };
+        const bool areSaved = co_await form_.save([=] { return recordContacts(contacts, saveEach); });
+        if (areSaved && isShown()) closeOverlay(context(), contacts.front().title());
+    }
+
+    View build(Context& context) override {
         const bool isNew = !view().supplier;
+        const View contacts = isNew ? contactsButton(context, [this] { start(takeContacts()); }) : View{};
         return FormSheet{.title = isNew ? "Nouveau fournisseur" : "Modifier le fournisseur",
                          .subtitle = isNew ? "Le nom suffit : le numéro se complète plus tard." : "",
-                         .fields = {LabelledTextField{.label = "Nom",
+                         .fields = {contacts,
+                                    LabelledTextField{.label = "Nom",
                                                       .control = name_,
                                                       .hint = "Grossiste Sandaga, confrère…",
                                                       .formatters = {atMost(150)}},

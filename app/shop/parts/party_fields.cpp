@@ -1,14 +1,19 @@
 #include "app/shop/parts/party_fields.h"
 
+#include "app/core/platform_services.h"
+#include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "app/kit/toast.h"
 #include "app/openers/parties.h"
+#include "app/shop/parts/contacts_picker.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/suppliers.h"
+#include "engine/channels/channel_names.h"
 #include "engine/views/layout.h"
 
 namespace {
@@ -32,6 +37,23 @@ Task<std::optional<ClientOption>> addClient(Context from, QString typed) {
     co_return client ? std::optional{clientOption(*client)} : std::nullopt;
 }
 
+// A contact whose number is in the book already is the client there.
+Task<std::optional<ClientOption>> clientFromContact(Context from) {
+    const auto contacts = co_await pickPhoneContacts(from);
+    if (contacts.empty()) co_return std::nullopt;
+    const PhoneContact contact = contacts.front();
+    std::exception_ptr refusal;
+    try {
+        co_return clientOption(
+            co_await saveClient(from, {.name = contact.title(), .phone = contact.phone, .begun = now()}));
+    } catch (const ApiException&) {
+        refusal = std::current_exception();
+    }
+    const auto known = co_await findClients(from, contact.phone);
+    if (known.empty()) std::rethrow_exception(refusal);
+    co_return std::optional{known.front()};
+}
+
 }  // namespace
 
 ClientOption clientOption(const ClientModel& client) {
@@ -39,10 +61,13 @@ ClientOption clientOption(const ClientModel& client) {
 }
 
 Picker<ClientModel> clientPicker(const Context& from) {
-    return {.searchHint = "Nom ou téléphone…",
-            .search = [providers = from.providers()](QString typed) { return findClients(providers, typed); },
-            .add = [from](QString typed) { return addClient(from, typed); },
-            .addLabel = "Nouveau client"};
+    Picker<ClientModel> picker{
+        .searchHint = "Nom ou téléphone…",
+        .search = [providers = from.providers()](QString typed) { return findClients(providers, typed); },
+        .add = [from](QString typed) { return addClient(from, typed); },
+        .addLabel = "Nouveau client"};
+    if (isOffered(from, contactsChannel)) picker.contacts = [from] { return clientFromContact(from); };
+    return picker;
 }
 
 View ClientPickerField::build(Context& context) const {
@@ -68,6 +93,29 @@ View ClientPickerField::build(Context& context) const {
 
 // --- suppliers
 
+namespace {
+
+Task<void> takeSupplier(Context field, FormText name) {
+    const auto contacts = co_await pickPhoneContacts(field);
+    if (contacts.empty() || !field.isShown()) co_return;
+    const PhoneContact contact = contacts.front();
+    name.setText(contact.title());
+    noteEntry(field);
+    try {
+        co_await saveSupplier(field, {contact.title(), contact.phone, now()});
+    } catch (...) {
+        const QString why = failureMessage(std::current_exception(), "Le numéro du fournisseur n’a pas pu être noté.");
+        showToast(field, {.title = why, .isFailure = true});
+    }
+}
+
+}  // namespace
+
+View supplierContactButton(const Context& field, const FormText& name) {
+    if (!isOffered(field, contactsChannel)) return {};
+    return FieldButton{"book-user", "Choisir dans mes contacts", [=] { start(takeSupplier(field, name)); }};
+}
+
 class SupplierNameField::State final : public ViewState<SupplierNameField> {
     void opened() override {
         typing_ = view().name.listen([this] { rebuild(); });
@@ -79,6 +127,7 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
                                              .control = view().name,
                                              .hint = "Grossiste Sandaga, confrère…",
                                              .help = "Facultatif. Pour savoir où vous avez acheté ces appareils.",
+                                             .trailing = supplierContactButton(context, view().name),
                                              .onSubmitted = view().onSubmitted};
         return Column{.gap = gap8, .across = Across::Stretch, .children = {field, known(context)}};
     }

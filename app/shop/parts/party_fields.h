@@ -22,5 +22,8 @@ struct SupplierNameField {
     static OpenedPart open();
 };
 
+// At the end of any field for a supplier's name: takes it from the address book, where there is one.
+View supplierContactButton(const Context& field, const FormText& name);
+
 Picker<ClientModel> clientPicker(const Context& from);  // to be completed with its title
 PickerOption<ClientModel> clientOption(const ClientModel& client);

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "app/kit/form.h"
+#include "app/shop/services/phone_contacts.h"
+
+// Names and numbers from the phone's address book. Where there is none, nothing offers it.
+
+// Those that the user ticks, in that order; none when they leave.
+Task<std::vector<PhoneContact>> pickPhoneContacts(Context from);
+
+// At the head of a form for a new record: one contact fills it in, several are recorded one after the other.
+View contactsButton(const Context& form, std::function<void()> onTap);
+void fillIn(const Context& form, const PhoneContact& contact, const FormText& name, const FormText& phone);
+
+// Goes on after a refusal, and fails with all of them in the end.
+Task<void> recordContacts(std::vector<PhoneContact> contacts, std::function<Task<void>(PhoneContact contact)> record);

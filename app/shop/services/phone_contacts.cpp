@@ -1,0 +1,71 @@
+#include "app/shop/services/phone_contacts.h"
+
+#include <QRegularExpression>
+#include <QSet>
+
+#include "app/records/parties.h"
+#include "engine/channels/channel_names.h"
+
+namespace {
+
+struct AddressBookEntry {
+    QString name;
+    QStringList phones;
+};
+
+Task<std::vector<AddressBookEntry>> readAddressBook(bool writes) {
+    if (co_await ask(contactsChannel, "requestAccess", {{"writes", writes}}) != true) throw ContactsRefused{};
+    std::vector<AddressBookEntry> entries;
+    for (const Json& told : co_await ask(contactsChannel, "read")) {
+        AddressBookEntry& entry = entries.emplace_back(jsonText(jsonAt(told, "name")).trimmed());
+        for (const Json& phone : jsonAt(told, "phones")) entry.phones += jsonText(phone);
+    }
+    co_return std::vector<AddressBookEntry>{std::move(entries)};
+}
+
+Task<std::vector<ClientModel>> loadAllClients(Providers providers) {
+    constexpr int mostPages = 50;
+    std::vector<ClientModel> clients;
+    for (int number = 1; number <= mostPages; ++number) {
+        const auto page = co_await ApiClient{providers}.get<PageModel<ClientModel>>("/clients", {{"page", number}});
+        clients.insert(clients.end(), page.elements.begin(), page.elements.end());
+        if (page.isEmpty() || number >= page.dernierePage) break;
+    }
+    co_return std::vector<ClientModel>{std::move(clients)};
+}
+
+}  // namespace
+
+QString localPhoneDigits(const QString& phone) {
+    static const QRegularExpression otherThanDigits{"[^0-9]"};
+    QString digits = phone;
+    digits.remove(otherThanDigits);
+    if (digits.startsWith("00221")) digits.remove(0, 5);
+    if (digits.startsWith("221") && digits.size() == 12) digits.remove(0, 3);
+    return digits;
+}
+
+Task<std::vector<PhoneContact>> loadPhoneContacts() {
+    std::vector<PhoneContact> contacts;
+    for (const auto& [name, phones] : co_await readAddressBook(false))
+        for (const QString& phone : phones)
+            if (const QString digits = localPhoneDigits(phone); !digits.isEmpty()) contacts.push_back({name, digits});
+    std::ranges::stable_sort(contacts, {}, [](const PhoneContact& contact) { return contact.name.toLower(); });
+    co_return std::vector<PhoneContact>{std::move(contacts)};
+}
+
+Task<int> copyClientsToPhone(Providers providers) {
+    const std::vector<ClientModel> clients = co_await loadAllClients(providers);
+    QSet<QString> known;
+    for (const auto& entry : co_await readAddressBook(true))
+        for (const QString& phone : entry.phones) known += localPhoneDigits(phone);
+    int count = 0;
+    for (const ClientModel& client : clients) {
+        const QString phone = client.telephone.value_or(QString{}), digits = localPhoneDigits(phone);
+        if (digits.isEmpty() || known.contains(digits)) continue;
+        co_await ask(contactsChannel, "add", {{"name", client.nom}, {"phone", phone}});
+        known += digits;
+        ++count;
+    }
+    co_return int{count};
+}

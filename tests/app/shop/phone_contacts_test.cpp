@@ -1,0 +1,125 @@
+#include "app/shop/services/phone_contacts.h"
+#include "app/core/session.h"
+#include "engine/channels/channel_names.h"
+#include "tests/result_of.h"
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+using namespace testing;
+
+namespace {
+
+// A phone's address book.
+struct AddressBook {
+    AddressBook() {
+        answerChannel(contactsChannel, [this](const QString& method, const Json& arguments, const Reply& reply) {
+            if (method == u"read") return reply.success(contacts);
+            if (method == u"add") contacts.push_back({{"name", arguments["name"]}, {"phones", {arguments["phone"]}}});
+            reply.success(method != u"requestAccess" || isOpen);
+        });
+    }
+    ~AddressBook() { answerChannel(contactsChannel, {}); }
+
+    bool isOpen = true;
+    Json contacts = {{{"name", "Zeynab Ba"}, {"phones", {"+221 76 300 00 01", "abc"}}},
+                     {{"name", "awa Ndao"}, {"phones", {"76 300 00 02", "0022133 300 00 03"}}},
+                     {{"name", nullptr}, {"phones", {"76 300 00 04"}}}};
+};
+
+struct PhoneContacts : Test {
+    ManualClock clock;
+    AddressBook book;
+    ShopApp app{logins::owner, {700, 900}};
+
+    void choose(const QStringList& contacts) {
+        for (const QString& contact : contacts) app.tap(contact);
+        app.tap(QString{"Ajouter (%1)"}.arg(contacts.size()));
+    }
+};
+
+}  // namespace
+
+TEST(PhoneDigits, AreTheSameInEveryWriting) {
+    const std::pair<const char*, const char*> cases[] = {{"+221 77 123-45.67", "771234567"},
+                                                         {"00221 77 123 45 67", "771234567"},
+                                                         {"77 123 45 67", "771234567"},
+                                                         {"00221221234567", "221234567"},
+                                                         {"22177123456", "22177123456"},
+                                                         {"0033 6 12 34", "003361234"},
+                                                         {"bureau", ""}};
+    for (const auto& [phone, digits] : cases) EXPECT_EQ(localPhoneDigits(phone), digits) << phone;
+}
+
+TEST_F(PhoneContacts, FillInAClientOrAreRecordedTogether) {
+    app.open("/clients");
+    app.tap("Ajouter");
+    app.tap("Nouveau client");
+    app.tap("Depuis mes contacts");
+    app.type("Nom ou numéro", "AWA");
+    EXPECT_TRUE(app.hides("Zeynab Ba"));
+    choose({"333000003"});
+    EXPECT_EQ(app.valueOf("Nom"), "awa Ndao");
+    EXPECT_EQ(app.valueOf("Téléphone"), "333000003");
+
+    app.service.failWith(422, "POST /clients", 1);
+    app.tap("Depuis mes contacts");
+    choose({"763000002", "763000004", "Zeynab Ba"});
+    EXPECT_TRUE(app.shows("2 ajouté(s). Pas ajouté(s) :\nawa Ndao : …"));
+    app.tap("Depuis mes contacts");
+    choose({"763000002", "333000003"});
+    EXPECT_TRUE(app.shows("awa Ndao enregistré."));
+    const auto& clients = app.service.world().shops.front().clients;
+    for (const char* name : {"Zeynab Ba", "763000004", "awa Ndao"})
+        EXPECT_TRUE(std::ranges::any_of(clients, [&](const auto& client) { return client.name == name; })) << name;
+}
+
+TEST_F(PhoneContacts, GetTheClientsTheyLack) {
+    const auto copy = [this] {
+        clock.advance(10s);  // the last notice has gone
+        app.tap("Ajouter");
+        app.tap("Copier dans mes contacts");
+    };
+    app.open("/clients");
+    book.isOpen = false;
+    copy();
+    EXPECT_TRUE(app.shows("Autorisez l’accès aux contacts dans les réglages du téléphone."));
+    book.isOpen = true;
+    copy();
+    EXPECT_TRUE(app.shows("… client(s) ajouté(s) à vos contacts."));
+    EXPECT_GT(book.contacts.size(), 20u) << "those of further pages, too";
+    copy();
+    EXPECT_TRUE(app.shows("Tous vos clients sont déjà dans vos contacts."));
+}
+
+TEST_F(PhoneContacts, NameASupplier) {
+    app.open("/fournisseurs");
+    app.tap("Nouveau fournisseur");
+    app.tap("Depuis mes contacts");
+    choose({"Zeynab Ba", "763000004"});
+    EXPECT_TRUE(app.shows("Zeynab Ba enregistré."));
+    EXPECT_TRUE(app.shows("763000004"));
+
+    app.open("/dettes/nouvelle");
+    app.tap("Je dois");
+    app.tap("Choisir dans mes contacts");
+    choose({"333000003"});
+    EXPECT_EQ(app.valueOf("À qui devez-vous ?"), "awa Ndao");
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /fournisseurs") == 3; }));
+}
+
+TEST_F(PhoneContacts, GiveTheClientOfADebtWhoMayBeKnown) {
+    book.contacts[0]["phones"][0] = "77 555 01 01";
+    app.open("/dettes/nouvelle");
+    app.tap("Client : Choisir un client");
+    app.tap("Mes contacts");
+    choose({"awa Ndao"});
+    EXPECT_TRUE(app.shows("awa Ndao"));
+}
+
+TEST(WithoutAnAddressBook, NothingOffersIt) {
+    ShopApp app{logins::owner, {700, 900}};
+    app.open("/clients");
+    app.tap("Nouveau client");
+    EXPECT_TRUE(app.shows("Téléphone"));
+    EXPECT_TRUE(app.hides("Depuis mes contacts"));
+}
