@@ -131,6 +131,16 @@ View AuthPageFrame::build(Context& context) const {
     return Row{.across = Across::Stretch, .children = {Expanded{welcomePanel(theme), 11}, Expanded{page, 10}}};
 }
 
+View EntryHeading::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const TextStyle second{.color = theme.mutedText, .align = TextAlign::Center};
+    return Column{
+        .gap = gap8,
+        .across = Across::Center,
+        .children = {BrandMark{56}, Text{title, {.size = theme.text.huge, .weight = 700, .align = TextAlign::Center}},
+                     text.isEmpty() ? View{} : Text{text, second}}};
+}
+
 View CentredPage::build(Context& context) const {
     std::vector<View> all{headingOf(*this, themeOf(context))};
     all.insert(all.end(), children.begin(), children.end());

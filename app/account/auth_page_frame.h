@@ -22,6 +22,12 @@ struct PageGap {
     bool operator==(const PageGap&) const = default;
 };
 
+// Stands above what a narrow entry page asks for.
+struct EntryHeading {
+    QString title, text = {};
+    View build(Context& context) const;
+};
+
 // A short page in the middle of its place. It scrolls where it doesn't fit.
 struct CentredPage {
     QString title = {}, subtitle = {};

@@ -6,37 +6,17 @@
 #include "app/account/services/session_actions.h"
 #include "app/account/shop_images.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/brand_marks.h"
 #include "app/kit/buttons.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/message_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "app/kit/toast.h"
 #include "engine/views/layout.h"
-#include "engine/views/part.h"
 
 namespace {
 
 constexpr auto signInPath = "/connexion", title = "Ouvrir ma boutique";
-
-// The page closes as soon as somebody is signed in. This place around it stays, so messages can be shown there.
-Context placeAroundPages(const Context& page) {
-    const Theme& theme = themeOf(page);
-    Part* part = page.part();
-    while (part->parent() && themeOf(part->parent()->context()) == theme) part = part->parent();
-    return part->context();
-}
-
-Task<void> giveImages(Context from, ShopImages images) {
-    if (!co_await uploadShopImages(from, images))
-        showToast(from, {.title = "Compte créé.",
-                         .description = "Le logo ou la photo n’a pas pu être envoyé : ajoutez-le depuis « Modifier » "
-                                        "dans votre boutique.",
-                         .isFailure = true,
-                         .time = 15s});
-}
 
 }  // namespace
 
@@ -66,7 +46,7 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
         if (!hasAgreed_ || form_.isSaving() || !isAccepted()) co_return;
         const Context around = placeAroundPages(context());
         const bool isOpen = co_await form_.save([this, typed = typed()] { return registerShop(providers(), typed); });
-        if (isOpen) co_await giveImages(around, images_);
+        if (isOpen) co_await giveShopImages(around, images_);
     }
 
     LabelledTextField field(const QString& label, const FormText& text, const QString& hint = {},
@@ -114,18 +94,12 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
     }
 
     View narrow(Context& context) {
-        const Theme& theme = themeOf(context);
         const auto leave = actionIf(!form_.isSaving(), [context] { goToEntryPage(context, signInPath); });
         const View back =
             Row{.children = {IconOnlyButton{.icon = "arrow-left", .label = "Retour a la connexion", .onTap = leave}}};
-        const View heading =
-            Column{.gap = gap8,
-                   .across = Across::Center,
-                   .children = {BrandMark{56},
-                                Text{title, {.size = theme.text.huge, .weight = 700, .align = TextAlign::Center}}}};
         const View signIn =
             AppButton{.label = "J’ai déjà un compte", .look = ButtonLook::Ghost, .isWide = true, .onTap = leave};
-        return CentredPage{.children = {back, heading, form(false), signIn}};
+        return CentredPage{.children = {back, EntryHeading{title}, form(false), signIn}};
     }
 
     // What was typed is of no use once the number turns out to have an account, so leaving asks nothing then.

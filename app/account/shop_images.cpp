@@ -10,8 +10,10 @@
 #include "app/kit/photo_picker.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
+#include "app/kit/toast.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/part.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -110,6 +112,9 @@ class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
 };
 OpenedPart ShopImagesCard::open() { return openState<ShopImagesCard>(); }
 
+namespace {
+
+// False when they did not arrive.
 Task<bool> uploadShopImages(Providers providers, ShopImages images) {
     if (images.isEmpty()) co_return true;
     try {
@@ -122,4 +127,22 @@ Task<bool> uploadShopImages(Providers providers, ShopImages images) {
     }
     co_await refreshSession(providers);
     co_return true;
+}
+
+}  // namespace
+
+Context placeAroundPages(const Context& page) {
+    const Theme& theme = themeOf(page);
+    Part* part = page.part();
+    while (part->parent() && themeOf(part->parent()->context()) == theme) part = part->parent();
+    return part->context();
+}
+
+Task<void> giveShopImages(Context around, ShopImages images) {
+    if (!co_await uploadShopImages(around, images))
+        showToast(around, {.title = "Compte créé.",
+                           .description = "Le logo ou la photo n’a pas pu être envoyé : ajoutez-le depuis « Modifier » "
+                                          "dans votre boutique.",
+                           .isFailure = true,
+                           .time = 15s});
 }

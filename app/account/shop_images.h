@@ -11,5 +11,7 @@ struct ShopImagesCard {
     static OpenedPart open();
 };
 
-// Gives them to the user's first shop. False when they did not arrive.
-Task<bool> uploadShopImages(Providers providers, ShopImages images);
+// Gives the images to the user's first shop, once it is open. The page with the form closes as soon as somebody is
+// signed in, so a failure is told in a place around it, which has to be found beforehand.
+Context placeAroundPages(const Context& page);
+Task<void> giveShopImages(Context around, ShopImages images);

@@ -8,7 +8,6 @@
 #include "app/account/services/session_actions.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/kit/brand_marks.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
 #include "app/kit/screen_state.h"
@@ -100,15 +99,8 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
                              .form = way};
     }
 
-    View narrow(const Theme& theme) {
-        const View heading = Column{
-            .gap = gap8,
-            .across = Across::Center,
-            .children = {
-                BrandMark{56},
-                Text{"Content de vous revoir", {.size = theme.text.huge, .weight = 700, .align = TextAlign::Center}},
-                Text{"Votre stock, vos ventes et vos clients vous attendent.",
-                     {.color = theme.mutedText, .align = TextAlign::Center}}}};
+    View narrow() {
+        const EntryHeading heading{"Content de vous revoir", "Votre stock, vos ventes et vos clients vous attendent."};
         const auto signUp = [context = context()] { goToEntryPage(context, signUpPath); };
         const View otherWay = AppButton{.label = "Créer un compte",
                                         .look = ButtonLook::Ghost,
@@ -119,7 +111,7 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
 
     View notice() const { return notice_.isEmpty() ? View{} : View{News{InfoNote{.text = notice_}}}; }
 
-    View build(Context& context) override { return isWideLayout(context) ? wide() : narrow(themeOf(context)); }
+    View build(Context& context) override { return isWideLayout(context) ? wide() : narrow(); }
 
     FormState form_{[this] { rebuild(); }};
     const FormText identifier_{form_, "identifiant"}, secret_{form_, "mot_de_passe"};

@@ -1,11 +1,14 @@
 #include "app/account/welcome_screen.h"
 
+#include "app/account/apple_sign_in.h"
 #include "app/account/auth_page_frame.h"
 #include "app/account/legal_notice.h"
 #include "app/core/navigation.h"
+#include "app/core/platform_services.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/buttons.h"
 #include "app/kit/theme.h"
+#include "engine/channels/channel_names.h"
 #include "engine/views/layout.h"
 #include "engine/views/text.h"
 
@@ -32,7 +35,8 @@ View narrow(const Context& context) {
         .across = Across::Stretch,
         .children = {Text{question, muted}, way(context, "Se connecter", ButtonLook::Secondary, "/connexion"),
                      way(context, "Créer un compte", ButtonLook::Ghost, "/inscription"), LegalNotice{"En continuant"}}};
-    return CentredPage{.children = {heading}, .foot = ways};
+    const View apple = isOffered(context, appleIdentityChannel) ? AppleSignInButton{} : View{};
+    return CentredPage{.children = {heading, apple}, .foot = ways};
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "app/account/services/secret_code.h"
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
+#include "engine/channels/channel_names.h"
 
 namespace {
 
@@ -25,27 +26,28 @@ constexpr auto noAccountOpened = "La connexion a coupé avant la création du co
 // The phone number of a registration that got no answer.
 const Provider<QString> lostRegistrationProvider{[](Ref&) { return QString{}; }};
 
-// After a registration without an answer, a sign-in with the same number and code tells whether the account is there.
-// If the request arrives even later, the next attempt is refused because the number has an account, which is then the
-// user's own.
-Task<SessionModel> sessionOfNewAccount(Providers providers, Registration registration) {
-    const AuthService service = serviceOf(providers);
+using Answered = std::function<Task<SessionModel>()>;
+
+// After a registration without an answer, a sign-in as the new user tells whether the account is there. If the request
+// arrives even later, the next attempt is refused because the number has an account, which is then the user's own.
+Task<SessionModel> sessionOfNewAccount(Providers providers, QString phone, Answered open, Answered signIn) {
     ApiException failure{noAccountOpened};
     bool isInDoubt = true;
     try {
-        co_return co_await service.registerShop(registration);
+        co_return co_await open();
     } catch (const ApiException& known) {
         if (known.statusCode || known.isConnectivity) failure = known;
         isInDoubt = known.isInDoubt();
     } catch (const JsonFailure&) {  // the account was made, though its answer can't be read
     }
-    if (isInDoubt) providers.set(lostRegistrationProvider, registration.phone);
-    const bool isOwnNumber = providers.read(lostRegistrationProvider) == registration.phone;
+    if (isInDoubt) providers.set(lostRegistrationProvider, phone);
+    const bool isOwnNumber = providers.read(lostRegistrationProvider) == phone;
     if (!isInDoubt && !(isOwnNumber && !failure.fieldError("telephone").isEmpty())) throw failure;
     try {
-        co_return co_await service.signIn(registration.phone, registration.code);
+        co_return co_await signIn();
     } catch (const ApiException& refusal) {
         if (refusal.isConnectivity || refusal.isInDoubt()) throw ApiException{accountIsInDoubt};
+    } catch (const SocialSignUpRequired&) {  // the identity has no account
     }
     throw failure;
 }
@@ -136,7 +138,39 @@ Task<void> signIn(Providers providers, QString identifier, QString secret) {
 }
 
 Task<void> registerShop(Providers providers, Registration registration) {
-    co_await openSession(providers, co_await sessionOfNewAccount(providers, registration));
+    const AuthService service = serviceOf(providers);
+    const auto open = [=] { return service.registerShop(registration); };
+    const auto signIn = [=] { return service.signIn(registration.phone, registration.code); };
+    co_await openSession(providers, co_await sessionOfNewAccount(providers, registration.phone, open, signIn));
+}
+
+Task<std::optional<AppleIdentity>> askForAppleIdentity() {
+    Json told;
+    try {
+        told = co_await ask(appleIdentityChannel, "identify");
+    } catch (const ChannelFailure& failure) {
+        if (failure.code == notPossible) throw AppleIdentityNotConfirmed{};
+        throw;
+    }
+    if (told.is_null()) co_return std::nullopt;
+    const QString name = jsonText(jsonAt(told, "givenName")) + ' ' + jsonText(jsonAt(told, "familyName"));
+    const AppleIdentity identity{jsonText(jsonAt(told, "token")), name.trimmed()};
+    if (identity.token.isEmpty()) throw AppleIdentityNotConfirmed{};
+    co_return std::optional{identity};
+}
+
+Task<void> signInWithApple(Providers providers, AppleIdentity identity) {
+    co_await openSession(providers, co_await serviceOf(providers).signInWithApple(identity));
+}
+
+Task<void> registerWithApple(Providers providers, AppleRegistration registration) {
+    const AuthService service = serviceOf(providers);
+    const auto open = [=] {
+        return service.registerWithApple(registration.known, registration.name, registration.shopName,
+                                         registration.phone);
+    };
+    const auto signIn = [=] { return service.signInWithApple(registration.identity); };
+    co_await openSession(providers, co_await sessionOfNewAccount(providers, registration.phone, open, signIn));
 }
 
 const Provider<QString> typedNumberProvider{[](Ref& ref) {

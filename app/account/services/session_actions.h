@@ -10,6 +10,19 @@ Task<void> signIn(Providers providers, QString identifier, QString secret);
 // Opens the account and signs in. An account that was opened though its answer was lost is found, not opened twice.
 Task<void> registerShop(Providers providers, Registration registration);
 
+// The same with the identity that the user has with Apple: none when they would rather not. Signing in fails with
+// SocialSignUpRequired when it has no account yet.
+struct AppleIdentityNotConfirmed : std::exception {};
+Task<std::optional<AppleIdentity>> askForAppleIdentity();
+Task<void> signInWithApple(Providers providers, AppleIdentity identity);
+
+struct AppleRegistration {
+    AppleIdentity identity;
+    SocialSignUpRequired known;
+    QString name, phone, shopName;
+};
+Task<void> registerWithApple(Providers providers, AppleRegistration registration);
+
 // Who found out while registering that they have an account already goes on with this number.
 extern const Provider<QString> typedNumberProvider;
 
