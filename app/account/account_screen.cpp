@@ -2,6 +2,7 @@
 
 #include "app/account/account_deletion.h"
 #include "app/account/change_code.h"
+#include "app/account/computer_sign_in.h"
 #include "app/account/legal_notice.h"
 #include "app/account/profile_edit.h"
 #include "app/account/sign_out.h"
@@ -11,6 +12,7 @@
 #include "app/core/my_shops.h"
 #include "app/core/navigation.h"
 #include "app/core/outside_links.h"
+#include "app/core/platform_services.h"
 #include "app/core/preferences.h"
 #include "app/core/session.h"
 #include "app/frame/appearance_sheet.h"
@@ -29,6 +31,7 @@
 #include "app/network/services/shops.h"
 #include "app/openers/documents.h"
 #include "app/openers/shops.h"
+#include "engine/channels/channel_names.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 
@@ -79,6 +82,11 @@ struct Entries {
         if (!mayOpenShop(session)) return {};
         return tile("Aperçu de ma facture", "receipt-text", task(openInvoiceTemplatePreview),
                     "Ce que reçoit votre client");
+    }
+    View computer() const {
+        if (!isOffered(page, cameraChannel)) return {};
+        return tile("Connecter un ordinateur", "monitor", task(openComputerSignIn),
+                    "Scannez le code affiché sur l’ordinateur");
     }
     View appearance(ModeTheme mode) const {
         return ActionTile{.icon = "palette",
@@ -149,8 +157,9 @@ View narrowPage(const Context& context, const SessionModel& session, ModeTheme m
         {entries.otherShop(), entries.newShop(), entries.invoicePreview(),
          Entries::tile("Changer mon code secret", "lock", entries.way("/compte/mot-de-passe"),
                        "Vos autres appareils seront déconnectés"),
-         entries.appearance(mode), entries.placeInMenu("Parrainer un ami", "user-plus", "/parrainage"), entries.terms(),
-         entries.support(), Entries::tile("Politique de confidentialité", "shield-check", openPrivacyPageFrom(context)),
+         entries.computer(), entries.appearance(mode),
+         entries.placeInMenu("Parrainer un ami", "user-plus", "/parrainage"), entries.terms(), entries.support(),
+         Entries::tile("Politique de confidentialité", "shield-check", openPrivacyPageFrom(context)),
          entries.placeInMenu("Mon équipe", "users", "/equipe"), entries.deletion()}};
     const View signOut = AppButton{.label = "Se déconnecter",
                                    .look = ButtonLook::DestructiveGhost,

@@ -84,7 +84,7 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
             return AppButton{
                 .label = "Réessayer", .look = ButtonLook::Outline, .onTap = [this] { start(showNewCode()); }};
         if (ticket_.isEmpty()) return Spinner{24};
-        return QrCodeView{"tolvi-connexion:" + ticket_, cardSize, "Code QR de connexion"};
+        return QrCodeView{signInCodePrefix + ticket_, cardSize, "Code QR de connexion"};
     }
 
     View message(const Theme& theme) const {

@@ -17,6 +17,8 @@ struct AppleIdentity {
     QString name = {};  // only told the first time
 };
 
+inline constexpr auto signInCodePrefix = "tolvi-connexion:";
+
 class AuthService {
 public:
     explicit AuthService(const ApiClient& client) : client_{client.aside()} {}
@@ -32,7 +34,8 @@ public:
     Task<void> deleteAccount(QString secret) const;
     Task<void> deleteAccountWithoutSecret() const;  // one that opens with an identity
 
-    // A computer shows a ticket as a QR code and asks for its status until a phone has validated it.
+    // A computer shows a ticket behind `signInCodePrefix` as a QR code and asks for its status until a phone has
+    // validated it.
     Task<QrLoginTicket> createQrLogin() const;
     Task<QrLoginStatus> pollQrLogin(QString ticket) const;
     Task<void> validateQrLogin(QString ticket) const;
