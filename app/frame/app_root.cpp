@@ -12,6 +12,7 @@
 #include "app/frame/app_update.h"
 #include "app/frame/bottom_bar.h"
 #include "app/frame/program_end.h"
+#include "app/frame/push_messages.h"
 #include "app/frame/shell.h"
 #include "app/frame/theme_reveal.h"
 #include "app/frame/title_bar.h"
@@ -129,7 +130,7 @@ struct Content {
         return Box{.fill = themeOf(context).background,
                    .child = Column{.across = Across::Stretch,
                                    .children = {WindowTitleBar{}, UpdateSlot{}, Expanded{content}, UsageRecorder{},
-                                                UpToDate{}, workBesideScreens()}}};
+                                                UpToDate{}, PushMessages{}, workBesideScreens()}}};
     }
 
     // Where nothing lies that is needed next: in the bar above the pages, between the path and the buttons, or in the

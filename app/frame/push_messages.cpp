@@ -1,0 +1,73 @@
+#include "app/frame/push_messages.h"
+
+#include "app/core/api_client.h"
+#include "app/core/navigation.h"
+#include "app/core/platform_services.h"
+#include "app/core/session.h"
+#include "engine/channels/channel_names.h"
+
+namespace {
+
+constexpr auto inbox = "/notifications", failurePrefix = "Notifications poussées : ";
+
+Task<void> tellToken(Providers providers, Json token) {
+    co_await ApiClient{providers}.aside().put("/profil", {{"token_fcm", token}});
+}
+
+// Debts count their notices upwards from 1.
+qint64 noticeIdOf(const Json& message) { return -1 - qint64(quint32(qHash(QString::fromStdString(message.dump())))); }
+
+Task<void> showNow(Json message) {
+    co_await ask(notificationsChannel, "schedule",
+                 {{"id", noticeIdOf(message)},
+                  {"time", now().iso()},
+                  {"title", message["title"]},
+                  {"text", jsonText(jsonAt(message, "text"))},
+                  {"location", inbox}});
+}
+
+void listen(const Providers& providers) {
+    answerChannel(pushEventsChannel, [providers](const QString& event, const Json& told, const Reply& reply) {
+        if (event == u"opened") goOrPush(providers, inbox);
+        if (event == u"tokenChanged") start(tellToken(providers, jsonAt(told, "token")), failurePrefix);
+        if (event == u"received" && !jsonText(jsonAt(told, "title")).isEmpty()) start(showNow(told), failurePrefix);
+        reply.success();
+    });
+}
+
+}  // namespace
+
+class PushMessages::State final : public ViewState<PushMessages> {
+    void opened() override {
+        session_ = providers().listen([this] { follow(); }, sessionProvider);
+        follow();
+    }
+    void closed() override { answerChannel(pushEventsChannel, {}); }
+
+    void follow() {
+        const auto& session = providers().read(sessionProvider).session;
+        const std::optional<qint64> user = session ? std::optional{session->utilisateur.id} : std::nullopt;
+        if (std::exchange(user_, user) == user) return;
+        answerChannel(pushEventsChannel, {});
+        if (user) start(reach(*user), failurePrefix);
+    }
+
+    Task<void> reach(qint64 user) {
+        if (!co_await isOffered(providers(), pushChannel)) co_return;
+        if (co_await ask(pushChannel, "requestPermission") != true) co_return;
+        const Json token = co_await ask(pushChannel, "token");
+        if (!isStill(user)) co_return;
+        if (token.is_string()) co_await tellToken(providers(), token);
+        if (!isStill(user)) co_return;
+        listen(providers());
+        const bool hasOpened = co_await ask(pushChannel, "hasOpened") == true;
+        if (hasOpened && isStill(user)) goOrPush(providers(), inbox);
+    }
+    bool isStill(qint64 user) const { return isShown() && user_ == user; }
+
+    View build(Context&) override { return nullptr; }
+
+    std::optional<qint64> user_;
+    Subscription session_;
+};
+OpenedPart PushMessages::open() { return openState<PushMessages>(); }
