@@ -45,8 +45,11 @@ Task<void> recordStockMovement(Providers providers, NewMovement movement) {
 Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 price, std::optional<DateTime> begun) {
     const std::optional<StockModel> stock = co_await providers.load(selectedStockProvider);
     if (!stock) throw ApiException{"Aucun stock."};
-    StockMovement entry{
-        .produitId = phone.product.id, .quantite = 1, .prixUnitaire = price, .motif = "Reçu en échange"};
+    StockMovement entry{.produitId = phone.product.id,
+                        .quantite = 1,
+                        .prixUnitaire = price,
+                        .motif = "Reçu en échange",
+                        .condition = {.etat = phone.condition, .defauts = phone.defects}};
     if (const QString number = phone.imei.value_or(QString{}); !number.isEmpty())
         entry.imeis = {{.numero = number, .prixAchat = price, .etat = phone.condition}};
     co_await recordStockMovement(providers, {.stockId = stock->id, .movement = entry, .begun = begun});

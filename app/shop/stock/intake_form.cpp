@@ -188,10 +188,15 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         return true;
     }
 
+    // A phone's box tells its serial number, too.
+    bool takesSerialNumbers(const Line& line) const {
+        const bool isForPhones = lines_.size() == 1 && !line->model() && view().begin.goods == Rayon::telephone;
+        return !isForPhones && line->countsSerialNumbers();
+    }
+
     void giveSerialNumber(const Line& inWork, const QString& number) {
-        const Line line = inWork && inWork->countsSerialNumbers()
-                              ? inWork
-                              : lastWhere([](const Line& line) { return line->countsSerialNumbers(); });
+        const auto takesThem = [this](const Line& line) { return takesSerialNumbers(line); };
+        const Line line = inWork && takesThem(inWork) ? inWork : lastWhere(takesThem);
         if (line) return give(line, number);
         showToast(context(), {.title = "C’est un numéro de série : scannez l’IMEI, sur la même boîte.",
                               .description = "Pour une tablette sans IMEI, ajoutez d’abord un autre modèle.",

@@ -12,6 +12,7 @@ struct IntakeStart {
     SensMouvement kind = SensMouvement::entrer;
     qint64 stockId = 0;
     std::optional<ProduitModel> product = {};
+    std::optional<Rayon> goods = {};           // while no model is chosen
     QString number = {};                       // of the first device, when it is known already
     std::optional<qint64> purchasePrice = {};  // of each device
     QString supplier = {};

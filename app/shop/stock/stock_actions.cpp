@@ -30,7 +30,7 @@ Task<void> enterStock(Context from, std::optional<Rayon> kind) {
     if (!kind) kind = co_await openKindChooser(from);
     if (!kind) co_return;
     if (entryOf(*kind).isByDevice)
-        co_await moveStock(from, SensMouvement::entrer);
+        co_await tellChange(from, openStockIntakeForm(from, {.stockId = depot->id, .goods = kind}));
     else
         co_await tellChange(from, openArticleEntryForm(from, depot->id, *kind));
 }

@@ -49,7 +49,9 @@ TEST(StockIntake, ABoxOfPhonesOfThreeModelsIsScannedIn) {
     } models[]{
         {"Kalyo K15", app.model("Kalyo K15").id}, {"Oriva 13", larger.id}, {"Velto V50", app.model("Velto V50").id}};
 
-    app.openForm();
+    app.openForm({.goods = Rayon::telephone});
+    app.scan("SF9FXK1ABCD12");  // stands on the first box, above the IMEI
+    EXPECT_TRUE(app.shows("C’est un numéro de série : scannez l’IMEI, sur la même boîte."));
     for (const auto& [name, product] : models)
         for (int i = 0; i < 10; ++i) {
             app.scan(app.newNumber(name, i));

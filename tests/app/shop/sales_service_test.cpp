@@ -178,7 +178,8 @@ TEST_F(SalesServiceTest, ATradedPhoneComesIntoStockOnce) {
     EXPECT_EQ(countOfModel(), before + 1);
     EXPECT_EQ(writeJson(service.lastRequest("POST /stocks").body),
               QString{R"({"produit_id":%1,"quantite":1,"prix_unitaire":70000,"motif":"Reçu en échange",)"
-                      R"("imeis":[{"numero":"490154203237518","prix_achat":70000,"etat":"occasion"}]})"}
+                      R"("imeis":[{"numero":"490154203237518","prix_achat":70000,"etat":"occasion"}],)"
+                      R"("etat":"occasion","defauts":["Écran"]})"}
                   .arg(phone.product.id)
                   .toUtf8());
     shop().depots.clear();
