@@ -15,7 +15,7 @@ View ActionTile::build(Context& context) const {
         return Text{text, {.size = theme.text.small, .color = theme.mutedText, .maxLines = maxLines}};
     };
 
-    const View texts = Column{.children = {Text{title, {.weight = 500, .color = ink, .maxLines = 1}},
+    const View texts = Column{.children = {Text{title, {.weight = 500, .color = ink, .maxLines = 2}},
                                            subtitle.isEmpty() ? View{} : secondary(subtitle, 2)}};
     const View chosen =
         !isChosen ? View{}
