@@ -48,6 +48,11 @@ void Notices::cancel(qint64 id) {
     if (waiting_.erase(id)) keep();
 }
 
+void Notices::cancelAbout(const Json& about) {
+    reread();
+    if (std::erase_if(waiting_, [&](const auto& entry) { return jsonAt(entry.second, "about") == about; })) keep();
+}
+
 void Notices::showDue() {
     reread();
     const QDateTime now = QDateTime::currentDateTime();

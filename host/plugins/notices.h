@@ -7,9 +7,9 @@
 
 #include "engine/json.h"
 
-// Notices that wait for their time, as {id, time, title, text, location}. They are kept in a file: one that fell due
-// while the program was closed still shows when it starts again on the same day. Windows of the program share the file.
-// They belong to one user: none is taken or shown before it is known who that is.
+// Notices that wait for their time, as {id, time, title, text, location, about}. They are kept in a file: one that fell
+// due while the program was closed still shows when it starts again on the same day. Windows of the program share the
+// file. They belong to one user: none is taken or shown before it is known who that is.
 class Notices : public QObject {
 public:
     Notices(QString file, std::function<void(const Json& notice)> show);
@@ -17,6 +17,7 @@ public:
     bool showFor(std::optional<qint64> user);  // tells whether that is somebody else, and forgets other users' notices
     void schedule(Json notice);
     void cancel(qint64 id);
+    void cancelAbout(const Json& about);
 
 private:
     bool isOwn(const Json& notice) const;

@@ -19,7 +19,8 @@ void answerNotifications(QWidget& window) {
     answerMethods(notificationsChannel,
                   {{"showFor", showFor},
                    {"schedule", [notices](const Json& notice) { notices->schedule(notice); }},
-                   {"cancel", [notices](const Json& notice) { notices->cancel(notice.at("id").get<qint64>()); }}});
+                   {"cancel", [notices](const Json& notice) { notices->cancel(notice.at("id").get<qint64>()); }},
+                   {"cancelAbout", [notices](const Json& notice) { notices->cancelAbout(notice.at("about")); }}});
 }
 
 void returnTo(QWidget& window, const Json& notice) {

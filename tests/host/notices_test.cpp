@@ -31,6 +31,10 @@ TEST(Notices, ShowOnTheirDayAlsoWhenTheProgramWasClosedMeanwhile) {
         notices.schedule(notice(3, 1));
         notices.schedule(notice(4, -1));
         notices.cancel(3);
+        Json ofSale = notice(6, 1);
+        ofSale["about"] = "/ventes/7";
+        notices.schedule(ofSale);
+        notices.cancelAbout("/ventes/7");
         EXPECT_THAT(shown, ElementsAre(1));
     }
     QFile kept{file};

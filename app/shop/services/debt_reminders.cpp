@@ -1,5 +1,6 @@
 #include "app/shop/services/debt_reminders.h"
 
+#include "app/core/session_store.h"
 #include "app/kit/text_format.h"
 #include "engine/channels/channel_names.h"
 #include "engine/clock.h"
@@ -25,6 +26,14 @@ std::optional<DateTime> reminderTime(const DetteModel& debt) {
     return time.isBefore(now()) ? std::nullopt : std::optional{time};
 }
 
+QString sale(qint64 id) { return QString{"/ventes/%1"}.arg(id); }
+QString purchase(qint64 id) { return QString{"/achats/%1"}.arg(id); }
+
+Json originOf(const DetteModel& debt) {
+    if (debt.venteId) return sale(*debt.venteId);
+    return debt.achatId ? Json(purchase(*debt.achatId)) : Json();
+}
+
 Json notificationOf(const DetteModel& debt, const DateTime& time) {
     const QString name = nameIn(debt), rest = formatMoney(debt.resteAPayer);
     const QString client = name.isEmpty() ? "Un client" : name;
@@ -34,7 +43,8 @@ Json notificationOf(const DetteModel& debt, const DateTime& time) {
             {"title", debt.isReceivable() ? client + " doit payer aujourd’hui" : owing},
             {"text", rest + (debt.isReceivable() ? " restants. Touchez pour lui envoyer un rappel WhatsApp."
                                                  : " restants à payer.")},
-            {"location", "/dettes"}};
+            {"location", "/dettes"},
+            {"about", originOf(debt)}};
 }
 
 }  // namespace
@@ -53,19 +63,37 @@ QString reminderSender(const SessionModel& session, std::optional<qint64> active
     return shops.empty() || shops.front().nom.isEmpty() ? session.utilisateur.nom : shops.front().nom;
 }
 
-Task<void> syncDueDateReminders(std::vector<DetteModel> debts) {
+namespace {
+
+Task<void> tell(const char* method, Json arguments) {
     try {
-        for (const DetteModel& debt : debts) {
-            if (const auto time = reminderTime(debt))
-                co_await ask(notificationsChannel, "schedule", notificationOf(debt, *time));
-            else
-                co_await ask(notificationsChannel, "cancel", {{"id", debt.id}});
-        }
+        co_await ask(notificationsChannel, method, std::move(arguments));
     } catch (const ChannelFailure& failure) {
         if (failure.code != notAvailable) throw;
     }
 }
 
-void remindOf(std::vector<DetteModel> debts) {
-    start(syncDueDateReminders(std::move(debts)), "Rappels d’échéance non planifiés : ");
+void forgetRemindersAbout(const QString& origin) {
+    start(tell("cancelAbout", {{"about", origin}}), "Rappels d’échéance non retirés : ");
 }
+
+}  // namespace
+
+Task<void> syncDueDateReminders(std::vector<DetteModel> debts) {
+    for (const DetteModel& debt : debts) {
+        if (const auto time = reminderTime(debt))
+            co_await tell("schedule", notificationOf(debt, *time));
+        else
+            co_await tell("cancel", {{"id", debt.id}});
+    }
+}
+
+DebtReminder debtReminder(const Providers& providers) {
+    return [providers, session = providers.read(sessionRevisionProvider)](std::vector<DetteModel> debts) {
+        if (providers.read(sessionRevisionProvider) == session)
+            start(syncDueDateReminders(std::move(debts)), "Rappels d’échéance non planifiés : ");
+    };
+}
+
+void forgetRemindersOfSale(qint64 id) { forgetRemindersAbout(sale(id)); }
+void forgetRemindersOfPurchase(qint64 id) { forgetRemindersAbout(purchase(id)); }

@@ -2,7 +2,7 @@
 
 #include "app/records/account.h"
 #include "app/records/parties.h"
-#include "engine/tasks.h"
+#include "engine/providers.h"
 
 // What keeps debts from being forgotten: a message to the client, and a notification on the morning of the due date.
 
@@ -13,4 +13,12 @@ QString reminderSender(const SessionModel& session, std::optional<qint64> active
 
 // Schedules the notifications of open debts for 9 o'clock in Dakar and withdraws all others.
 Task<void> syncDueDateReminders(std::vector<DetteModel> debts);
-void remindOf(std::vector<DetteModel> debts);  // the same, without waiting for the system
+
+// The same without waiting for the system, and only for whoever is signed in when it is made: debts are known after a
+// wait, and may be another's by then.
+using DebtReminder = std::function<void(std::vector<DetteModel> debts)>;
+DebtReminder debtReminder(const Providers& providers);
+
+// What was sold or bought is given back, and with it the debt, whose number nobody tells.
+void forgetRemindersOfSale(qint64 id);
+void forgetRemindersOfPurchase(qint64 id);

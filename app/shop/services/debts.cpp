@@ -1,7 +1,6 @@
 #include "app/shop/services/debts.h"
 
 #include "app/core/lost_writes.h"
-#include "app/core/session_store.h"
 #include "app/kit/text_format.h"
 #include "app/records/value.h"
 #include "app/shop/services/clients.h"
@@ -27,10 +26,9 @@ DebtsPage pageIn(const Json& answer) {
 }
 
 Task<DebtsPage> fetchDebtsPage(Providers providers, DebtFilters filters, qint64 page) {
-    const int session = providers.read(sessionRevisionProvider);
+    const DebtReminder remind = debtReminder(providers);
     DebtsPage found = pageIn(co_await ApiClient{providers}.getJson("/dettes", queryFor(filters, page)));
-    const bool isSameUser = providers.read(sessionRevisionProvider) == session;
-    if (page == 1 && isSameUser) remindOf(found.elements);
+    if (page == 1) remind(found.elements);
     co_return found;
 }
 
@@ -117,10 +115,10 @@ void count(SoldesDettes& balances, const DetteModel& debt, int sign) {
     (debt.isReceivable() ? balances.nombreCreances : balances.nombreDettes) += sign;
 }
 
-void showEdited(const Providers& providers, const DetteModel& debt, const Edit& edit) {
+void showEdited(const Providers& providers, const DebtReminder& remind, const DetteModel& debt, const Edit& edit) {
     DetteModel now = debt;
     edit(now);
-    remindOf({now});
+    remind({now});
     showChange(providers, debtsListProvider, providers.read(debtFiltersProvider), [&](auto& list) {
         const auto edited = editRow(list.page.elements, debt.id, edit);
         if (!edited) return;
@@ -141,7 +139,6 @@ void showEdited(const Providers& providers, const DetteModel& debt, const Edit& 
 }
 
 void showNoted(const Providers& providers, const DetteModel& debt) {
-    remindOf({debt});
     const DebtFilters filters = providers.read(debtFiltersProvider);
     const bool isOfState = filters.state != EtatDette::reglees && filters.state != EtatDette::enRetard;
     if (!isOfState || (!filters.type.isEmpty() && filters.type != debt.type)) return;
@@ -195,7 +192,9 @@ Task<void> prepareDebt(Providers providers, NewDebt debt) { return prepareRecord
 
 Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
     debt.date = dayAtService(providers, debt.date);
+    const DebtReminder remind = debtReminder(providers);
     const DetteModel noted = co_await recordOnce(providers, writeOf(debt));
+    remind({noted});
     showNoted(providers, noted);
     co_return DetteModel{noted};
 }
@@ -216,8 +215,9 @@ Task<void> change(Providers providers, qint64 id, QString verb, Json body,
 }  // namespace
 
 Task<void> cancelDebt(Providers providers, DetteModel debt) {
+    const DebtReminder remind = debtReminder(providers);
     co_await change(providers, debt.id, "/annuler", nullptr, [](const DetteModel& now) { return now.isCancelled(); });
-    showEdited(providers, debt, [](DetteModel& shown) {
+    showEdited(providers, remind, debt, [](DetteModel& shown) {
         shown.statut = "annulee";
         shown.resteAPayer = 0;
     });
@@ -229,8 +229,9 @@ Task<void> setDebtDueDate(Providers providers, DetteModel debt, std::optional<QD
         const auto due = now.dueDate();
         return (due ? std::optional{due->date()} : std::nullopt) == date;
     };
+    const DebtReminder remind = debtReminder(providers);
     co_await change(providers, debt.id, "/echeance", {{"date_echeance", date}}, isDone);
-    showEdited(providers, debt, [&due](DetteModel& shown) {
+    showEdited(providers, remind, debt, [&due](DetteModel& shown) {
         shown.dateEcheance = due;
         shown.echue = false;
     });
@@ -272,10 +273,11 @@ Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest p
                  {"date_paiement", dayAtService(providers, payment.date)}};
     if (payment.isInBudget) body["dans_le_budget"] = *payment.isInBudget;
     const auto file = std::make_shared<DebtFile>();  // the debt as the service last told it
+    const DebtReminder remind = debtReminder(providers);
     co_await settleOnce(providers, {.place = pathOf(shown.id) + "/regler",
                                     .payment = payment,
                                     .paidBefore = shown.montantPaye,
                                     .paidSoFar = [=] { return paidSoFar(providers, shown, file); },
                                     .send = [=] { return pay(providers, shown, file, body); }});
-    if (file->debt) showEdited(providers, shown, [file](DetteModel& debt) { debt = *file->debt; });
+    if (file->debt) showEdited(providers, remind, shown, [file](DetteModel& debt) { debt = *file->debt; });
 }

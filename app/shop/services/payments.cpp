@@ -118,6 +118,7 @@ Task<void> collect(Providers providers, VenteModel shown, std::shared_ptr<const 
                            conflict};
     }
     const qint64 amount = body["montant"];
+    const DebtReminder remind = debtReminder(providers);
     std::optional<DetteModel> debt = co_await findReceivableOfSale(providers, shown.id);
     if (debt) body["dette_id"] = debt->id;
     if (shown.client) body["client_id"] = shown.client->id;
@@ -125,7 +126,7 @@ Task<void> collect(Providers providers, VenteModel shown, std::shared_ptr<const 
     if (!debt) co_return;
     debt->resteAPayer -= amount;
     if (debt->resteAPayer < 1) debt->statut = "soldee";
-    remindOf({*debt});
+    remind({*debt});
 }
 
 }  // namespace

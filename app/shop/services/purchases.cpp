@@ -4,6 +4,7 @@
 
 #include "app/core/lost_writes.h"
 #include "app/kit/text_format.h"
+#include "app/shop/services/debt_reminders.h"
 
 namespace {
 
@@ -150,5 +151,7 @@ Task<AchatModel> validatePurchase(Providers providers, qint64 id, ReceivedGoods 
 }
 
 Task<AchatModel> cancelPurchase(Providers providers, qint64 id) {
-    co_return (co_await bringTo(providers, id, "annule", "/annuler", nullptr)).purchase;
+    const Change cancelled = co_await bringTo(providers, id, "annule", "/annuler", nullptr);
+    forgetRemindersOfPurchase(id);
+    co_return AchatModel{cancelled.purchase};
 }

@@ -5,7 +5,6 @@
 #include "app/core/lost_writes.h"
 #include "app/kit/text_format.h"
 #include "app/shop/services/debt_reminders.h"
-#include "app/shop/services/debts.h"
 #include "app/shop/services/stock.h"
 
 namespace {
@@ -143,7 +142,10 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
         write.latestBefore = corrected->id;
     }
     const VenteModel recorded = co_await recordOnce<VenteModel>(providers, std::move(write));
-    if (!sale.corrected) noteSold(providers, recorded.articles);
+    if (sale.corrected)
+        forgetRemindersOfSale(sale.corrected->id);
+    else
+        noteSold(providers, recorded.articles);
     co_return VenteModel{recorded};
 }
 
@@ -153,22 +155,11 @@ namespace {
 
 Task<bool> isGone(Providers providers, qint64 id) { co_return !co_await standingSale(providers, id); }
 
-// Removes the debt's reminder, since nothing is owed any more.
-Task<void> forgetReminder(Task<std::optional<DetteModel>> found) {
-    std::optional<DetteModel> debt = co_await found;
-    if (!debt) co_return;
-    debt->statut = "annulee";
-    co_await syncDueDateReminders({*debt});
-}
-
 }  // namespace
 
 Task<VenteModel> cancelSale(Providers providers, VenteModel sale) {
-    std::optional<Task<std::optional<DetteModel>>> debt;
-    // The debt can't be found after the cancellation.
-    if (sale.amountDue() > 0) debt = findReceivableOfSale(providers, sale.id);
     co_await changeOnce(providers, {"POST", pathOf(sale.id) + "/annuler"}, [=] { return isGone(providers, sale.id); });
-    if (debt) start(forgetReminder(*std::move(debt)), "Rappel d’échéance non retiré : ");
+    forgetRemindersOfSale(sale.id);
     sale.statut = "annulee";
     sale.resteAPayer = 0;
     co_return sale;

@@ -4,6 +4,7 @@
 #include "app/shop/services/clients.h"
 #include "app/shop/services/debt_reminders.h"
 #include "app/shop/services/debts.h"
+#include "app/shop/services/sales.h"
 #include "engine/channels/channel_names.h"
 #include "tests/app/core/core_fixture.h"
 #include "tests/service/world.h"
@@ -163,4 +164,33 @@ TEST(DebtReminders, RingOnTheMorningOfTheDueDate) {
     answerChannel(notificationsChannel, {});
     EXPECT_NO_THROW(resultOf(syncDueDateReminders({debt(1, "creance", "impayee", "2026-03-09", "Awa")})))
         << "not every platform has notifications";
+}
+
+TEST_F(ShopServicesTest, ADebtIsRemindedOfWhileItsSaleStandsAndItsUserIsThere) {
+    QStringList told;
+    answerChannel(notificationsChannel, [&](const QString& method, const Json& arguments, const Reply& reply) {
+        told += method + ' ' + jsonText(jsonAt(arguments, "about"));
+        reply.success();
+    });
+    const QDate later = now().date().addDays(9);
+    const auto& products = service.world().shops.front().products;
+    const SaleRequestLine cable{.produitId = std::ranges::find(products, false, &server::Product::hasImei)->id,
+                                .prixVenteUnitaire = 2'000};
+    const VenteModel sold =
+        resultOf(recordSale(providers, {.request = {.clientId = 1, .lignes = {cable}, .modePaiement = "especes"}}));
+    const QString sale = QString{"/ventes/%1"}.arg(sold.id);
+    resultOf(setDebtDueDate(providers, *resultOf(findReceivableOfSale(providers, sold.id)), later));
+    EXPECT_EQ(told.takeLast(), "schedule " + sale);
+    resultOf(cancelSale(providers, sold));
+    EXPECT_EQ(told.takeLast(), "cancelAbout " + sale);
+
+    told.clear();
+    service.holdBack("POST /dettes");
+    const Task<void> answeredLate = setDebtDueDate(providers, {.id = 1}, later);
+    ASSERT_TRUE(QTest::qWaitFor([this] { return service.countRequests("POST /dettes/1/echeance") > 0; }));
+    endSession(providers);
+    service.letGo();
+    resultOf(whole(answeredLate));
+    EXPECT_EQ(told, QStringList{});
+    answerChannel(notificationsChannel, {});
 }
