@@ -10,6 +10,7 @@
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/overlay.h"
+#include "tests/service/world.h"
 #include "tests/support/look_sample.h"
 #include "tests/support/shop_app.h"
 
@@ -59,6 +60,7 @@ const std::map<QString, std::optional<Login>> users{{"gerant", logins::owner},
 // What the service tells once the user is signed in.
 const std::map<QString, void (*)(LocalService&)> answers{
     {"toutes", [](LocalService&) {}},
+    {"beaucoup", [](LocalService& service) { server::fillMarket(service.world(), 5'000); }},
     {"aucune", [](LocalService& service) { service.neverAnswer("GET"); }},
     {"vides", [](LocalService& service) { service.answerInstead(R"({"data": []})", "GET"); }},
     {"erreurs", [](LocalService& service) { service.failWith(500, "GET"); }}};

@@ -2,11 +2,13 @@
 #include <QApplication>
 #include <QWheelEvent>
 
+#include "app/network/services/feed.h"
 #include "tests/bench/measure.h"
+#include "tests/result_of.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
-// A listing, and a shop that offers 500 of them.
+// A listing, a shop that offers 500 of them, and a market of 5,000.
 
 namespace {
 
@@ -28,9 +30,39 @@ void scrollOn(QWidget& window) {
     QApplication::sendEvent(&there, &turn);
 }
 
+struct MarketApp : ShopApp {
+    MarketApp(const QString& location, QSize size) : ShopApp{logins::owner, size} {
+        server::fillMarket(service.world(), 5'000);
+        openClosed(location);
+        waitForAnswers();
+    }
+    double scrolling() {
+        return timeToShow(stage(), [this](int) { scrollOn(stage()); });
+    }
+};
+
+void measureMarket() {
+    report("the market's feed is scrolled", MarketApp{"/fil", {1280, 800}}.scrolling(), 16);
+
+    MarketApp narrow{"/fil", {420, 800}};
+    const PageSource<PublicationModel> source = [client = ApiClient{narrow.providers()}](qint64 page) {
+        return client.get<ListingsPage>("/marketplace/fil", {{"page", page}, {"par_page", 100}});
+    };
+    narrow.providers().setData(feedProvider, FeedChoice{}, {resultOf(allPages(source, 50))});
+    narrow.scrollTo("Filtrer le fil");
+    report("5,000 listings are scrolled", narrow.scrolling(), 16);
+
+    MarketApp search{"/recherche", {1280, 800}};
+    search.type("Chercher un modèle…", "Oriva");
+    search.waitForAnswers();
+    QWidget& field = *QApplication::focusWidget();
+    report("a keystroke in the market's search", timeToShow(search.stage(), [&](int i) { typeInto(field, i); }), 8);
+}
+
 }  // namespace
 
 void measureNetwork() {
+    measureMarket();
     ShopApp app;
     publishMany(app.service.world());
     const auto openTalk = [&] {

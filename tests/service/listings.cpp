@@ -152,4 +152,81 @@ void publishStock(World& world, Id id) {
     }
 }
 
+namespace {
+
+constexpr Id firstOfMany = 100'000;
+
+template <class Options>
+const auto& oneOf(const Options& options, int number) {
+    return options[size_t(number) % std::size(options)];
+}
+
+void openShops(World& world) {
+    static const char* const names[]{"Sandaga Mobile", "Keur Téléphone", "Comptoir des Ondes", "Baobab Connect",
+                                     "Grand Bazar de la Téléphonie et de l’Accessoire du Marché Central"};
+    static const char* const towns[]{"Dakar", "Pikine", "Thiès", "Mbour", "Saint-Louis", "Ziguinchor", "Kaolack"};
+    const std::vector<Product> products = world.shops.back().products;
+    const std::vector<Brand> brands = world.shops.back().brands;
+    for (int i = 0; i < 60; ++i) {
+        const Id id = firstOfMany + i;
+        const QString town = oneOf(towns, i);
+        world.accounts.push_back({.id = id,
+                                  .name = QString{"Vendeur %1"}.arg(i + 1),
+                                  .phone = QString::number(770'000'000 + i),
+                                  .role = "gerant",
+                                  .town = town,
+                                  .memberships = {{id, "proprietaire"}}});
+        Shop shop;
+        shop.id = id;
+        shop.name = QString{"%1 %2"}.arg(oneOf(names, i)).arg(i + 1);
+        shop.phone = world.accounts.back().phone;
+        shop.town = town;
+        shop.rating = i % 4 == 0 ? 0 : 3 + i % 20 / 10.0;
+        shop.reviews = i % 4 == 0 ? 0 : 7 * i;
+        shop.followers = 131 * i;
+        shop.products = products;
+        shop.brands = brands;
+        world.shops.push_back(shop);
+    }
+}
+
+}  // namespace
+
+void fillMarket(World& world, int count) {
+    static const char* const conditions[]{"neuf", "comme_neuf", "occasion", "reconditionne"};
+    static const char* const sims[]{"sim", "esim", "sim_esim", "vrac"};
+    static const char* const locks[]{"off", "off", "bypass", "on"};
+    openShops(world);
+    std::vector<Product> phones = world.shops.back().products;
+    std::erase_if(phones, [](const Product& product) { return !product.hasImei || product.model.isEmpty(); });
+    for (int i = 0; i < count; ++i) {
+        const Product& phone = oneOf(phones, i);
+        const Id shop = firstOfMany + i % 60;
+        Listing listing{.id = firstOfMany + i,
+                        .shop = shop,
+                        .author = shop,
+                        .title = phone.name,
+                        .price = phone.price + 500 * (i % 41),
+                        .published = now().addMilliseconds(-60'000 * qint64{i}),
+                        .model = phone.model,
+                        .condition = oneOf(conditions, i / 3),
+                        .sim = oneOf(sims, i / 5),
+                        .icloud = oneOf(locks, i / 7),
+                        .storage = phone.storage,
+                        .battery = 78 + i % 23,
+                        .isFlash = i % 17 == 0,
+                        .views = i * 37 % 900};
+        if (i % 4) listing.photos = {{listing.id, QString{"/storage/annonces/%1/1.jpg"}.arg(listing.id)}};
+        if (i % 11 == 5) listing.title += ", boîte d’origine, chargeur, coque et verre trempé compris";
+        if (i % 13 == 3) listing.discount = 10;
+        if (i % 19 == 7) listing.type = "recherche", listing.title = "Cherche " + phone.name;
+        if (i % 23 == 9) {
+            listing.type = "arrivage", listing.title = "Arrivage " + phone.name;
+            for (int line = 0; line < 3 + i % 6; ++line)
+                listing.lots.push_back({oneOf(phones, i + line).name, 128, {}, phone.price, 2 + line});
+        }
+        world.listings.push_back(listing);
+    }
+}
+
 }  // namespace server

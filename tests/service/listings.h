@@ -46,4 +46,7 @@ Json listingJson(const World& world, const Listing& listing, Id reader);
 // Puts on offer whatever phones a shop has in stock: the product 2 of shop 4 as listing 4002.
 void publishStock(World& world, Id shop);
 
+// Sixty more shops, and so many listings of theirs: of every kind, make, condition, price and town, the latest first.
+void fillMarket(World& world, int listings);
+
 }  // namespace server

@@ -314,12 +314,15 @@ void TestApp::hover(const QString& text, Caller caller) {
 }
 
 void TestApp::scrollTo(const QString& text, Caller caller) {
-    // Rows further down are built when the last ones come near.
+    // Rows further down are built when the last ones come near: the lowest of all is revealed last.
     const auto goOn = [this] {
-        std::map<const QWidget*, Context> last;
-        for (const Said& each : said())
-            if (!each.control || each.part == each.control) last[each.part->host()] = each.part->context();
-        for (const auto& [host, part] : last) revealIfShown(part);
+        std::vector<Context> last;  // on each host
+        for (const Said& each : said()) {
+            if (each.depth > 0) continue;
+            std::erase_if(last, [&](const Context& known) { return known.part()->host() == each.part->host(); });
+            last.push_back(each.part->context());
+        }
+        std::ranges::for_each(last, revealIfShown);
     };
     if (!waitUntil([&] { return find(text) || (goOn(), false); })) fail("“" + text + "” isn't there.", caller);
     reveal(*find(text));

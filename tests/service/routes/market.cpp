@@ -85,8 +85,8 @@ Answer search(Call& call) {
 Answer listBrands(Call& call) {
     Json brands = Json::array();
     for (const Brand& brand : call.shop->brands) {
-        const auto count = std::ranges::count_if(
-            call.world.listings, [&](const Listing& listing) { return brandOf(call.world, listing) == brand.id; });
+        const auto isOfBrand = [&](const Listing& listing) { return brandOf(call.world, listing) == brand.id; };
+        const auto count = listingsOfOthers(call, isOfBrand).size();
         brands.push_back({{"id", brand.id}, {"nom", brand.name}, {"nombre_annonces", count}});
     }
     return data(brands);
@@ -134,7 +134,7 @@ struct ModelOnOffer {
 std::map<QString, ModelOnOffer> modelsOnOffer(const World& world) {
     std::map<QString, ModelOnOffer> models;
     for (const Listing& listing : world.listings)
-        if (listing.state == "active" && !listing.model.isEmpty() && listing.finalPrice())
+        if (listing.type == "vente" && listing.state == "active" && !listing.model.isEmpty() && listing.finalPrice())
             models[listing.title].add(listing);
     return models;
 }
