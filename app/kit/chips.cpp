@@ -134,17 +134,20 @@ View SegmentTabs::build(Context& context) const {
     Row segments{};
     for (int i = 0; i < int(labels.size()); ++i) {
         const bool isSelected = i == selected;
-        const View text = Text{labels[i], {.weight = 500, .color = isSelected ? theme.foreground : theme.mutedText}};
-        segments.children.push_back(
-            Box{.fill = isSelected ? plate : QColor{Qt::transparent},
+        const QColor ink = isSelected ? theme.foreground : theme.mutedText;
+        const View icon = icons.empty() ? View{} : Icon{icons[i], 16, ink};
+        const View text = Text{labels[i], {.weight = 500, .color = ink}};
+        segments.children.push_back(Box{
+            .fill = isSelected ? plate : QColor{Qt::transparent},
+            .radius = 6,
+            .shadow = isSelected ? Shadow{faded(Qt::black, 0.078), 2, 1} : Shadow{},
+            .child = Tap{
+                .onTap = [onChanged = onChanged, i] { onChanged(i); },
+                .role = Role::Tab,
+                .isSelected = isSelected,
+                .tints = isSelected ? TapTints{} : theme.tapTints,
                 .radius = 6,
-                .shadow = isSelected ? Shadow{faded(Qt::black, 0.078), 2, 1} : Shadow{},
-                .child = Tap{.onTap = [onChanged = onChanged, i] { onChanged(i); },
-                             .role = Role::Tab,
-                             .isSelected = isSelected,
-                             .tints = isSelected ? TapTints{} : theme.tapTints,
-                             .radius = 6,
-                             .child = Box{.height = 26, .padding = {gap8, 0}, .child = Row{.children = {text}}}}});
+                .child = Box{.height = 26, .padding = {gap8, 0}, .child = Row{.gap = 6, .children = {icon, text}}}}});
     }
     return Row{.children = {Box{
                    .height = 32, .padding = 3, .fill = theme.muted, .radius = theme.controlRadius, .child = segments}}};

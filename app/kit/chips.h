@@ -41,5 +41,6 @@ struct SegmentTabs {
     std::vector<QString> labels;
     int selected = 0;
     std::function<void(int index)> onChanged;
+    std::vector<QString> icons = {};  // before the labels
     View build(Context& context) const;
 };

@@ -215,8 +215,7 @@ class GridPart final : public PartOf<Grid> {
 
     QSizeF arrange(const Room& room) override {
         const double width = bounded(room.maxWidth, view().tileWidth * double(children().size()));
-        const int fitting = view().tileWidth > 0 ? int((width + view().gap) / (view().tileWidth + view().gap)) : 1;
-        const size_t columns = std::max(1, view().columns > 0 ? view().columns : fitting);
+        const size_t columns = std::max(1, columnsIn(width));
         const double tile = std::max(0.0, (width - view().gap * double(columns - 1)) / double(columns));
         double top = 0;
         for (size_t first = 0; first < children().size(); first += columns) {
@@ -231,6 +230,12 @@ class GridPart final : public PartOf<Grid> {
             top += height + view().rowGap;
         }
         return {width, std::max(0.0, top - view().rowGap)};
+    }
+
+    int columnsIn(double width) const {
+        if (view().tileWidth <= 0) return view().columns;
+        const int fitting = int((width + view().gap) / (view().tileWidth + view().gap));
+        return view().columns > 0 ? std::min(fitting, view().columns) : fitting;
     }
 };
 

@@ -51,8 +51,8 @@ struct Wrap {
     static OpenedPart open();
 };
 
-// Equal columns: as many as fit with `tileWidth` each, or a fixed number. All tiles of a row are as tall as its
-// tallest.
+// Equal columns: as many as fit with `tileWidth` each, up to `columns`; or just so many, without a width. All tiles of
+// a row are as tall as its tallest.
 struct Grid {
     double tileWidth = 0;
     int columns = 0;

@@ -456,15 +456,15 @@ void ScrollControl::jumpTo(double offset) const {
 void ScrollControl::glideTo(double offset, Millis time) const {
     if (*part_) (*part_)->glideTo(offset, time);
 }
-std::optional<double> ScrollControl::offsetToShow(const Context& part) const {
+std::optional<QRectF> ScrollControl::areaOf(const Context& part) const {
     if (!*part_ || !part.isShown() || !(*part_)->content()->isAncestorOf(part.part()->host())) return {};
-    return (*part_)->offsetToShow(areaWithin(**part_, *part.part()));
+    return areaWithin(**part_, *part.part());
 }
 void ScrollControl::jumpTo(const Context& part) const {
-    if (const auto offset = offsetToShow(part)) jumpTo(*offset);
+    if (const auto area = areaOf(part)) jumpTo((*part_)->offsetToShow(*area));
 }
 void ScrollControl::show(const Context& part) const {
-    if (const auto offset = offsetToShow(part)) glideTo(*offset);
+    if (const auto area = areaOf(part)) glideTo((*part_)->isVertical() ? area->top() : area->left());
 }
 
 void reveal(const Part& part) {

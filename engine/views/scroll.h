@@ -14,10 +14,10 @@ public:
     void jumpTo(double offset) const;
     void jumpTo(const Context& part) const;  // until the part is in sight
     void glideTo(double offset, Millis time = 350ms) const;
-    void show(const Context& part) const;  // glides until the part is in sight
+    void show(const Context& part) const;  // glides until the part stands at the top
 
 private:
-    std::optional<double> offsetToShow(const Context& part) const;
+    std::optional<QRectF> areaOf(const Context& part) const;  // none while it isn't there
 
     friend ScrollPart;
     std::shared_ptr<ScrollPart*> part_ = std::make_shared<ScrollPart*>(nullptr);
