@@ -32,21 +32,21 @@ struct ShopCard {
         const View name = Row{.gap = gap4,
                               .children = {Shrinking{Text{shop.nom, {.weight = 600, .maxLines = 1}}},
                                            shop.estVerifiee ? View{VerifiedMark{}} : View{}}};
-        const QString place = placeOf(shop);
+        const QString place = placeOf(shop), where = place.isEmpty() && isWide ? "Sénégal" : place;
         const TextStyle muted{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
         const View head = Row{
             .gap = gap12,
             .children = {
                 InitialsAvatar{.name = shop.nom, .photo = shop.logo.value_or(QString{}), .size = isWide ? 44.0 : 52.0},
-                Expanded{Column{.children = {name, Text{place.isEmpty() ? "Sénégal" : place, muted}}}}}};
+                Expanded{Column{.children = {name, where.isEmpty() ? View{} : Text{where, muted}}}}}};
         return BorderedCard{
             .onTap = [context, id = shop.id, name = shop.nom] { start(openShopPage(context, id, name)); },
             .spokenLabel = spoken(figures, place),
-            .child =
-                Column{.gap = gap12,
-                       .across = Across::Stretch,
-                       .children = {head, rating(figures, theme), isWide ? sums(figures, theme) : line(figures, muted),
-                                    isWide ? View{} : FollowButton{{.boutique = shop}}}}};
+            .child = Column{.gap = gap12,
+                            .across = Across::Stretch,
+                            .children = {head, isWide || figures.reviews > 0 ? rating(figures, theme) : View{},
+                                         isWide ? sums(figures, theme) : line(figures, muted),
+                                         isWide ? View{} : FollowButton{{.boutique = shop}}}}};
     }
 
 private:
@@ -79,7 +79,7 @@ private:
 };
 
 View cardsOf(const Shops& shops) {
-    Grid cards{.tileWidth = 240, .gap = gap16, .rowGap = gap16};
+    Grid cards{.tileWidth = 240, .columns = 4, .gap = gap16, .rowGap = gap16};
     for (const BoutiqueModel& shop : shops) cards.children.push_back(keyed(quint64(shop.id), ShopCard{shop}));
     return cards;
 }

@@ -3,7 +3,6 @@
 #include "app/kit/badges.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/device_condition.h"
-#include "app/kit/field_pair.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/option_picker.h"
 #include "app/kit/page_layout.h"
@@ -156,12 +155,14 @@ class FeedFilterSheet::State final : public ViewState<FeedFilterSheet> {
         const auto count = restrictionsOf(choice_).size();
         const char* several = count > 1 ? "s" : "";
         const bool holdsAny = count > 0 || !lowest_.text().isEmpty() || !highest_.text().isEmpty();
-        std::vector<View> fields{
-            kinds(), orderField(edit, "Trier par"),
-            FieldPair{AmountInputField{.label = "Minimum", .control = lowest_, .hint = "80 000"},
-                      AmountInputField{.label = "Maximum", .control = highest_, .hint = "350 000"}},
-            select(edit, "Ville", "Partout", &FeedFilter::ville, feedTowns),
-            chips(edit, "État", &FeedFilter::etat, feedConditions)};
+        const Row prices{
+            .gap = gap12,
+            .children = {Expanded{AmountInputField{.label = "Minimum", .control = lowest_, .hint = "80 000"}},
+                         Expanded{AmountInputField{.label = "Maximum", .control = highest_, .hint = "350 000"}}}};
+        std::vector<View> fields{kinds(), orderField(edit, "Trier par"),
+                                 FieldWithError{.label = "Prix", .field = prices},
+                                 select(edit, "Ville", "Partout", &FeedFilter::ville, feedTowns),
+                                 chips(edit, "État", &FeedFilter::etat, feedConditions)};
         std::ranges::move(more(edit), std::back_inserter(fields));
         fields.push_back(Text{"Le fil ne montre que les annonces des confrères : les vôtres restent dans Ma boutique.",
                               {.size = theme.text.small, .color = theme.mutedText}});
@@ -226,23 +227,43 @@ View FeedOrderField::build(Context& context) const {
         {context.watch(feedChoiceProvider), [context](const FeedChoice& choice) { choose(context, choice); }}, {});
 }
 
-class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
-    void opened() override { showPrices(context().read(feedChoiceProvider).filter); }
+namespace {
 
-    void showPrices(const FeedFilter& filter) {
-        if (filter.prixMin == shown_.prixMin && filter.prixMax == shown_.prixMax) return;
+QString townShown(const std::optional<QString>& code) {
+    const auto known = std::ranges::find(feedTowns, code.value_or(QString{}), &std::pair<QString, QString>::second);
+    return known == feedTowns.end() ? code.value_or(QString{}) : known->first;
+}
+
+// The user may type any town; the service has its own spelling of some.
+std::optional<QString> townTyped(const QString& text) {
+    if (text.isEmpty()) return std::nullopt;
+    for (const auto& [label, code] : feedTowns)
+        if (text.compare(label, Qt::CaseInsensitive) == 0 || text.compare(code, Qt::CaseInsensitive) == 0) return code;
+    return text;
+}
+
+}  // namespace
+
+class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
+    void opened() override { show(context().read(feedChoiceProvider).filter); }
+
+    // A field keeps its text when the filter was changed by typing in it.
+    void show(const FeedFilter& filter) {
+        if (filter.prixMin != shown_.prixMin) lowest_.setNumber(filter.prixMin);
+        if (filter.prixMax != shown_.prixMax) highest_.setNumber(filter.prixMax);
+        if (filter.ville != shown_.ville) town_.setText(townShown(filter.ville));
         shown_ = filter;
-        lowest_.setNumber(filter.prixMin);
-        highest_.setNumber(filter.prixMax);
     }
 
-    // Typed prices take effect after a pause. The fields keep their texts then.
-    void priceTyped() {
+    // Whatever the user types takes effect after a pause.
+    void typed() {
         pause_ = after(400ms, [this] {
             if (!form_.accepts()) return;
             FeedChoice choice = context().read(feedChoiceProvider);
-            choice.filter.prixMin = shown_.prixMin = lowest_.number();
-            choice.filter.prixMax = shown_.prixMax = highest_.number();
+            choice.filter.prixMin = lowest_.number();
+            choice.filter.prixMax = highest_.number();
+            choice.filter.ville = townTyped(town_.trimmed());
+            shown_ = choice.filter;
             choose(context(), choice);
         });
     }
@@ -281,30 +302,37 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
 
     View price(const char* label, const FormNumber& number) {
         return Expanded{AmountInputField{
-            .label = label, .control = number, .unit = {}, .onChanged = [this](const QString&) { priceTyped(); }}};
+            .label = label, .control = number, .unit = {}, .onChanged = [this](const QString&) { typed(); }}};
     }
 
     View build(Context& context) override {
         const Edit edit{context.watch(feedChoiceProvider),
                         [context](const FeedChoice& choice) { choose(context, choice); }};
-        showPrices(edit.now.filter);
+        show(edit.now.filter);
         const View flash = LabeledSwitchRow{
             .label = "Ventes flash uniquement", .isOn = edit.now.isFlashOnly, .onChanged = [edit](bool isOn) {
                 FeedChoice next = edit.now;
                 next.isFlashOnly = isOn;
                 edit.change(next);
             }};
+        const View heading = Row{.gap = gap8,
+                                 .children = {Icon{"sliders-horizontal", 18, themeOf(context).foreground},
+                                              Text{"Filtrer", {.size = themeOf(context).text.large, .weight = 600}}}};
         const View prices = Row{.gap = gap8, .children = {price("Min", lowest_), price("Max", highest_)}};
+        const View town = LabelledTextField{
+            .label = "Ville", .control = town_, .hint = "Dakar, Thiès, Touba…", .onChanged = [this](const QString&) {
+                typed();
+            }};
         return Column{
             .gap = gap16,
             .across = Across::Stretch,
-            .children = {SectionTitleRow{.title = "Filtrer"}, kinds(edit), brands(context, edit),
-                         chips(edit, "Stockage", &FeedFilter::stockage, storages()), prices,
-                         chips(edit, "Batterie minimum", &FeedFilter::batterieMin, batteries("%1%")),
+            .children = {Box{.height = 36, .child = heading}, kinds(edit), brands(context, edit),
+                         chips(edit, "Stockage", &FeedFilter::stockage, storages()),
+                         FieldWithError{.label = "Prix (FCFA)", .field = prices},
+                         chips(edit, "Batterie minimum", &FeedFilter::batterieMin, batteries("%1 %")),
                          chips(edit, "État", &FeedFilter::etat, feedConditions),
                          chips(edit, "SIM", &FeedFilter::typeSim, feedSims),
-                         chips(edit, "iCloud", &FeedFilter::icloud, feedLocks),
-                         select(edit, "Ville", "Partout", &FeedFilter::ville, feedTowns), flash,
+                         chips(edit, "iCloud", &FeedFilter::icloud, feedLocks), town, flash,
                          AppButton{.label = "Réinitialiser les filtres", .look = ButtonLook::Ghost, .onTap = [context] {
                                        choose(context, {});
                                    }}}};
@@ -312,6 +340,7 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
 
     FormState form_{[this] { rebuild(); }};
     const FormNumber lowest_{form_, "prix_min"}, highest_{form_, "prix_max"};
+    const FormText town_{form_, "ville"};
     FeedFilter shown_;
     Timer pause_;
 };

@@ -3,6 +3,7 @@
 #include "app/core/navigation.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/chips.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
@@ -19,6 +20,7 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
+#include "engine/views/stage.h"
 
 namespace {
 
@@ -74,7 +76,7 @@ struct EntryTile {
 
 View entryTiles(const Context& context) {
     const AccentPalette& accents = themeOf(context).accents;
-    Grid tiles{.tileWidth = 200, .gap = gap12, .rowGap = gap12};
+    Grid tiles{.tileWidth = 200, .columns = 4, .gap = gap12, .rowGap = gap12};
     for (const KindEntry& entry : kindEntries())
         tiles.children.push_back(EntryTile{
             entry.kinds.contains(TypeAnnonce::recherche) ? "Demandes" : entry.title, entry.subtitle, entry.icon,
@@ -84,46 +86,71 @@ View entryTiles(const Context& context) {
     return tiles;
 }
 
+// Tells that the feed is narrowed by a search, whose field stands on another page.
+View searchChip(const Context& context, const FeedChoice& choice) {
+    if (searchedText(choice).isEmpty()) return {};
+    FeedChoice without = choice;
+    without.text.clear();
+    return RemovableChip{"« " + searchedText(choice) + " »", [context, without] { choose(context, without); }};
+}
+
 struct NumberedListings {
     bool operator==(const NumberedListings&) const = default;
+    class State;
+};
 
-    View build(Context& context) const {
+class NumberedListings::State final : public ViewState<NumberedListings> {
+    View build(Context& context) override {
         const NumberedFeed asked{context.watch(feedChoiceProvider), context.watch(feedPageNumberProvider)};
         const auto& page = context.watch(feedPageProvider, asked);
-        if (!page.hasData() && page.isLoading) return grid(std::vector<View>(6, ListingCardSkeleton{}));
-        if (!page.hasData())
+        if (!page.hasData() && !page.isLoading)
             return loadFailure(failureMessage(page.failure, loadFailed),
                                [context, asked] { context.providers().invalidate(feedPageProvider, asked); });
-        if (page->isEmpty()) return nothingFound(context);
-        std::vector<View> cards;
-        for (const PublicationModel& listing : page->elements)
-            cards.push_back(keyed(quint64(listing.id), ListingCard{listing}));
-        const auto place = std::make_shared<Context>();
-        const QString count = formatCount(double(page->total)) + (page->total > 1 ? " annonces" : " annonce");
-        const View head = Row{.gap = gap12,
-                              .children = {Expanded{Text{count, {.weight = 500, .maxLines = 1}}},
-                                           Box{.width = 190, .child = FeedOrderField{}}}};
-        const auto turn = [&](qint64 by) {
-            const qint64 next = page->pageCourante + by;
-            return actionIf(next >= 1 && next <= page->dernierePage, [context, next, place] {
-                context.providers().set(feedPageNumberProvider, next);
-                if (place->isShown()) reveal(*place->part());
-            });
-        };
+        follow(asked, page.data);
+        if (page.hasData() && page->isEmpty()) return nothingFound(context);
+        const bool showsLast = last_ && (page.hasData() || wait_.isRunning());
         return Column{.gap = gap12,
                       .across = Across::Stretch,
-                      .children = {Landmark{place, head}, grid(std::move(cards)),
-                                   PagerBar{.page = int(page->pageCourante),
-                                            .pageCount = int(page->dernierePage),
-                                            .onPrevious = turn(-1),
-                                            .onNext = turn(1)}}};
+                      .children = {Landmark{head_, head(asked.choice)}, grid(showsLast ? cards() : skeletons()),
+                                   pager(page.hasData() ? page->pageCourante : asked.page)}};
     }
 
-private:
+    // The last page stays for a moment: mostly the next one is there by then.
+    void follow(const NumberedFeed& asked, const std::shared_ptr<const ListingsPage>& page) {
+        if (std::exchange(asked_, asked) != asked) wait_ = after(300ms, [this] { rebuild(); });
+        if (page) last_ = page;
+    }
+
+    View head(const FeedChoice& choice) {
+        const qint64 total = last_ ? last_->total : 0;
+        const QString count = formatCount(double(total)) + (total > 1 ? " annonces" : " annonce");
+        const View counted = Text{last_ ? count : QString{}, {.weight = 500, .maxLines = 1}};
+        return Row{.gap = gap12,
+                   .children = {Expanded{Wrap{.gap = gap12, .children = {counted, searchChip(context(), choice)}}},
+                                Box{.width = 190, .child = FeedOrderField{}}}};
+    }
+
+    View pager(qint64 now) {
+        const qint64 last = last_ ? last_->dernierePage : 1;
+        const auto turnTo = [&](qint64 page) {
+            return actionIf(page >= 1 && page <= last, [this, page] {
+                providers().set(feedPageNumberProvider, page);
+                reveal(*head_->part());
+            });
+        };
+        return PagerBar{
+            .page = int(now), .pageCount = int(last), .onPrevious = turnTo(now - 1), .onNext = turnTo(now + 1)};
+    }
+
+    std::vector<View> cards() const {
+        std::vector<View> cards;
+        for (const PublicationModel& listing : last_->elements)
+            cards.push_back(keyed(quint64(listing.id), ListingCard{listing}));
+        return cards;
+    }
+    static std::vector<View> skeletons() { return std::vector<View>(6, ListingCardSkeleton{}); }
     static View grid(std::vector<View> cards) {
-        return Measured{[cards = std::move(cards)](Context&, QSizeF room) {
-            return Grid{.columns = room.width() < 520 ? 2 : 3, .gap = gap12, .rowGap = gap12, .children = cards};
-        }};
+        return Grid{.tileWidth = 160, .columns = 3, .gap = gap12, .rowGap = gap12, .children = std::move(cards)};
     }
 
     static View nothingFound(const Context& context) {
@@ -133,43 +160,28 @@ private:
             .message =
                 "Élargissez les critères, ou publiez une recherche : les confrères qui ont le modèle vous répondront.",
             .actions = {
-                AppButton{.label = "Publier une recherche", .onTap = [context] { start(publishWish(context, {})); }},
+                AppButton{.label = "Publier une recherche", .onTap = [context] { ::start(publishWish(context, {})); }},
                 AppButton{
                     .label = "Tout le fil", .look = ButtonLook::Outline, .onTap = [context] { choose(context, {}); }}}};
     }
+
+    std::optional<NumberedFeed> asked_;
+    std::shared_ptr<const ListingsPage> last_;
+    const std::shared_ptr<Context> head_ = std::make_shared<Context>();
+    Timer wait_;
 };
 
 View wideFeed(const Context& context) {
     return PageBody{Column{
         .gap = gap24,
         .across = Across::Stretch,
-        .children = {entryTiles(context), MarketTrends{},
+        .children = {Column{.across = Across::Stretch, .children = {entryTiles(context), MarketTrends{}}},
                      Row{.gap = gap24,
                          .across = Across::Start,
                          .children = {Box{.width = 216, .child = FeedFilterColumn{}}, Expanded{NumberedListings{}}}}}}};
 }
 
 // --- a narrow window: one list that grows, below the news of the day
-
-struct Shelf {
-    QString title, subtitle;
-    const Loader<std::vector<PublicationModel>>& listings;
-    std::function<void()> onAll;
-    std::shared_ptr<Context> place;  // lets others bring this place into sight
-    View build(Context& context) const {
-        *place = context;
-        const auto& known = context.watch(listings);
-        View content = ListingStripSkeleton{};
-        if (known.hasData())
-            content = ListingStrip{*known};
-        else if (!known.isLoading)
-            content = SectionFailure{title + " : rayon indisponible",
-                                     [context, &listings = listings] { context.providers().invalidate(listings); }};
-        const Text why{subtitle, {.color = themeOf(context).mutedText, .maxLines = 1}};
-        return PageSection{{.title = title, .onLink = onAll},
-                           Column{.gap = gap12, .across = Across::Stretch, .children = {why, content}}};
-    }
-};
 
 QString arrivalsText(Context& context) {
     const auto& market = context.watch(marketProvider);
@@ -178,10 +190,20 @@ QString arrivalsText(Context& context) {
     return count == 1 ? "1 nouveau téléphone aujourd’hui" : QString{"%1 nouveaux téléphones aujourd’hui"}.arg(count);
 }
 
+// Loads the next part of the feed by itself. Once that has failed, the user decides whether to try again.
+void loadFurther(const Context& context) {
+    const FeedChoice& choice = context.read(feedChoiceProvider);
+    const auto& feed = context.read(feedProvider, choice);
+    if (feed.hasData() && feed->loadMoreError.isEmpty()) start(loadMore(context, feedProvider, choice));
+}
+
 struct GrowingListings {
     bool operator==(const GrowingListings&) const = default;
+    class State;
+};
 
-    View build(Context& context) const {
+class GrowingListings::State final : public ViewState<GrowingListings> {
+    View build(Context& context) override {
         const FeedChoice& choice = context.watch(feedChoiceProvider);
         const auto& feed = context.watch(feedProvider, choice);
         if (!feed.hasData() && feed.isLoading) return ListingGridSkeleton{};
@@ -189,20 +211,33 @@ struct GrowingListings {
             return loadFailure(failureMessage(feed.failure, loadFailed),
                                [context, choice] { context.providers().invalidate(feedProvider, choice); });
         if (feed->page.isEmpty()) return nothingFound(context, choice);
-        const LoadMoreFooter foot{.isLoading = feed->isLoadingMore,
-                                  .error = feed->loadMoreError,
-                                  .endText = feed->hasMore() ? QString{} : "Vous avez tout vu.",
-                                  .onRetry = [context, choice] { start(loadMore(context, feedProvider, choice)); }};
-        return Column{.gap = gap16,
-                      .across = Across::Stretch,
-                      .children = {ListingRows{{feed.data, &feed->page.elements}}, foot}};
+        follow(choice, feed.data);
+        const View foot =
+            feed->isLoadingMore
+                ? View{ListingGridSkeleton{2}}
+                : LoadMoreFooter{.error = feed->loadMoreError,
+                                 .endText = feed->hasMore() ? QString{} : "Vous avez tout vu.",
+                                 .onRetry = [context, choice] { ::start(loadMore(context, feedProvider, choice)); }};
+        return Column{
+            .gap = gap16, .across = Across::Stretch, .children = {ListingRows{{shown_, &shown_->page.elements}}, foot}};
     }
 
-private:
+    // Loaded anew, the feed begins with its first page again. What is on the screen stays until it has come as far.
+    void follow(const FeedChoice& choice, const std::shared_ptr<const PagedListState<ListingsPage>>& feed) {
+        const bool isSame = std::exchange(choice_, choice) == choice;
+        const bool isComingBack = isSame && shown_ && feed->page.elements.size() < shown_->page.elements.size() &&
+                                  feed->hasMore() && feed->loadMoreError.isEmpty();
+        if (isComingBack)
+            context().part()->stage().afterFrame([context = context()] { loadFurther(context); });
+        else
+            shown_ = feed;
+    }
+
     static View nothingFound(const Context& context, const FeedChoice& choice) {
         const QString text = searchedText(choice);
         if (!text.isEmpty()) return StockHolders{text};
-        const auto count = restrictionsOf(choice).size();
+        const size_t otherKinds = choice.kinds.empty() ? 0 : choice.kinds.size() - 1;  // each of them lets more pass
+        const size_t count = restrictionsOf(choice).size() - otherKinds;
         if (!count)
             return MessageState{.icon = "newspaper",
                                 .title = "Aucune annonce",
@@ -222,6 +257,9 @@ private:
                                       choose(context, withoutFilters(choice));
                                   }}}};
     }
+
+    FeedChoice choice_;
+    std::shared_ptr<const PagedListState<ListingsPage>> shown_;
 };
 
 // A tile for one of the three kinds of listing, which opens the list of them.
@@ -231,7 +269,8 @@ struct KindTile {
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const FeedChoice& now = context.watch(feedChoiceProvider);
-        const bool isChosen = entry.isFlashOnly ? now.isFlashOnly : !now.isFlashOnly && now.kinds == entry.kinds;
+        const bool isChosen =
+            entry.isFlashOnly ? now.isFlashOnly : !now.isFlashOnly && std::ranges::includes(now.kinds, entry.kinds);
         const QColor color = theme.accents.*entry.color;
         const View badge = Box{.width = 44,
                                .height = 44,
@@ -258,13 +297,6 @@ struct KindTile {
     }
 };
 
-// Loads the next part of the feed by itself. Once that has failed, the user decides whether to try again.
-void loadFurther(const Context& context) {
-    const FeedChoice& choice = context.read(feedChoiceProvider);
-    const auto& feed = context.read(feedProvider, choice);
-    if (feed.hasData() && feed->loadMoreError.isEmpty()) start(loadMore(context, feedProvider, choice));
-}
-
 struct NarrowFeed {
     class State;
 };
@@ -280,20 +312,34 @@ class NarrowFeed::State final : public ViewState<NarrowFeed> {
     }
 
     View shelf(int index, const QString& subtitle, const Loader<std::vector<PublicationModel>>& listings) {
+        const KindEntry& entry = kindEntries()[size_t(index)];
         const auto& known = context().watch(listings);
         if (known.hasData() && known->empty()) return {};
-        const KindEntry& entry = kindEntries()[size_t(index)];
+        const auto retry = [providers = providers(), &listings] { providers.invalidate(listings); };
+        const View content =
+            !known.hasData() && known.isLoading ? View{ListingStripSkeleton{}}
+            : !known.hasData()
+                ? View{SectionFailure{entry.title + QString{" : rayon indisponible"}, retry, entry.title}}
+            : entry.isFlashOnly ? View{ListingStrip{*known}}
+                                : View{ArrivalStrip{*known}};
         const auto showAll = [this, &entry] {
             choose(context(), entry.in(context().read(feedChoiceProvider)));
             scroll_.glideTo(0);
         };
-        return Shelf{entry.title, subtitle, listings, showAll, shown_[index]};
+        return Landmark{shown_[index], MarketShelf{.title = entry.title,
+                                                   .subtitle = subtitle,
+                                                   .icon = entry.icon,
+                                                   .color = themeOf(context()).accents.*entry.color,
+                                                   .onAll = showAll,
+                                                   .content = content}};
     }
 
     View build(Context& context) override {
         const View filter = Box{.padding = {0, gap8}, .fill = themeOf(context).background, .child = FeedFilterButton{}};
-        const View listings =
-            Column{.gap = gap12, .across = Across::Stretch, .children = {feedFilterChips(context), GrowingListings{}}};
+        const View listings = Column{.gap = gap12,
+                                     .across = Across::Stretch,
+                                     .children = {searchChip(context, context.watch(feedChoiceProvider)),
+                                                  feedFilterChips(context), GrowingListings{}}};
         const View content = Column{
             .gap = gap24,
             .across = Across::Stretch,

@@ -27,40 +27,28 @@ QString plural(qint64 count, const QString& word) {
     return formatCount(double(count)) + ' ' + word + (count > 1 ? "s" : "");
 }
 
-// One line of the news, however it is shown.
-struct NewsLine {
-    QString title, details = {};
-    QString value = {}, unit = {};
-    QColor color = {};  // the colour of the value, or of a dot before the title when there is none
-    std::function<void()> onTap = {};
-    QString spokenLabel = {};
-};
-
-struct Section {
-    QString title, description, icon;
-    std::vector<NewsLine> (*lines)(const Context& context, const MarcheModel& market);
-};
-
 std::function<void()> openerOf(const Context& context, qint64 listing) {
     return [context, listing] { start(openListing(context, listing)); };
 }
 
-std::vector<NewsLine> demands(const Context& context, const MarcheModel& market) {
-    std::vector<NewsLine> lines;
-    for (const DemandeMarche& each : market.demandesDuMarche) {
-        QString details = formatCount(double(each.recherches7Jours)) + " sur 7 jours";
-        if (each.sansResultat > 0) details += QString{" · %1 sans résultat"}.arg(each.sansResultat);
-        const QString today = QString::number(each.recherchesAujourdhui);
-        lines.push_back({.title = each.modele,
-                         .details = details,
-                         .value = today,
-                         .unit = "aujourd’hui",
-                         .color = themeOf(context).accent,
-                         .onTap = searchOf(context, each.modele),
-                         .spokenLabel = each.modele + " : " + today + " recherches aujourd’hui. Chercher ce modèle."});
+// --- in short, below the toggle that opens them
+
+struct NewsPill {
+    QString title, value = {}, unit = {};
+    QColor dot = {};
+    std::function<void()> onTap = {};
+    View build(Context& context) const {
+        const View mark = dot.isValid() ? View{Box{.width = 8, .height = 8, .fill = dot, .radius = 4}} : View{};
+        const auto text = [](const QString& text, const TextStyle& style) {
+            return text.isEmpty() ? View{} : View{Text{text, style}};
+        };
+        return ItemPill{.texts = {mark, Shrinking{Text{title, {.weight = 500, .maxLines = 1}}},
+                                  text(value, {.weight = 600, .maxLines = 1, .equalFigures = true}),
+                                  text(unit, {.color = themeOf(context).mutedText, .maxLines = 1})},
+                        .onTap = onTap};
     }
-    return lines;
-}
+};
+using Pills = std::vector<NewsPill>;
 
 QString rangeText(const PrixMarche& price) {
     const QString highest = formatMoneyCompact(double(price.prixMax));
@@ -70,93 +58,177 @@ QString rangeText(const PrixMarche& price) {
     return lowest + "–" + highest;
 }
 
-std::vector<NewsLine> prices(const Context& context, const MarcheModel& market) {
-    std::vector<NewsLine> lines;
-    for (const PrixMarche& each : market.prixDuMarche)
-        lines.push_back({.title = each.modele,
-                         .details = plural(each.annonces, "annonce") + " · " + plural(each.boutiques, "boutique"),
-                         .value = rangeText(each),
-                         .unit = each.prixMoyen < 1 ? QString{} : "moy. " + formatMoneyCompact(double(each.prixMoyen)),
-                         .onTap = searchOf(context, each.modele),
-                         .spokenLabel = each.modele + " : de " + formatMoney(double(each.prixMin)) + " à " +
-                                        formatMoney(double(each.prixMax)) + ", " + plural(each.boutiques, "boutique") +
-                                        ". Chercher ce modèle."});
-    return lines;
+QColor colorOf(const AlerteMarche& alert, const Theme& theme) {
+    if (alert.niveau == u"rouge") return theme.destructive;
+    return alert.niveau.startsWith(u"vert") ? theme.accents.emerald : theme.accents.orange;
 }
 
-std::vector<NewsLine> deals(const Context& context, const MarcheModel& market) {
-    std::vector<NewsLine> lines;
-    for (const OpportuniteMarche& each : market.opportunites) {
-        const QString price = formatMoney(double(each.prix)), usual = formatMoney(double(each.prixMoyen));
-        QStringList details{each.boutique.value_or(QString{}), "Prix moyen Tolvi " + usual};
-        details.removeAll({});
-        lines.push_back({.title = each.titre,
-                         .details = details.join(" · "),
-                         .value = price,
-                         .unit = each.ecartPct ? QString{"%1 %"}.arg(each.ecartPct) : QString{},
-                         .color = themeOf(context).accents.emerald,
-                         .onTap = openerOf(context, each.publicationId),
-                         .spokenLabel = each.titre + ", " + price + " contre " + usual + " en moyenne. Voir l’offre."});
+Pills pillsOf(SectionMarche section, const Context& context, const MarcheModel& market) {
+    Pills pills;
+    switch (section) {
+        case SectionMarche::demandes:
+            for (const DemandeMarche& each : market.demandesDuMarche)
+                pills.push_back({.title = each.modele,
+                                 .unit = plural(each.recherchesAujourdhui, "recherche"),
+                                 .onTap = searchOf(context, each.modele)});
+            break;
+        case SectionMarche::prix:
+            for (const PrixMarche& each : market.prixDuMarche)
+                pills.push_back(
+                    {.title = each.modele, .value = rangeText(each), .onTap = searchOf(context, each.modele)});
+            break;
+        case SectionMarche::opportunites:
+            for (const OpportuniteMarche& each : market.opportunites)
+                pills.push_back({.title = each.titre,
+                                 .value = formatMoneyCompact(double(each.prix)) +
+                                          (each.ecartPct ? QString{" (%1 %)"}.arg(each.ecartPct) : QString{}),
+                                 .onTap = openerOf(context, each.publicationId)});
+            break;
+        case SectionMarche::alertes:
+            for (const AlerteMarche& each : market.alertes)
+                pills.push_back({.title = each.texte,
+                                 .dot = colorOf(each, themeOf(context)),
+                                 .onTap = each.modele          ? searchOf(context, *each.modele)
+                                          : each.publicationId ? openerOf(context, *each.publicationId)
+                                                               : std::function<void()>{}});
     }
-    return lines;
+    return pills;
 }
 
-QColor colorOf(const QString& level, const Theme& theme) {
-    if (level == u"rouge") return theme.destructive;
-    return level.startsWith(u"vert") ? theme.accents.emerald : theme.accents.orange;
-}
-
-std::vector<NewsLine> alerts(const Context& context, const MarcheModel& market) {
-    std::vector<NewsLine> lines;
-    for (const AlerteMarche& each : market.alertes) {
-        NewsLine line{.title = each.texte, .color = colorOf(each.niveau, themeOf(context))};
-        if (each.publicationId)
-            line.onTap = openerOf(context, *each.publicationId);
-        else if (each.modele && !each.modele->isEmpty())
-            line.onTap = searchOf(context, *each.modele);
-        lines.push_back(line);
-    }
-    return lines;
-}
-
-const Section& sectionOf(SectionMarche section) {
-    static const Section all[]{
-        {"Ce que le réseau cherche", "Ce que le réseau cherche aujourd’hui, modèle par modèle.", "search", demands},
-        {"Prix du marché", "La fourchette du réseau, à lire avant de fixer le vôtre.", "tag", prices},
-        {"Bonnes affaires", "Les annonces sous le prix moyen du réseau.", "badge-percent", deals},
-        {"Alertes", "Ce qui mérite votre attention aujourd’hui.", "bell-ring", alerts}};
-    return all[int(section)];
-}
-
-View dotOf(const NewsLine& line) {
-    return line.value.isEmpty() ? View{Box{.width = 8, .height = 8, .fill = line.color, .radius = 4}} : View{};
-}
+// --- in full, on a page of their own
 
 struct NewsRow {
-    NewsLine line;
+    QString title, details = {};
+    QString value = {}, unit = {};
+    QColor valueColor = {}, dot = {};
+    std::function<void()> onTap = {};
+    QString spokenLabel = {};
+
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const TextStyle small{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1, .equalFigures = true};
         const auto below = [&small](const QString& text) { return text.isEmpty() ? View{} : View{Text{text, small}}; };
-        const QColor ink = line.color.isValid() ? readableOn(theme.card, line.color) : theme.foreground;
-        const View value =
-            Column{.across = Across::End,
-                   .children = {Text{line.value, {.weight = 700, .color = ink, .maxLines = 1, .equalFigures = true}},
-                                below(line.unit)}};
-        const View texts = Column{.children = {Text{line.title, {.weight = 500, .maxLines = 2}}, below(line.details)}};
-        const View row =
-            Box{.padding = {gap16, 10},
-                .child = Row{.gap = gap12,
-                             .children = {dotOf(line), Expanded{texts}, line.value.isEmpty() ? View{} : value,
-                                          line.onTap ? Icon{"chevron-right", 16, theme.mutedText} : View{}}}};
-        if (!line.onTap) return row;
-        return Tap{.onTap = line.onTap,
-                   .spokenLabel = line.spokenLabel,
-                   .hidesChildText = !line.spokenLabel.isEmpty(),
+        const TextStyle strong{.weight = 700,
+                               .color = valueColor.isValid() ? readableOn(theme.card, valueColor) : theme.foreground,
+                               .maxLines = 1,
+                               .equalFigures = true};
+        const View mark = dot.isValid() ? View{Box{.width = 8, .height = 8, .fill = dot, .radius = 4}} : View{};
+        const View texts = Column{.children = {Text{title, {.weight = 500, .maxLines = 2}}, below(details)}};
+        const View figure = Column{.across = Across::End, .children = {Text{value, strong}, below(unit)}};
+        const View row = Box{.padding = {gap16, 10},
+                             .child = Row{.gap = gap12,
+                                          .children = {mark, Expanded{texts}, value.isEmpty() ? View{} : figure,
+                                                       onTap ? Icon{"chevron-right", 16, theme.mutedText} : View{}}}};
+        if (!onTap) return row;
+        return Tap{.onTap = onTap,
+                   .spokenLabel = spokenLabel,
+                   .hidesChildText = !spokenLabel.isEmpty(),
                    .radius = context.find<RowPlace>().radius,
                    .child = row};
     }
 };
+
+// A listing below the usual price.
+struct DealCard {
+    OpportuniteMarche deal;
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const QString asked = formatMoney(double(deal.prix)), usual = formatMoney(double(deal.prixMoyen));
+        const QColor emerald = readableOn(theme.card, theme.accents.emerald),
+                     link = readableOn(theme.card, theme.accent);
+        const TextStyle small{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
+        const auto price = [&](const char* label, const QString& amount, const QColor& color) {
+            const TextStyle style{.weight = 700, .color = color, .maxLines = 1, .equalFigures = true};
+            return Expanded{Column{.children = {Text{label, small}, Text{amount, style}}}};
+        };
+        const View gap =
+            deal.ecartPct ? View{AppBadge{QString{"%1 %"}.arg(deal.ecartPct), theme.accents.emerald}} : View{};
+        const View way = Row{.gap = gap4,
+                             .children = {Text{"Voir l’offre", {.weight = 500, .color = link, .maxLines = 1}},
+                                          Icon{"chevron-right", 16, link}}};
+        const QString shop = deal.boutique.value_or(QString{});
+        return BorderedCard{
+            .onTap = openerOf(context, deal.publicationId),
+            .spokenLabel = deal.titre + ", " + asked + " contre " + usual + " en moyenne. Voir l’offre.",
+            .hidesChildText = true,
+            .child = Column{
+                .gap = gap12,
+                .across = Across::Stretch,
+                .children = {
+                    Column{
+                        .across = Across::Stretch,
+                        .children = {Row{.gap = gap12,
+                                         .children = {Expanded{Text{deal.titre, {.weight = 600, .maxLines = 2}}}, gap}},
+                                     shop.isEmpty() ? View{} : Text{shop, small}}},
+                    Row{.gap = gap12,
+                        .children = {price("Prix demandé", asked, emerald),
+                                     price("Prix moyen Tolvi", usual, theme.foreground), way}}}}};
+    }
+};
+
+NewsRow rowOf(const Context& context, const DemandeMarche& demand) {
+    QString details = formatCount(double(demand.recherches7Jours)) + " sur 7 jours";
+    if (demand.sansResultat > 0) details += QString{" · %1 sans résultat"}.arg(demand.sansResultat);
+    const QString today = QString::number(demand.recherchesAujourdhui);
+    return {.title = demand.modele,
+            .details = details,
+            .value = today,
+            .unit = "aujourd’hui",
+            .valueColor = themeOf(context).accent,
+            .onTap = searchOf(context, demand.modele),
+            .spokenLabel = demand.modele + " : " + plural(demand.recherchesAujourdhui, "recherche") +
+                           " aujourd’hui. Chercher ce modèle."};
+}
+
+NewsRow rowOf(const Context& context, const PrixMarche& price) {
+    const QString shops = plural(price.boutiques, "boutique");
+    return {.title = price.modele,
+            .details = plural(price.annonces, "annonce") + " · " + shops,
+            .value = rangeText(price),
+            .unit = price.prixMoyen < 1 ? QString{} : "moy. " + formatMoneyCompact(double(price.prixMoyen)),
+            .onTap = searchOf(context, price.modele),
+            .spokenLabel = price.modele + " : de " + formatMoney(double(price.prixMin)) + " à " +
+                           formatMoney(double(price.prixMax)) + ", " + shops + ". Chercher ce modèle."};
+}
+
+NewsRow rowOf(const Context& context, const AlerteMarche& alert) {
+    NewsRow row{.title = alert.texte, .dot = colorOf(alert, themeOf(context))};
+    if (alert.publicationId)
+        row.onTap = openerOf(context, *alert.publicationId);
+    else if (alert.modele && !alert.modele->isEmpty())
+        row.onTap = searchOf(context, *alert.modele);
+    return row;
+}
+
+template <class Each>
+View rowsOf(const Context& context, const std::vector<Each>& all) {
+    TileGroup rows;
+    for (const Each& each : all) rows.tiles.push_back(rowOf(context, each));
+    return rows;
+}
+
+View listOf(SectionMarche section, const Context& context, const MarcheModel& market) {
+    if (section == SectionMarche::demandes) return rowsOf(context, market.demandesDuMarche);
+    if (section == SectionMarche::prix) return rowsOf(context, market.prixDuMarche);
+    if (section == SectionMarche::alertes) return rowsOf(context, market.alertes);
+    Column cards{.gap = gap12, .across = Across::Stretch};
+    for (const OpportuniteMarche& deal : market.opportunites) cards.children.push_back(DealCard{deal});
+    return cards;
+}
+
+// --- the sections
+
+struct Section {
+    const char *title, *description, *icon;
+};
+const Section& sectionOf(SectionMarche section) {
+    static constexpr Section all[]{
+        {"Ce que le réseau cherche", "Ce que le réseau cherche aujourd’hui, modèle par modèle.", "search"},
+        {"Prix du marché", "La fourchette du réseau, à lire avant de fixer le vôtre.", "tag"},
+        {"Bonnes affaires", "Les annonces sous le prix moyen du réseau.", "badge-percent"},
+        {"Alertes", "Ce qui mérite votre attention aujourd’hui.", "bell-ring"}};
+    return all[int(section)];
+}
 
 // A page with all lines of one section.
 struct SectionPage {
@@ -165,18 +237,15 @@ struct SectionPage {
         const Section& shown = sectionOf(section);
         const auto& market = context.watch(marketProvider);
         View body;
-        if (!market.hasData()) {
+        if (!market.hasData())
             body = whileLoading(loadStateOf(market, loadFailed),
                                 [context] { context.providers().invalidate(marketProvider); });
-        } else {
-            TileGroup rows;
-            for (const NewsLine& line : shown.lines(context, *market)) rows.tiles.push_back(NewsRow{line});
-            body = rows.tiles.empty()
-                       ? View{MessageState{.icon = shown.icon,
-                                           .title = "Rien à signaler",
-                                           .message = "Le réseau n’a rien remonté pour cette section aujourd’hui."}}
-                       : View{PageBody{rows}};
-        }
+        else if (pillsOf(section, context, *market).empty())
+            body = MessageState{.icon = shown.icon,
+                                .title = "Rien à signaler",
+                                .message = "Le réseau n’a rien remonté pour cette section aujourd’hui."};
+        else
+            body = PageBody{listOf(section, context, *market)};
         return TitledSection{.title = shown.title, .subtitle = shown.description, .body = body};
     }
 };
@@ -192,27 +261,15 @@ AppButton toggle(const QString& label, const QString& icon, bool isOpen, std::fu
             .onTap = std::move(onTap)};
 }
 
-View pill(const NewsLine& line, const Theme& theme) {
-    const TextStyle value{.weight = 600, .maxLines = 1, .equalFigures = true};
-    return ItemPill{
-        .texts = {dotOf(line), Shrinking{Text{line.title, {.weight = 500, .maxLines = 1}}},
-                  line.value.isEmpty() ? View{} : Text{line.value, value},
-                  line.unit.isEmpty() ? View{} : Text{line.unit, {.color = theme.mutedText, .maxLines = 1}}},
-        .onTap = line.onTap};
-}
-
 struct OpenNews {
     QString description;
-    std::vector<NewsLine> lines;
+    Pills pills;
     View link = {};
     View build(Context& context) const {
-        const Theme& theme = themeOf(context);
-        Wrap pills{.gap = 6, .rowGap = 6};
-        for (const NewsLine& line : lines) pills.children.push_back(pill(line, theme));
+        const Text why{description, {.color = themeOf(context).mutedText}};
+        const Wrap flow{.gap = 6, .rowGap = 6, .children = {pills.begin(), pills.end()}};
         return BorderedCard{.padding = {gap16, gap12},
-                            .child = Column{.gap = 10,
-                                            .across = Across::Stretch,
-                                            .children = {Text{description, {.color = theme.mutedText}}, pills, link}}};
+                            .child = Column{.gap = 10, .across = Across::Stretch, .children = {why, flow, link}}};
     }
 };
 
@@ -231,33 +288,28 @@ class MarketNews::State final : public ViewState<MarketNews> {
         if (!market.hasData()) {
             if (market.isLoading) return CardSkeleton{.height = 64};
             return SectionFailure{failureMessage(market.failure, loadFailed),
-                                  [context] { context.providers().invalidate(marketProvider); }};
+                                  [context] { context.providers().invalidate(marketProvider); },
+                                  "renseignement de marché"};
         }
         std::vector<View> toggles;
         View open;
         for (const SectionMarche section : membersOf<SectionMarche>()) {
             const Section& told = sectionOf(section);
-            const std::vector<NewsLine> lines = told.lines(context, *market);
-            if (lines.empty() || !mayRead(section, context.watch(sessionProvider).session)) continue;
+            const Pills pills = pillsOf(section, context, *market);
+            if (pills.empty() || !mayRead(section, context.watch(sessionProvider).session)) continue;
             const bool isOpen = open_ == section;
             toggles.push_back(toggle(told.title, told.icon, isOpen, [this, section, isOpen] {
                 open_ = isOpen ? std::nullopt : std::optional{section};
                 rebuild();
             }));
-            if (isOpen) open = OpenNews{told.description, lines, linkTo(section)};
+            if (isOpen) open = OpenNews{told.description, pills, linkTo(section)};
         }
         return toggles.empty() ? View{} : togglesAbove(std::move(toggles), open);
     }
 
     View linkTo(SectionMarche section) {
-        return Row{
-            .along = Along::End,
-            .children = {AppButton{.label = "Tout voir",
-                                   .look = ButtonLook::Ghost,
-                                   .size = ButtonSize::Small,
-                                   .trailingIcon = "chevron-right",
-                                   .spokenLabel = "Tout voir : " + sectionOf(section).title,
-                                   .onTap = [from = context(), section] { ::start(openSection(from, section)); }}}};
+        const auto open = [from = context(), section] { ::start(openSection(from, section)); };
+        return Row{.along = Along::End, .children = {wayToAll(sectionOf(section).title, open)}};
     }
 
     std::optional<SectionMarche> open_;
@@ -270,15 +322,15 @@ class MarketTrends::State final : public ViewState<MarketTrends> {
     View build(Context& context) override {
         const auto& trends = context.watch(trendsProvider);
         if (!trends.hasData()) return {};
-        std::vector<NewsLine> sold, wanted;
+        Pills sold, wanted;
         for (const ModelePlusVendu& each : trends->plusVendus)
             sold.push_back({.title = each.nom,
                             .value = formatMoney(double(each.prixMoyen)),
-                            .unit = formatCount(double(each.unites)) + " vendus",
+                            .unit = plural(each.unites, "vendu"),
                             .onTap = searchOf(context, each.nom)});
         for (const ModelePlusRecherche& each : trends->plusRecherches)
             wanted.push_back({.title = each.modele,
-                              .unit = formatCount(double(each.recherches)) + " recherches",
+                              .unit = plural(each.recherches, "recherche"),
                               .onTap = searchOf(context, each.modele)});
         std::vector<View> toggles;
         if (!sold.empty()) toggles.push_back(button("Lan mo guena dokh ?", "trending-up", Open::Sold));
@@ -290,7 +342,7 @@ class MarketTrends::State final : public ViewState<MarketTrends> {
         if (open_ == Open::Wanted)
             open = OpenNews{"Les modèles réclamés par le réseau. Si vous en avez un, c’est le moment de le publier.",
                             wanted};
-        return togglesAbove(std::move(toggles), open);
+        return Box{.padding = {0, gap24, 0, 0}, .child = togglesAbove(std::move(toggles), open)};
     }
 
     View button(const QString& label, const QString& icon, Open which) {

@@ -2,11 +2,11 @@
 
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
-#include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "app/network/services/recent_searches.h"
+#include "engine/views/icon.h"
 #include "engine/views/layout.h"
 
 MarketTab feedTab(const FeedChoice& choice) {
@@ -49,22 +49,53 @@ void openTab(const Providers& providers, MarketTab tab) {
 }  // namespace
 
 View MarketPage::build(Context& context) const {
+    const IconOnlyButton refresh{.icon = "refresh-cw", .label = "Actualiser", .onTap = [context] {
+                                     context.providers().loadAgainWhatIsWatched();
+                                 }};
     if (!isWideLayout(context))
-        return Column{.across = Across::Stretch,
-                      .children = {ScreenTopBar{.title = title, .subtitle = subtitle}, Expanded{body}}};
+        return Column{
+            .across = Across::Stretch,
+            .children = {ScreenTopBar{.title = title, .subtitle = subtitle, .actions = {refresh}}, Expanded{body}}};
     const std::vector<View> actions{
         AppButton{.label = "Espace pro",
                   .look = ButtonLook::Outline,
                   .icon = "layout-dashboard",
                   .onTap = wayTo(context, dashboardPath)},
-        AppButton{.label = "Publier", .icon = "circle-plus", .onTap = wayTo(context, "/publier")}};
+        AppButton{.label = "Publier", .icon = "circle-plus", .onTap = wayTo(context, "/publier")}, refresh};
     const SegmentTabs tabs{.labels = {"Annonces", "Chercher", "Arrivages", "Boutiques"},
                            .selected = int(tab),
-                           .onChanged = [context](int index) { openTab(context, MarketTab(index)); }};
+                           .onChanged = [context](int index) { openTab(context, MarketTab(index)); },
+                           .icons = {"newspaper", "search", "package-open", "store"}};
     const PageHeader header{.title = title, .subtitle = subtitle, .actions = actions};
     return HeaderPage{.header = Column{.gap = gap12, .across = Across::Stretch, .children = {header, tabs}},
                       .body = body,
                       .maxWidth = maxWidth};
+}
+
+AppButton wayToAll(const QString& title, std::function<void()> onTap) {
+    return {.label = "Voir tout",
+            .look = ButtonLook::Ghost,
+            .size = ButtonSize::Small,
+            .trailingIcon = "chevron-right",
+            .spokenLabel = "Voir tout : " + title,
+            .onTap = std::move(onTap)};
+}
+
+View MarketShelf::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const View badge = Box{.width = 40,
+                           .height = 40,
+                           .fill = color,
+                           .radius = 10,
+                           .child = Placed{.child = Icon{icon, 20, readableOn(color, theme.card)}}};
+    const View texts =
+        Column{.children = {Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}},
+                            Text{subtitle, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 1}}}};
+    return Column{.gap = gap12,
+                  .across = Across::Stretch,
+                  .children = {Row{.gap = gap12,
+                                   .children = {badge, Expanded{texts}, onAll ? View{wayToAll(title, onAll)} : View{}}},
+                               content}};
 }
 
 View Landmark::build(Context& context) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/kit/buttons.h"
 #include "app/network/services/feed.h"
 #include "engine/views/view.h"
 
@@ -23,6 +24,17 @@ std::function<void()> searchOf(const Context& context, const QString& model);
 
 // Asks the others for a model, in a listing of one's own.
 Task<void> publishWish(Context from, QString model);
+
+AppButton wayToAll(const QString& title, std::function<void()> onTap);
+
+// A section of the market with a colour of its own.
+struct MarketShelf {
+    QString title, subtitle, icon;
+    QColor color;
+    std::function<void()> onAll = {};
+    View content;
+    View build(Context& context) const;
+};
 
 // For whoever brings a part into sight later.
 struct Landmark {

@@ -64,6 +64,7 @@ View sectionOf(Context& context, const QString& title, const Loader<T>& loader, 
 struct BrandTile {
     MarqueCatalogue brand;
     View build(Context& context) const {
+        const Theme& theme = themeOf(context);
         const auto narrow = [context, brand = brand] {
             FeedChoice next = context.read(feedChoiceProvider);
             next.text.clear();
@@ -72,15 +73,25 @@ struct BrandTile {
             choose(context, next);
         };
         const bool isChosen = context.watch(feedChoiceProvider).filter.marqueId == brand.id;
-        return ChoicePill{.label = brand.nom,
-                          .isSelected = isChosen,
-                          .leading = InitialsAvatar{.name = brand.nom, .size = 20, .letters = 1},
-                          .onTap = narrow};
+        const View mark = Box{.height = 64,
+                              .fill = isChosen ? theme.accent : theme.muted,
+                              .radius = theme.cardRadius,
+                              .child = Placed{.child = Text{nameInitials(brand.nom).left(1),
+                                                            {.size = theme.text.extraLarge,
+                                                             .weight = 700,
+                                                             .color = isChosen ? theme.onAccent : theme.mutedText}}}};
+        const Text name{brand.nom, {.weight = isChosen ? 600 : 500, .maxLines = 1, .align = TextAlign::Center}};
+        return Tap{.onTap = narrow,
+                   .spokenLabel = "Chercher des " + brand.nom,
+                   .isSelected = isChosen,
+                   .hidesChildText = true,
+                   .radius = theme.cardRadius,
+                   .child = Column{.gap = gap4, .across = Across::Stretch, .children = {mark, name}}};
     }
 };
 
 View brandTiles(const std::vector<MarqueCatalogue>& brands) {
-    Wrap tiles{.gap = gap8, .rowGap = gap8};
+    Grid tiles{.tileWidth = 96, .gap = gap12, .rowGap = gap12};
     for (const MarqueCatalogue& brand : brands)
         if (brand.nombreAnnonces.value_or(1) > 0) tiles.children.push_back(keyed(quint64(brand.id), BrandTile{brand}));
     if (!tiles.children.empty()) return tiles;
@@ -113,6 +124,7 @@ struct Rank {
 struct RankedRow {
     View leading;
     QString title, details;
+    int weight = 500;
     bool isVerified = false;
     QString rating = {};
     std::function<void()> onTap;
@@ -121,7 +133,7 @@ struct RankedRow {
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const View name = Row{.gap = gap4,
-                              .children = {Shrinking{Text{title, {.weight = 500, .maxLines = 1}}},
+                              .children = {Shrinking{Text{title, {.weight = weight, .maxLines = 1}}},
                                            isVerified ? View{VerifiedMark{}} : View{}}};
         const View below = details.isEmpty()
                                ? View{}
@@ -174,6 +186,7 @@ View rankedShops(const Context& context, const std::vector<BoutiqueModel>& shops
             RankedRow{.leading = mark,
                       .title = shop.nom,
                       .details = details,
+                      .weight = rank <= 3 ? 600 : 500,
                       .isVerified = shop.estVerifiee,
                       .rating = rating,
                       .onTap = [context, id = shop.id, name = shop.nom] { start(openShopPage(context, id, name)); },

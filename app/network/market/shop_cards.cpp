@@ -186,7 +186,9 @@ View ShopsToFollow::build(Context& context) const {
         for (const BoutiqueModel& shop : *shops) cards.children.push_back(keyed(quint64(shop.id), SuggestedShop{shop}));
         content = Scroll{.direction = Qt::Horizontal, .child = cards};
     }
-    const Text why{"Leurs arrivages remonteront dans votre fil", {.color = theme.mutedText, .maxLines = 1}};
-    return PageSection{{.title = "Boutiques à suivre"},
-                       Column{.gap = gap12, .across = Across::Stretch, .children = {why, content}}};
+    return MarketShelf{.title = "Boutiques à suivre",
+                       .subtitle = "Leurs arrivages remonteront dans votre fil",
+                       .icon = "store",
+                       .color = theme.accent,
+                       .content = content};
 }

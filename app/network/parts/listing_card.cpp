@@ -127,12 +127,24 @@ std::vector<View> leastPrice(const PublicationModel& listing, const Theme& theme
             Text{formatMoney(double(*price)), {.weight = 700, .maxLines = 1}}};
 }
 
-View cardOf(const Context& context, const PublicationModel& listing, BorderedCard card, View photo, View texts) {
+View openingCard(const Context& context, const PublicationModel& listing, BorderedCard card, View content) {
     card.padding = gap8;
     card.onTap = [context, id = listing.id] { start(openListing(context, id)); };
     card.onLongPress = [context, listing] { start(openListingOptions(context, listing)); };
-    card.child = Column{.gap = gap12, .across = Across::Stretch, .children = {std::move(photo), std::move(texts)}};
+    card.child = std::move(content);
     return card;
+}
+
+View photoAbove(const View& photo, const View& texts) {
+    return Column{.gap = gap12, .across = Across::Stretch, .children = {photo, texts}};
+}
+
+// As wide as a page, a photo would fill the window.
+View besideOrAbove(const View& photo, const View& texts) {
+    return Measured{[photo, texts](Context&, QSizeF room) -> View {
+        if (room.width() < 480) return photoAbove(photo, texts);
+        return Row{.gap = gap16, .children = {Box{.width = 240, .child = photo}, Expanded{texts}}};
+    }};
 }
 
 }  // namespace
@@ -151,8 +163,8 @@ View ListingCard::build(Context& context) const {
                             warnings.isEmpty() ? View{} : Text{warnings, warning},
                             sellerRow(listing, theme, townOn(listing, theme))}};
     const QColor border = isWanted(listing) ? theme.accents.sky : QColor{};
-    return cardOf(context, listing, {.borderColor = border, .spokenLabel = spokenForm(listing)},
-                  photoOf(listing, theme), texts);
+    return openingCard(context, listing, {.borderColor = border, .spokenLabel = spokenForm(listing)},
+                       photoAbove(photoOf(listing, theme), texts));
 }
 
 View ArrivalCard::build(Context& context) const {
@@ -168,8 +180,9 @@ View ArrivalCard::build(Context& context) const {
                .across = Across::Stretch,
                .children = {Text{listing.titre, {.weight = 500, .maxLines = 2}}, LotLines{listing, mostLines},
                             sellerRow(listing, theme, leastPrice(listing, theme))}};
-    return cardOf(context, listing, {.borderColor = theme.accents.violet, .spokenLabel = "Arrivage. " + listing.titre},
-                  photo, texts);
+    return openingCard(context, listing,
+                       {.borderColor = theme.accents.violet, .spokenLabel = "Arrivage. " + listing.titre},
+                       besideOrAbove(photo, texts));
 }
 
 View listingBadges(const PublicationModel& listing) {

@@ -5,7 +5,7 @@
 
 // Many listings at once.
 
-// In columns. Within a Scroll only the rows in sight are built: there may be thousands.
+// In columns, with a row for each arrival. Within a Scroll only the rows in sight are built: there may be thousands.
 struct ListingRows {
     std::shared_ptr<const std::vector<PublicationModel>> listings;
     View build(Context& context) const;
@@ -13,6 +13,10 @@ struct ListingRows {
 
 // A few on one line, which scrolls sideways.
 struct ListingStrip {
+    std::vector<PublicationModel> listings;
+    View build(Context& context) const;
+};
+struct ArrivalStrip {
     std::vector<PublicationModel> listings;
     View build(Context& context) const;
 };
@@ -25,5 +29,6 @@ struct ListingStripSkeleton {  // keeps the place of what comes
 struct SectionFailure {
     QString message;
     std::function<void()> onRetry;
+    QString what = {};  // for who hears the button alone
     View build(Context& context) const;
 };

@@ -48,7 +48,7 @@ QString labelOf(const T& value, const FeedOptions<T>& options) {
 
 const FeedOptions<QString> feedConditions =
     optionsOf({"neuf", "comme_neuf", "occasion", "reconditionne"}, conditionLabel);
-const FeedOptions<QString> feedSims = optionsOf({"sim", "esim", "sim_esim"}, simText);
+const FeedOptions<QString> feedSims = optionsOf({"sim", "esim", "sim_esim", "vrac"}, simText);
 const FeedOptions<QString> feedLocks = optionsOf({"off", "on", "bypass"}, icloudText);
 
 std::vector<FeedRestriction> restrictionsOf(const FeedChoice& choice) {
@@ -134,9 +134,12 @@ const Provider<qint64> feedPageNumberProvider{[](Ref& ref) {
     return qint64{1};
 }};
 
-const Loader<ListingsPage, NumberedFeed> feedPageProvider{[](Ref ref, NumberedFeed asked) {
+// Others may have taken back so many that there is no such page any more.
+const Loader<ListingsPage, NumberedFeed> feedPageProvider{[](Ref ref, NumberedFeed asked) -> Task<ListingsPage> {
     watchShopData(ref);
-    return fetchFeedPage(ref, asked.choice, asked.page);
+    ListingsPage page = co_await fetchFeedPage(ref, asked.choice, asked.page);
+    if (page.isEmpty() && asked.page > 1) page = co_await fetchFeedPage(ref, asked.choice, page.dernierePage);
+    co_return page;
 }};
 
 namespace {

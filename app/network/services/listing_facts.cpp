@@ -66,7 +66,7 @@ QString textFor(const QString& code, const std::map<QString, QString>& texts) {
 }  // namespace
 
 QString simText(const QString& code) {
-    return textFor(code, {{"sim", "SIM physique"}, {"esim", "eSIM"}, {"sim_esim", "SIM + eSIM"}});
+    return textFor(code, {{"sim", "SIM physique"}, {"esim", "eSIM"}, {"sim_esim", "SIM + eSIM"}, {"vrac", "Vrac"}});
 }
 
 QString icloudText(const QString& code) {

@@ -37,8 +37,15 @@ Task<std::vector<BoutiqueModel>> someShops(Ref& ref, const QString& path, int li
 
 const Loader<std::vector<BoutiqueModel>> topShopsProvider{
     [](Ref ref) { return someShops(ref, "/classements/boutiques", 5); }};
-const Loader<std::vector<BoutiqueModel>> suggestedShopsProvider{
-    [](Ref ref) { return someShops(ref, "/marketplace/suggestions", 6); }};
+const Loader<std::vector<BoutiqueModel>> suggestedShopsProvider{[](Ref ref) -> Task<std::vector<BoutiqueModel>> {
+    try {
+        co_return co_await someShops(ref, "/marketplace/suggestions", 6);
+    } catch (...) {
+        qDebug().noquote() << "Le rayon « Boutiques à suivre » n’a pas pu être chargé :"
+                           << failureText(std::current_exception());
+        throw;
+    }
+}};
 
 bool mayRead(SectionMarche section, const std::optional<SessionModel>& session) {
     if (!session || !session->hasAccessList()) return true;
@@ -52,7 +59,7 @@ const Provider<ShopSearch> shopSearchProvider{nothingChosen<ShopSearch>};
 const Loader<std::vector<BoutiqueModel>, ShopSearch> directoryProvider{
     [](Ref ref, ShopSearch search) -> Task<std::vector<BoutiqueModel>> {
         const Json query = {{"page", 1}, {"q", search.name.trimmed()}, {"ville", search.town.trimmed()}};
-        const ApiClient client = ref.watch(apiClientProvider);
+        const ApiClient client = watchShopData(ref);  // the user's own shops are among them
         co_return (co_await client.get<PageModel<BoutiqueModel>>("/boutiques", query)).elements;
     }};
 

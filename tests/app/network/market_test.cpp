@@ -116,6 +116,41 @@ TEST(Market, FiltersNarrowTheFeedAndBeginAtItsFirstPage) {
     EXPECT_EQ(app.valueOf("Max"), "");
 }
 
+TEST(Market, ShowsWhatWasChosenLastHoweverLateOtherAnswersCome) {
+    MarketApp app{"/fil"};
+    app.waitForAnswers();
+    app.service.holdBack("GET /marketplace/recherche", 1);
+    app.tap("64 Go");
+    app.tap("256 Go");
+    EXPECT_TRUE(app.shows("À vendre. Oriva 13 Plus. …"));
+    app.service.letGo();
+    app.waitForAnswers();
+    EXPECT_TRUE(app.shows("À vendre. Oriva 13 Plus. …"));
+    EXPECT_TRUE(app.hides("À vendre. Oriva 11. …"));
+}
+
+TEST(Market, ASearchGoesOnInTheFeedUntilItIsTakenAway) {
+    MarketApp app{"/fil"};
+    searchFor(app.providers(), "Oriva 12");
+    EXPECT_TRUE(app.shows("1 annonce"));
+    app.tap("Retirer « Oriva 12 »");
+    EXPECT_TRUE(app.shows("10 annonces"));
+}
+
+TEST(Market, APageThatIsOpenCanBeRefreshed) {
+    MarketApp app{"/fil"};
+    app.waitForAnswers();
+    app.publish(15);
+    app.tap("Actualiser");
+    EXPECT_TRUE(app.shows("25 annonces"));
+    app.tap("Suivant");
+    app.tap("Suivant");
+    EXPECT_TRUE(app.shows("Page 3 sur 3"));
+    std::erase_if(app.service.world().listings, [](const auto& listing) { return listing.id >= 40'000; });
+    app.tap("Actualiser");
+    EXPECT_TRUE(app.shows("10 annonces"));
+}
+
 TEST(Market, PricesInTheWrongOrderAreTurnedRound) {
     MarketApp app{"/fil", narrow};
     app.waitForAnswers();
@@ -127,6 +162,17 @@ TEST(Market, PricesInTheWrongOrderAreTurnedRound) {
     EXPECT_TRUE(app.shows("2 filtres"));
     EXPECT_TRUE(app.shows("À vendre. Lot 1. 10 000 F"));
     EXPECT_EQ(app.choice().filter.prixMax, 10'020);
+}
+
+TEST(Market, ANarrowFeedGrowsAsItIsScrolled) {
+    MarketApp app{"/fil", narrow};
+    app.waitForAnswers();
+    app.publish(35);
+    app.tap("Filtrer le fil");
+    app.tap("À vendre");
+    app.tap("Filtrer");
+    app.scrollTo("À vendre. Lot 35…");
+    app.scrollTo("Vous avez tout vu.");
 }
 
 TEST(Market, ASearchFindsListingsOrWhoHasTheModel) {
