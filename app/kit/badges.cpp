@@ -15,7 +15,8 @@ struct BadgeColors {
 };
 
 BadgeColors tintsOf(const QColor& color, const Theme& theme) {
-    return {faded(color, 0.1), readableOn(mixed(color, theme.card, 0.1), color), {}};
+    const auto [fill, ink] = tinted(color, theme.card);
+    return {fill, ink, {}};
 }
 
 BadgeColors colorsOf(const AppBadge& badge, const Theme& theme) {
@@ -117,7 +118,7 @@ View ColorSwatchDot::build(Context& context) const {
     return Box{.width = diameter,
                .height = diameter,
                .fill = color ? QBrush{*color} : QBrush{},
-               .border = {themeOf(context).border},
+               .border = {faded(themeOf(context).foreground, 0.4)},  // white and black ones are seen, too
                .radius = diameter / 2};
 }
 
