@@ -51,7 +51,10 @@ ChoicePill filterChip(const Context& page, const QString& label, std::optional<T
     const ActivityFilters now = page.read(activityFiltersProvider);
     ActivityFilters next = now;
     next.*filter = now.*filter == value ? std::nullopt : value;
-    return {.label = label, .isSelected = now.*filter == value, .onTap = [page, next] { show(page, next); }};
+    return {.label = label,
+            .isSelected = now.*filter == value,
+            .look = isWideLayout(page) ? ChipLook::Filter : ChipLook::Pill,
+            .onTap = [page, next] { show(page, next); }};
 }
 
 ChipRow memberChips(Context& page) {

@@ -1,10 +1,10 @@
 #include "app/kit/actions.h"
 
 #include "app/kit/adaptive_sheet.h"
+#include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "engine/views/layout.h"
-#include "engine/views/scroll.h"
 
 namespace {
 
@@ -29,11 +29,7 @@ struct ActionSheet {
 
     View build(Context& context) const {
         const auto closeWith = [context](int i) { return [context, i] { closeOverlay(context, i); }; };
-        const Column content{.gap = gap12,
-                             .across = Across::Stretch,
-                             .children = {Text{title, {.size = themeOf(context).text.large, .weight = 600}},
-                                          rowsOf(actions, closeWith)}};
-        return Scroll{.child = Box{.padding = {gap16, gap12, gap16, 20}, .child = content}};
+        return FormSheet{.title = title, .fields = {rowsOf(actions, closeWith)}};
     }
 };
 

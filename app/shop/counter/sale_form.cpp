@@ -28,9 +28,9 @@ Column section(const QString& title, const QString& action = {}, std::function<v
             .children = {SectionTitleRow{.title = title, .linkLabel = action, .onLink = std::move(onAction)}}};
 }
 
-View wideButton(const QString& label, const char* icon, std::function<void()> onTap) {
+View wayOn(const QString& label, const char* icon, bool isWindowWide, std::function<void()> onTap) {
     return AppButton{
-        .label = label, .look = ButtonLook::Outline, .icon = icon, .isWide = true, .onTap = std::move(onTap)};
+        .label = label, .look = ButtonLook::Outline, .icon = icon, .isWide = !isWindowWide, .onTap = std::move(onTap)};
 }
 
 View devices(SaleFormState& sale, bool isWide) {
@@ -45,7 +45,7 @@ View devices(SaleFormState& sale, bool isWide) {
     const char* choose = "Choisir dans le stock";
     devices.children.push_back(
         isWide ? View{DetailsSection{.closedLabel = choose, .openLabel = choose, .child = inStock}} : inStock);
-    devices.children.push_back(wideButton(isWide ? "Autre appareil" : "Scanner ou autre appareil", "plus", add));
+    devices.children.push_back(wayOn(isWide ? "Autre appareil" : "Scanner ou autre appareil", "plus", isWide, add));
     return devices;
 }
 
@@ -72,8 +72,8 @@ View exchange(SaleFormState& sale, const Theme& theme) {
     if (sale.draft().deal)
         exchange.children.push_back(Text{"Le client ajoute " + formatMoney(sale.draft().deal->complement) + "."});
     if (phones.empty())
-        exchange.children.push_back(wideButton("Le client donne son téléphone", "arrow-left-right",
-                                               actionIf(!sale.draft().lines.empty(), edit)));
+        exchange.children.push_back(wayOn("Le client donne son téléphone", "arrow-left-right", !theme.isTouch,
+                                          actionIf(!sale.draft().lines.empty(), edit)));
     return exchange;
 }
 

@@ -217,10 +217,11 @@ View CashBoxesCard::build(Context& context) const {
     TileGroup rows;
     for (const CashBoxModel& box : boxes->caisses)
         rows.tiles.push_back(boxRow(context, box, box.isForPhones() && !boxes->budgetDefini, isHidden));
-    const View create = AppButton{
-        .label = "Nouvelle caisse", .look = ButtonLook::Outline, .icon = "plus", .isWide = true, .onTap = [context] {
-            start(showNewCashBoxForm(context));
-        }};
+    const View create = AppButton{.label = "Nouvelle caisse",
+                                  .look = ButtonLook::Outline,
+                                  .icon = "plus",
+                                  .isWide = themeOf(context).isTouch,
+                                  .onTap = [context] { start(showNewCashBoxForm(context)); }};
     return PageSection{heading, Column{.gap = gap8, .across = Across::Stretch, .children = {rows, create}}};
 }
 

@@ -91,13 +91,14 @@ View balanceCard(const Context& page, const CashBoxModel& box, bool isHidden) {
                             .color = box.solde < 0 ? theme.destructive : theme.foreground,
                             .lineHeight = 1.3,
                             .shrinks = true};
-    const auto gesture = [&](const char* label, const char* icon, ButtonLook look, CashGesture gesture) {
-        // In a narrow window the buttons have no icons, since the labels need the room.
-        return AppButton{
-            .label = label, .look = look, .icon = theme.isTouch ? "" : icon, .onTap = [page, gesture, id = box.id] {
-                start(showCashMoveForm(page, gesture, id));
-            }};
+    const auto gesture = [&](const char* label, ButtonLook look, CashGesture gesture) {
+        return AppButton{.label = label, .look = look, .onTap = [page, gesture, id = box.id] {
+                             start(showCashMoveForm(page, gesture, id));
+                         }};
     };
+    const std::vector<AppButton> gestures{gesture("Ajouter", ButtonLook::Primary, CashGesture::ajouter),
+                                          gesture("Retirer", ButtonLook::Outline, CashGesture::retirer),
+                                          gesture("Transférer", ButtonLook::Outline, CashGesture::transferer)};
     const View kind = Expanded{Text{kindOf(box), {.color = theme.mutedText, .maxLines = 2}}};
     return BorderedCard{
         .child = Column{
@@ -108,10 +109,8 @@ View balanceCard(const Context& page, const CashBoxModel& box, bool isHidden) {
                 Text{maskedMoney(box.solde, isHidden), balance},
                 box.automatique ? View{Text{howFed, {.size = theme.text.small, .color = theme.mutedText}}} : View{},
                 Box{.padding = {0, gap8, 0, 0},
-                    .child = buttonRow(
-                        {gesture("Ajouter", "plus", ButtonLook::Primary, CashGesture::ajouter),
-                         gesture("Retirer", "minus", ButtonLook::Outline, CashGesture::retirer),
-                         gesture("Transférer", "arrow-left-right", ButtonLook::Outline, CashGesture::transferer)})}}}};
+                    .child = theme.isTouch ? buttonRow(gestures)
+                                           : Row{.gap = gap8, .children = keepingKeyboard(gestures)}}}}};
 }
 
 MoneyByDay::Line lineOf(const Context& page, qint64 box, const CashMovementModel& movement, bool isHidden) {

@@ -137,7 +137,7 @@ View MoneyFeed::build(Context& context) const {
                                           : AppButton{.label = isGrowing ? "Chargement…" : "Voir plus",
                                                       .look = ButtonLook::Outline,
                                                       .isBusy = isGrowing,
-                                                      .isWide = true,
+                                                      .isWide = themeOf(context).isTouch,
                                                       .onTap = [context] { start(showMore(context)); }};
     return PageSection{heading, Column{.gap = gap12, .across = Across::Stretch, .children = {days, more}}};
 }

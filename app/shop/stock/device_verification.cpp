@@ -165,10 +165,10 @@ class NotInStockPanel::State final : public ViewState<NotInStockPanel> {
     }
 
     View build(Context& context) override {
-        const View add =
-            AppButton{.label = "Ajouter à mon stock", .icon = "package-plus", .isWide = true, .onTap = [this] {
-                          start(addToStock());
-                      }};
+        const View add = AppButton{.label = "Ajouter à mon stock",
+                                   .icon = "package-plus",
+                                   .isWide = themeOf(context).isTouch,
+                                   .onTap = [this] { start(addToStock()); }};
         return BorderedCard{
             .title = "Pas dans votre stock",
             .child = Column{.gap = gap12, .across = Across::Stretch, .children = {model(themeOf(context)), add}}};
