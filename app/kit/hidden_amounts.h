@@ -3,8 +3,9 @@
 #include "app/kit/text_format.h"
 #include "engine/providers.h"
 
-// While somebody looks over the owner's shoulder: what the shop has, what came in and went out and what that sums up to
-// is hidden everywhere at once. Single sales, debts and prices stay, for they are worked with.
+// While somebody looks over the owner's shoulder, these hide their amounts, all at once: the dashboard, the budget with
+// its cash boxes and its history, and the tiles that sum up a period. Lists, charts and reports show theirs, since
+// people open them to work with these amounts.
 
 extern const Provider<bool> hideAmountsProvider;
 QString maskedMoney(std::optional<double> amount, bool isHidden);  // •••••• F

@@ -14,11 +14,11 @@ QString reminderSender(const SessionModel& session, std::optional<qint64> active
 // Schedules the notifications of open debts for 9 o'clock in Dakar and withdraws all others.
 Task<void> syncDueDateReminders(std::vector<DetteModel> debts);
 
-// The same without waiting for the system, and only for whoever is signed in when it is made: debts are known after a
-// wait, and may be another's by then.
+// The same without waiting for the system. It is made before the debts are asked for, and schedules nothing once
+// somebody else is signed in.
 using DebtReminder = std::function<void(std::vector<DetteModel> debts)>;
 DebtReminder debtReminder(const Providers& providers);
 
-// What was sold or bought is given back, and with it the debt, whose number nobody tells.
+// For a sale or purchase that is cancelled or replaced. Its debt ends with it, though no answer names that debt.
 void forgetRemindersOfSale(qint64 id);
 void forgetRemindersOfPurchase(qint64 id);

@@ -3,6 +3,7 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/openers/stock.h"
 #include "app/shop/parts/model_fields.h"
@@ -96,7 +97,7 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
         std::vector<View> fields;
         for (const Line& line : lines_) fields.push_back(keyed(quint64(line.get()), shown(line)));
         fields.push_back(Row{.children = {another}});
-        const QString label = total() > 1 ? QString{"Entrer %1 téléphones"}.arg(total()) : "Entrer en stock";
+        const QString label = total() > 1 ? QString{"Entrer %1 téléphones"}.arg(formatCount(total())) : "Entrer en stock";
         return FormSheet{.title = "Nouveau stock",
                          .subtitle = "Le modèle et le nombre. Les IMEI se tapent à la vente.",
                          .fields = fields,
