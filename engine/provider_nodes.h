@@ -72,11 +72,13 @@ private:
     void becomeUnsure();
     void tellOthers();
     bool hasNewerSource();
+    bool isUsedTo(const std::shared_ptr<ProviderNode>& source) const;  // from this making or the last
     void tellListeners();
     void release();  // lets go of what the last making held
 
     std::weak_ptr<ProviderStore> store_;
     std::vector<Source> sources_;
+    std::vector<const ProviderNode*> lastSources_;  // only to be compared: they may be gone
     std::vector<ProviderNode*> dependants_;
     std::map<int, Listener> listeners_;
     Freshness freshness_ = Freshness::Unmade;

@@ -78,9 +78,18 @@ void ProviderNode::watch(const std::shared_ptr<ProviderNode>& source) {
     source->dependants_.push_back(this);
 }
 
+bool ProviderNode::isUsedTo(const std::shared_ptr<ProviderNode>& source) const {
+    return std::ranges::find(sources_, source, &Source::node) != sources_.end() ||
+           std::ranges::find(lastSources_, source.get()) != lastSources_.end();
+}
+
 void ProviderNode::release() {
     ++build_;
-    for (const Source& source : std::exchange(sources_, {})) std::erase(source.node->dependants_, this);
+    lastSources_.clear();
+    for (const Source& source : std::exchange(sources_, {})) {
+        std::erase(source.node->dependants_, this);
+        lastSources_.push_back(source.node.get());
+    }
 }
 
 Subscription ProviderNode::listen(std::function<void()> onChange) {
@@ -178,6 +187,12 @@ bool Ref::isCurrent() const {
     return node && node->build_ == build_;
 }
 
-void Ref::watchNode(const std::shared_ptr<ProviderNode>& source) {
+void Ref::watchNode(const std::shared_ptr<ProviderNode>& source) const {
     if (const auto node = node_.lock(); node && node->build_ == build_) node->watch(source);
+}
+
+void Ref::renewIfOld(const std::shared_ptr<ProviderNode>& source) const {
+    const auto node = node_.lock();
+    const bool begins = node && node->build_ == build_ && !node->isUsedTo(source);
+    if (begins && !source->isListenedTo()) source->loadAgainIfOld();
 }

@@ -122,11 +122,17 @@ public:
     template <class Source, class... Key>
     const typename Source::Value& watch(const Source& source, const Key&... key);
 
+    // What another loader gives, once it is there. It is watched from then on: whoever watched it while it was still
+    // loading would begin again, and ask the service twice. A new attempt is one for both.
+    template <class T, class K, class... Key>
+    Task<T> watchLoaded(const Loader<T, K>& loader, Key... key) const;
+
     bool isCurrent() const;           // false once the value was made anew or let go
     void comesFromElsewhere() const;  // see loadAgainWhatIsOld
 
 private:
-    void watchNode(const std::shared_ptr<ProviderNode>& source);
+    void watchNode(const std::shared_ptr<ProviderNode>& source) const;
+    void renewIfOld(const std::shared_ptr<ProviderNode>& source) const;  // when it wasn't watched before
 
     std::weak_ptr<ProviderNode> node_;
     int build_;

@@ -177,7 +177,26 @@ void Providers::replace(const Provider<T>& provider, std::type_identity_t<std::f
 template <class Source, class... Key>
 const typename Source::Value& Ref::watch(const Source& source, const Key&... key) {
     const auto watched = node(source, key...);
+    renewIfOld(watched);
     watched->refresh();
     watchNode(watched);
     return valueIn<typename Source::Value>(watched).value();
+}
+
+template <class T, class K, class... Key>
+Task<T> Ref::watchLoaded(const Loader<T, K>& loader, Key... key) const {
+    const Ref self = *this;
+    const auto watched = node(loader, key...);
+    self.renewIfOld(watched);
+    if (self.read(loader, key...).hasFailed()) watched->invalidate();
+    std::optional<T> data;
+    std::exception_ptr failure;
+    try {
+        data = co_await self.load(loader, key...);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    self.watchNode(watched);
+    if (failure) std::rethrow_exception(failure);
+    co_return T{std::move(*data)};
 }

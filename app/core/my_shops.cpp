@@ -9,9 +9,8 @@ const Loader<Shops> myShopsProvider{
     [](Ref ref) { return ref.watch(apiClientProvider).get<Shops>("/boutiques/miennes"); }};
 
 const Loader<std::optional<BoutiqueModel>> myShopProvider{[](Ref ref) -> Task<std::optional<BoutiqueModel>> {
-    ref.watch(myShopsProvider);
     const auto active = ref.watch(activeSpaceIdProvider);
-    const Shops shops = co_await ref.load(myShopsProvider);
+    const Shops shops = co_await ref.watchLoaded(myShopsProvider);
     const auto workedIn = std::ranges::find(shops, active.value_or(0), &BoutiqueModel::id);
     if (workedIn != shops.end()) co_return *workedIn;
     co_return shops.empty() ? std::nullopt : std::optional{shops.front()};

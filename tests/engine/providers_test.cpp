@@ -219,6 +219,25 @@ TEST(Providers, WhatOthersChangeIsLoadedAgainForWhoeverComesBackToIt) {
     EXPECT_EQ(timesAsked, 4);
 }
 
+TEST(Providers, WhatIsMadeOfOldDataBeginsWithThoseOfNow) {
+    ManualClock clock;
+    const Providers shop;
+    timesAsked = 0, isDown = false;
+    static const Loader<int> pricesOfStock{
+        [](Ref ref) -> Task<int> { co_return 100 * co_await ref.watchLoaded(stock); }};
+    const auto openedAfter = [&](Millis absence, const auto& shown) {
+        clock.advance(absence);
+        const Subscription screen = shop.listen([] {}, shown);
+        clock.advance(100ms);
+        return timesAsked;
+    };
+    EXPECT_EQ(openedAfter(0s, stock), 1);
+    EXPECT_EQ(openedAfter(1s, pricesOfStock), 1) << "young enough";
+    EXPECT_EQ(openedAfter(5s, stockShown), 2);
+    EXPECT_EQ(openedAfter(5s, pricesOfStock), 3);
+    EXPECT_EQ(*shop.read(pricesOfStock), 700);
+}
+
 TEST(Providers, WhatHasFailedIsTriedAgainWhenItIsWantedAgain) {
     ManualClock clock;
     const Providers shop;

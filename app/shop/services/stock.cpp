@@ -9,23 +9,6 @@ namespace {
 constexpr qint64 pageSize = 100;
 constexpr qint64 mostPagesShown = 10, mostPagesSold = 50;
 
-// Waits for the data of another loader and watches it only from then on. A loader that watched it while it was still
-// loading would begin again, and ask the service twice. When the other one has failed, it is tried again.
-template <class T, class Key>
-Task<T> settled(Ref ref, const Loader<T, Key>& loader, Key key) {
-    if (ref.read(loader, key).hasFailed()) ref.invalidate(loader, key);
-    std::optional<T> data;
-    std::exception_ptr failure;
-    try {
-        data = co_await ref.load(loader, key);
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    ref.watch(loader, key);
-    if (failure) std::rethrow_exception(failure);
-    co_return T{std::move(*data)};
-}
-
 }  // namespace
 
 // --- Depots
@@ -37,7 +20,7 @@ const Provider<std::optional<qint64>> selectedStockIdProvider{nothingChosen<std:
 
 const Loader<std::optional<StockModel>> selectedStockProvider{[](Ref ref) -> Task<std::optional<StockModel>> {
     const auto selected = ref.watch(selectedStockIdProvider);
-    const std::vector<StockModel> stocks = co_await settled(ref, stocksProvider, NoKey{});
+    const std::vector<StockModel> stocks = co_await ref.watchLoaded(stocksProvider);
     const auto firstWhere = [&stocks](auto isMeant) { return std::ranges::find_if(stocks, isMeant); };
     auto found = firstWhere([&](const StockModel& stock) { return stock.id == selected; });
     if (found == stocks.end()) found = firstWhere([](const StockModel& stock) { return stock.parDefaut; });
@@ -49,7 +32,7 @@ namespace {
 
 // The service's path to the current depot. It is empty in a shop without a depot.
 Task<QString> depotPath(Ref ref) {
-    const std::optional<StockModel> stock = co_await settled(ref, selectedStockProvider, NoKey{});
+    const std::optional<StockModel> stock = co_await ref.watchLoaded(selectedStockProvider);
     co_return stock ? QString{"/stocks/%1"}.arg(stock->id) : QString{};
 }
 
@@ -88,12 +71,6 @@ const Loader<Articles, ArticlesQuery> articlesProvider{[](Ref ref, ArticlesQuery
     watchShopData(ref);
     return fetchArticles(ref, wanted, mostPagesShown, {.pageCourante = 0});
 }};
-
-// Articles may have been loaded for another screen a while ago. Listening to them has them loaded again when they are
-// old.
-void renewIfOld(const Ref& ref, const ArticlesQuery& wanted) {
-    const Subscription reader = ref.listen([] {}, articlesProvider, wanted);
-}
 
 // --- To sell from
 
@@ -151,7 +128,7 @@ const Provider<std::shared_ptr<SoldGoods>> soldGoodsProvider{[](Ref& ref) {
 }};
 
 Task<StockToSell> readAgain(Ref ref, StockToSell stock, std::map<qint64, ProduitModel> goods) {
-    const std::optional<StockModel> depot = co_await settled(ref, selectedStockProvider, NoKey{});
+    const std::optional<StockModel> depot = co_await ref.watchLoaded(selectedStockProvider);
     for (const auto& [id, product] : goods) {
         if (!depot || !ref.isCurrent()) break;
         const std::optional<ArticleStockModel> now = co_await articleInDepot(ref, depot->id, product);
@@ -163,8 +140,7 @@ Task<StockToSell> readAgain(Ref ref, StockToSell stock, std::map<qint64, Produit
 }
 
 Task<StockToSell> readAll(Ref ref) {
-    renewIfOld(ref, {});
-    const Articles shown = co_await settled(ref, articlesProvider, ArticlesQuery{});
+    const Articles shown = co_await ref.watchLoaded(articlesProvider, ArticlesQuery{});
     const Articles all = co_await fetchArticles(ref, {}, mostPagesSold, shown);
     co_return toSellFrom(all.elements);
 }
@@ -270,8 +246,7 @@ ArticlesQuery queryFor(const StockFilters& filters) {
 const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
     const StockFilters filters = ref.watch(stockFiltersProvider);
     const std::optional<Rayon> kind = ref.watch(shownStockKindProvider);
-    if (!ref.known(shownStockProvider)->hasData()) renewIfOld(ref, queryFor(filters));
-    const Articles loaded = co_await settled(ref, articlesProvider, queryFor(filters));
+    const Articles loaded = co_await ref.watchLoaded(articlesProvider, queryFor(filters));
 
     ShownStock stock{.brands = brandsOf(loaded.elements)};
     for (const ArticleStockModel& article : loaded.elements) {
@@ -293,7 +268,8 @@ void reloadShownStock(const Providers& providers) {
 
 const Loader<std::vector<ArticleStockModel>, Rayon> articlesOfKindProvider{
     [](Ref ref, Rayon kind) -> Task<std::vector<ArticleStockModel>> {
-        std::vector<ArticleStockModel> articles = (co_await settled(ref, articlesProvider, ArticlesQuery{})).elements;
+        std::vector<ArticleStockModel> articles =
+            (co_await ref.watchLoaded(articlesProvider, ArticlesQuery{})).elements;
         std::erase_if(articles, [kind](const ArticleStockModel& article) { return kindOf(article) != kind; });
         co_return std::vector<ArticleStockModel>{std::move(articles)};
     }};
@@ -337,8 +313,8 @@ const Loader<DetailArticleModel, qint64> articleDetailProvider{[](Ref ref, qint6
 // Only the depot's list tells these facts. The product is found there by its name.
 const Loader<std::optional<ArticleStockModel>, qint64> stockArticleProvider{
     [](Ref ref, qint64 product) -> Task<std::optional<ArticleStockModel>> {
-        const DetailArticleModel detail = co_await settled(ref, articleDetailProvider, product);
-        const Articles found = co_await settled(ref, articlesProvider, ArticlesQuery{detail.produit.nom});
+        const DetailArticleModel detail = co_await ref.watchLoaded(articleDetailProvider, product);
+        const Articles found = co_await ref.watchLoaded(articlesProvider, ArticlesQuery{detail.produit.nom});
         const auto article = std::ranges::find(found.elements, product, &ArticleStockModel::produitId);
         co_return article == found.elements.end() ? std::nullopt : std::optional{*article};
     }};

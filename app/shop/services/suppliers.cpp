@@ -28,9 +28,8 @@ const Loader<std::vector<Supplier>, QString> suppliersProvider{[](Ref ref, QStri
 }};
 
 const Loader<QStringList> stockSupplierNamesProvider{[](Ref ref) -> Task<QStringList> {
-    ref.watch(selectedStockIdProvider);
     const ApiClient client = watchShopData(ref);
-    const std::optional<StockModel> stock = co_await ref.load(selectedStockProvider);
+    const std::optional<StockModel> stock = co_await ref.watchLoaded(selectedStockProvider);
     QStringList names;
     if (!stock) co_return names;
     const Json answer = co_await client.getJson(QString{"/stocks/%1/fournisseurs"}.arg(stock->id));
