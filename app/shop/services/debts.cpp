@@ -54,8 +54,7 @@ const Provider<QString> debtSearchProvider{nothingChosen<QString>};
 
 const Loader<SoldesDettes> debtBalancesProvider{[](Ref ref) -> Task<SoldesDettes> {
     const DebtFilters filters = ref.watch(debtFiltersProvider);
-    ref.watch(debtsListProvider, filters);
-    co_return (co_await ref.load(debtsListProvider, filters)).page.balances;
+    co_return (co_await ref.watchLoaded(debtsListProvider, filters)).page.balances;
 }};
 
 namespace {
@@ -161,7 +160,7 @@ Likeness likeness(const NewDebt& typed, const DetteModel& found) {
     const bool isSame = day(dateIn(found.dateDette)) == typed.date &&
                         day(found.dueDate()) == typed.dueDate.value_or(QDate{}) &&
                         found.notes.value_or(QString{}) == typed.notes.trimmed();
-    return isSame ? Likeness::Full : Likeness::Some;
+    return isSame ? Likeness::Twin : Likeness::Some;
 }
 
 QString described(const DetteModel& debt) {
@@ -251,18 +250,19 @@ Task<PaidSoFar> paidSoFar(Providers providers, DetteModel debt, std::shared_ptr<
             latest = payment;
     }
     if (file->debt) paid.id = file->debt->montantPaye;
+    paid.mode = latest.mode;
     paid.latest = debt.tiers.value_or("—") + " · " + formatMoney(latest.montant) + clockSuffix(latest.datePaiement);
     co_return PaidSoFar{paid};
 }
 
-Task<void> pay(Providers providers, DetteModel shown, std::shared_ptr<DebtFile> file, Json body) {
+Task<void> pay(Providers providers, qint64 paidBefore, std::shared_ptr<DebtFile> file, QString path, Json body) {
     constexpr int conflict = 409;
-    if (const auto& now = file->debt; now && now->montantPaye != shown.montantPaye) {
+    if (const auto& now = file->debt; now && now->montantPaye != paidBefore) {
         noteShopDataChange(providers);
         throw ApiException{"Un règlement vient d’être enregistré : il reste " + formatMoney(now->resteAPayer) + ".",
                            conflict};
     }
-    file->debt = co_await ApiClient{providers}.post<DetteModel>(pathOf(shown.id) + "/regler", std::move(body));
+    file->debt = co_await ApiClient{providers}.post<DetteModel>(path, std::move(body));
 }
 
 }  // namespace
@@ -274,10 +274,12 @@ Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest p
     if (payment.isInBudget) body["dans_le_budget"] = *payment.isInBudget;
     const auto file = std::make_shared<DebtFile>();  // the debt as the service last told it
     const DebtReminder remind = debtReminder(providers);
-    co_await settleOnce(providers, {.place = pathOf(shown.id) + "/regler",
+    const QString path = pathOf(shown.id) + "/regler";
+    const auto send = [=](qint64 paidBefore) { return pay(providers, paidBefore, file, path, body); };
+    co_await settleOnce(providers, {.place = path,
                                     .payment = payment,
                                     .paidBefore = shown.montantPaye,
                                     .paidSoFar = [=] { return paidSoFar(providers, shown, file); },
-                                    .send = [=] { return pay(providers, shown, file, body); }});
+                                    .send = send});
     if (file->debt) showEdited(providers, remind, shown, [file](DetteModel& debt) { debt = *file->debt; });
 }

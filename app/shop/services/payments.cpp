@@ -108,9 +108,9 @@ Task<PaidSoFar> paidSoFar(Providers providers, qint64 sale, std::shared_ptr<Vent
     co_return PaidSoFar{now->montantPaye, now->numero + " · " + formatMoney(now->montantPaye) + " encaissés en tout"};
 }
 
-Task<void> collect(Providers providers, VenteModel shown, std::shared_ptr<const VenteModel> now, Json body) {
+Task<void> collect(Providers providers, qint64 paidBefore, std::shared_ptr<const VenteModel> now, Json body) {
     constexpr int conflict = 409;
-    if (now->montantPaye != shown.montantPaye || now->isCancelled()) {
+    if (now->montantPaye != paidBefore || now->isCancelled()) {
         noteShopDataChange(providers);
         throw ApiException{now->isCancelled() ? "Cette vente vient d’être annulée."
                                               : "Un paiement vient d’être enregistré : il reste " +
@@ -119,9 +119,9 @@ Task<void> collect(Providers providers, VenteModel shown, std::shared_ptr<const 
     }
     const qint64 amount = body["montant"];
     const DebtReminder remind = debtReminder(providers);
-    std::optional<DetteModel> debt = co_await findReceivableOfSale(providers, shown.id);
+    std::optional<DetteModel> debt = co_await findReceivableOfSale(providers, now->id);
     if (debt) body["dette_id"] = debt->id;
-    if (shown.client) body["client_id"] = shown.client->id;
+    if (now->client) body["client_id"] = now->client->id;
     co_await ApiClient{providers}.post("/paiements", std::move(body));
     if (!debt) co_return;
     debt->resteAPayer -= amount;
@@ -135,11 +135,12 @@ Task<void> collectOnSale(Providers providers, VenteModel shown, SettlementReques
     const Json body = {
         {"sens", "entrant"}, {"montant", payment.amount}, {"mode", codeOf(payment.method)}, {"vente_id", shown.id}};
     const auto now = std::make_shared<VenteModel>();
-    return settleOnce(providers, {.place = QString{"/ventes/%1/paiements"}.arg(shown.id),
-                                  .payment = payment,
-                                  .paidBefore = shown.montantPaye,
-                                  .paidSoFar = [=] { return paidSoFar(providers, shown.id, now); },
-                                  .send = [=] { return collect(providers, shown, now, body); }});
+    return settleOnce(providers,
+                      {.place = QString{"/ventes/%1/paiements"}.arg(shown.id),
+                       .payment = payment,
+                       .paidBefore = shown.montantPaye,
+                       .paidSoFar = [=] { return paidSoFar(providers, shown.id, now); },
+                       .send = [=](qint64 paidBefore) { return collect(providers, paidBefore, now, body); }});
 }
 
 Task<std::optional<ModePaiement>> methodPaidWith(Providers providers, VenteModel sale) {

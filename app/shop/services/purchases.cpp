@@ -71,7 +71,7 @@ Likeness likeness(const NewPurchase& typed, const AchatModel& found) {
     // The service may write the supplier's name in its own way.
     const bool isSameSupplier =
         searchForm(found.fournisseur.value_or(QString{})) == searchForm(typed.supplier.trimmed());
-    return isSameSupplier ? Likeness::Full : Likeness::Some;
+    return isSameSupplier ? Likeness::Twin : Likeness::Some;
 }
 
 QString described(const AchatModel& purchase) {

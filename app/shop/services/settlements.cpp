@@ -4,21 +4,28 @@ namespace {
 
 Task<std::vector<PaidSoFar>> read(Settlement settlement) { co_return std::vector{co_await settlement.paidSoFar()}; }
 
-Task<PaidSoFar> send(Settlement settlement) {
-    co_await settlement.send();
+Task<PaidSoFar> send(Settlement settlement, std::shared_ptr<const qint64> paidBefore) {
+    co_await settlement.send(*paidBefore);
     co_return PaidSoFar{};
 }
 
 }  // namespace
 
 Task<void> settleOnce(Providers providers, Settlement settlement) {
-    const auto likeness = [sum = settlement.paidBefore + settlement.payment.amount](const PaidSoFar& found) {
-        return found.id == sum ? Likeness::Full : Likeness::Some;
+    const auto paidBefore = std::make_shared<qint64>(settlement.paidBefore);
+    const auto likeness = [=, payment = settlement.payment](const PaidSoFar& found) {
+        const QString mode = codeOf(payment.method);
+        if (found.id != *paidBefore + payment.amount) return Likeness::Some;
+        return found.mode.value_or(mode) == mode ? Likeness::Twin : Likeness::None;  // a colleague may collect as much
+    };
+    const auto text = [=](const PaidSoFar& found) {
+        *paidBefore = found.id;  // whoever is asked about it knows it
+        return found.latest;
     };
     co_await recordOnce<PaidSoFar>(providers, {.path = settlement.place,
                                                .likeness = likeness,
-                                               .text = [](const PaidSoFar& found) { return found.latest; },
+                                               .text = text,
                                                .begun = settlement.payment.begun,
-                                               .send = [=] { return send(settlement); },
+                                               .send = [=] { return send(settlement, paidBefore); },
                                                .latest = [=] { return read(settlement); }});
 }

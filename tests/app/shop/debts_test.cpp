@@ -193,6 +193,23 @@ TEST(Debts, WhoGivesUpAPaymentWhoseAnswerWasLostIsAskedBeforeItIsMadeAgain) {
     EXPECT_EQ(app.service.countRequests("POST /dettes/1/regler"), 1);
 }
 
+TEST(Debts, AColleaguesPaymentIsNotTakenForOneThatNeverArrived) {
+    DebtsApp app;
+    app.openSettlement("Awa Diop");
+    app.type("Montant", "25000");
+    app.tap("Oui, déjà compté");
+    app.service.dropConnection("POST", 1);
+    app.tap("Enregistrer le règlement");
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
+    server::Shop& shop = app.service.world().shops.front();
+    shop.payments.push_back({.id = shop.newId(), .isIncoming = true, .amount = 25'000, .method = "especes", .debt = 1});
+
+    app.tap("Enregistrer ma saisie");
+    EXPECT_TRUE(app.shows("Règlement enregistré."));
+    EXPECT_TRUE(app.shows("25 000 F")) << "is left of 75 000";
+    EXPECT_EQ(shop.rest(*server::find(shop.debts, 1)), 25'000);
+}
+
 TEST(Debts, ADebtIsPostponedRemindedOfAndCancelled) {
     DebtsApp app;
     QString address;
