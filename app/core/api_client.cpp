@@ -243,7 +243,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
         noteRead(providers, cached.signature);
     }
     if (request.changesShopData()) noteWrite(providers);
-    if (!isDoor) reviewAccess(providers, request.path, answer.status);
+    if (!isDoor && areCurrent(providers, credentials)) reviewAccess(providers, request.path, answer.status);
     co_return answer;
 }
 

@@ -84,8 +84,10 @@ namespace {
 
 constexpr int refused = 403;
 
+const Provider<bool> isAccessReadProvider{[](Ref&) { return false; }};  // at the moment
+
 // A user who was removed from the shop they work in has to choose another.
-Task<void> readAccess(Providers providers) {
+Task<void> leaveShopOrStay(Providers providers) {
     try {
         co_await reloadSession(providers);
         co_return;
@@ -95,6 +97,20 @@ Task<void> readAccess(Providers providers) {
     setActiveSpace(providers, std::nullopt);
     reviewLocation(providers);
     co_await reloadSession(providers);  // tells which shops are left
+}
+
+// A screen that asks for much is refused much: one look tells all.
+Task<void> readAccess(Providers providers) {
+    if (providers.read(isAccessReadProvider)) co_return;
+    providers.set(isAccessReadProvider, true);
+    std::exception_ptr failure;
+    try {
+        co_await leaveShopOrStay(providers);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    providers.set(isAccessReadProvider, false);
+    if (failure) std::rethrow_exception(failure);
 }
 
 }  // namespace
@@ -108,6 +124,10 @@ void reviewAccess(const Providers& providers, const QString& path, int status) {
     const bool isOld = uptime() - providers.read(lastLookProvider) > double(period.count());
     if (isNews) providers.set(refusedPathsProvider, refusedPaths << path);
     if (isNews || (isOld && (*session)->hasAccessList())) start(readAccess(providers), "Session non relue : ");
+}
+
+bool isRefused(const Providers& providers, const QString& path) {
+    return providers.read(refusedPathsProvider).contains(path);
 }
 
 Task<void> signOut(Providers providers) {

@@ -15,7 +15,8 @@ struct SessionState {
 // A sign-in sets `{.isLoading = true}`, then `{.failure = ...}` or calls `openSession`.
 extern const Provider<SessionState> sessionProvider;
 
-// What a sale has cost and what it has brought in is for the owner to know. Members with limited access see neither.
+// What goods have cost and what a sale has brought in is for the owner to know. Members with limited access see
+// neither.
 inline bool seesMargins(const SessionState& now) { return !now.session || !now.session->hasAccessList(); }
 
 // The session as the service tells it now, which is stored; none when it has ended.
@@ -25,6 +26,7 @@ Task<void> refreshSession(Providers providers);  // the same; a failure only rea
 // The owner may open more to an employee, or less, at any time. To be told of every answer: the session is read again
 // after a refusal that is new, and now and then while the user has not all access.
 void reviewAccess(const Providers& providers, const QString& path, int status);
+bool isRefused(const Providers& providers, const QString& path);  // it was, under the access that the user has now
 
 Task<void> signOut(Providers providers);  // at once; the service is told, but not waited for
 

@@ -1,6 +1,7 @@
 #include "app/shop/services/statistics.h"
 
 #include "app/core/paged_list.h"
+#include "app/core/session.h"
 
 namespace {
 
@@ -109,9 +110,11 @@ Task<void> saveReport(Providers providers, StatsDateRange days) {
 const Loader<std::optional<DaySalesComparison>, QDate> salesOfTheDayProvider{
     [](Ref ref, QDate day) -> Task<std::optional<DaySalesComparison>> {
         const ApiClient client = watchShopData(ref);
+        constexpr auto path = "/statistiques/evolution";
         constexpr int refused = 403;
+        if (isRefused(ref, path)) co_return std::nullopt;
         try {
-            co_return compareDays(co_await client.get<std::vector<DailyStatsPoint>>("/statistiques/evolution",
+            co_return compareDays(co_await client.get<std::vector<DailyStatsPoint>>(path,
                                                                                     queryFor({day.addDays(-7), day})),
                                   day);
         } catch (const ApiException& failure) {

@@ -225,10 +225,13 @@ TEST(MyTeam, WhoeverIsRemovedGoesOnInAnotherShop) {
     ShopApp app{logins::memberOfTwoShops};
     app.tap("Jamm Mobile, Gérant");
     EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    app.waitForAnswers();
+    app.service.forgetRequests();
     auto& places = app.service.world().accountCalled(logins::memberOfTwoShops.phone)->memberships;
     std::erase_if(places, [](const server::Membership& place) { return place.role == "gerant"; });
-    app.open("/clients");
+    app.providers().loadAgainWhatIsWatched();  // the dashboard asks for much at once
     EXPECT_TRUE(app.shows("Vous n’avez plus accès à Jamm Mobile"));
+    EXPECT_EQ(app.service.countRequests("GET /auth/moi"), 2) << "in that shop’s name, and then without it";
     app.tap("Thiès Connect, Ma boutique");
     EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
     app.open("/clients");

@@ -135,6 +135,9 @@ TEST(Dashboard, ShowsAnEmployeeWhatIsOpenToThem) {
         app.waitForAnswers();
         for (const QString& text : hidden) EXPECT_TRUE(app.hides(text));
         EXPECT_EQ(app.service.countRequests("GET /statistiques/tableau-de-bord"), 0);
+        app.providers().loadAgainWhatIsWatched();
+        app.waitForAnswers();
+        EXPECT_LE(app.service.countRequests("GET /statistiques"), 1) << "what was refused isn't asked for again";
     }
 }
 
