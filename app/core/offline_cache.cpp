@@ -8,6 +8,7 @@
 
 #include "app/core/app_settings.h"
 #include "app/core/http_transport.h"
+#include "app/core/navigation.h"
 #include "engine/save_file.h"
 
 namespace {
@@ -68,16 +69,37 @@ QByteArray contentOf(const QString& path) {
 
 }  // namespace
 
-const Provider<OfflineState> offlineStateProvider{[](Ref&) { return OfflineState{}; }};
+namespace {
+
+struct Outage {
+    std::optional<DateTime> since;
+    std::map<QString, DateTime> oldestAnswers;  // by the location that was shown
+    bool operator==(const Outage&) const = default;
+};
+const Provider<Outage> outageProvider{[](Ref&) { return Outage{}; }};
+
+}  // namespace
+
+const Provider<OfflineState> offlineStateProvider{[](Ref& ref) {
+    const Outage& outage = ref.watch(outageProvider);
+    if (!outage.since) return OfflineState{};
+    ref.watch(openPagesProvider);
+    const auto oldest = outage.oldestAnswers.find(currentLocation(ref));
+    return OfflineState{true, outage.since,
+                        oldest == outage.oldestAnswers.end() ? std::nullopt : std::optional{oldest->second}};
+}};
 const Provider<bool> isMissingAnswersProvider{[](Ref&) { return false; }};
 
-void markOnline(const Providers& providers) { providers.set(offlineStateProvider, {}); }
+void markOnline(const Providers& providers) { providers.set(outageProvider, {}); }
 
 void markServedOffline(const Providers& providers, std::optional<DateTime> cacheDate) {
-    OfflineState state = providers.read(offlineStateProvider);
-    if (!state.since) state.since = now();
-    if (cacheDate && (!state.cacheDate || state.cacheDate->isBefore(*cacheDate))) state.cacheDate = cacheDate;
-    providers.set(offlineStateProvider, {true, state.since, state.cacheDate});
+    Outage outage = providers.read(outageProvider);
+    if (!outage.since) outage.since = now();
+    if (cacheDate) {
+        DateTime& oldest = outage.oldestAnswers.try_emplace(currentLocation(providers), *cacheDate).first->second;
+        if (cacheDate->isBefore(oldest)) oldest = *cacheDate;
+    }
+    providers.set(outageProvider, std::move(outage));
 }
 
 CacheRequest::CacheRequest(QString path, const Json& query, const QByteArray& authorization, const QByteArray& space)

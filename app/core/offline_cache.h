@@ -11,7 +11,7 @@
 struct OfflineState {
     bool isOffline = false;
     std::optional<DateTime> since;
-    std::optional<DateTime> cacheDate;  // of the newest answer shown meanwhile
+    std::optional<DateTime> cacheDate;  // of the oldest answer that the page shown was given meanwhile
 
     bool operator==(const OfflineState&) const = default;
 };

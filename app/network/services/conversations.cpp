@@ -82,10 +82,7 @@ const Loader<ConversationDetail, qint64> conversationDetailProvider{[](Ref ref, 
 const Loader<std::vector<MessageModel>, qint64> messagesProvider{
     [](Ref ref, qint64 conversation) -> Task<std::vector<MessageModel>> {
         const ApiClient client = ref.watch(apiClientProvider);
-        const Json answer = co_await client.getJson(messagesPath(conversation));
-        // Old messages are loaded again once the line is back.
-        if (ref.read(offlineStateProvider).cacheDate) ref.watch(offlineStateProvider);
-        co_return readMessages(answer);
+        co_return readMessages(co_await client.getJson(messagesPath(conversation)));
     }};
 
 namespace {

@@ -4,6 +4,7 @@
 #include <QTimer>
 
 #include "app/core/app_settings.h"
+#include "app/core/navigation.h"
 #include "engine/channels/channel_names.h"
 #include "tests/app/core/core_fixture.h"
 
@@ -44,6 +45,12 @@ TEST_F(OfflineCacheTest, AnswersFromTheLastTimeWhileTheServiceIsAway) {
     EXPECT_FALSE(state().cacheDate->isBefore(stored));
     EXPECT_TRUE(isRefused("/dettes", {{"statut", "soldes"}})) << "that was never asked";
     EXPECT_TRUE(state().cacheDate) << "the notice still tells how old the shown data is";
+    const DateTime aDayAgo = now().addDays(-1);
+    markServedOffline(providers, aDayAgo);
+    markServedOffline(providers, now());
+    EXPECT_EQ(state().cacheDate, aDayAgo) << "what is older stays on the page";
+    providers.set(openPagesProvider, OpenPages{{{OpenPage{.location = "/clients"}}}});
+    EXPECT_FALSE(state().cacheDate) << "and tells nothing of another";
 
     service.behave();
     service.failWith(503, "GET /dettes");
