@@ -24,6 +24,12 @@ struct DataTableView {
     std::vector<TableColumn<R>> columns;
     std::vector<R> rows;
     std::function<void(const R&)> onRowTap = {};
+
+    DataTableView without(const QStringList& titles) const {
+        DataTableView narrower = *this;
+        std::erase_if(narrower.columns, [&titles](const auto& column) { return titles.contains(column.title); });
+        return narrower;
+    }
     View build(Context& context) const;
 };
 

@@ -121,7 +121,7 @@ View salesTable(const Context& page, const Sales& sales) {
         return sale.amountDue() < 1 ? paid : owed;
     });
     const auto lineCount = [](const VenteModel& sale) { return formatCount(sale.articles.size()); };
-    DataTableView<VenteModel> table{
+    const DataTableView<VenteModel> table{
         .columns = {{.title = "Numéro", .cell = number, .width = 112},
                     {.title = "Client", .text = buyerOf, .share = 3},
                     {.title = "Articles", .text = lineCount, .width = 56, .isAmount = true, .minTableWidth = 860},
@@ -140,9 +140,7 @@ View salesTable(const Context& page, const Sales& sales) {
                      .width = 28}},
         .rows = sales,
         .onRowTap = [page](const VenteModel& sale) { showing(page, sale)(); }};
-    if (!seesMargins(page.read(sessionProvider)))
-        std::erase_if(table.columns, [](const auto& column) { return column.title == u"Marge"; });
-    return table;
+    return seesMargins(page.read(sessionProvider)) ? table : table.without({"Marge"});
 }
 
 View saleRow(const Context& page, const VenteModel& sale) {

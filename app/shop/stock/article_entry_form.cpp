@@ -1,3 +1,4 @@
+#include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/chips.h"
 #include "app/kit/form_sheet.h"
@@ -33,7 +34,8 @@ struct ArticleEntryForm {
 class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
     void take(const ArticleStockModel& known) {
         name_.setText(stockArticleLabel(known));
-        if (price_.text().isEmpty() && known.coutMoyen > 0) price_.setNumber(known.coutMoyen);
+        const bool seesCost = seesMargins(providers().read(sessionProvider));
+        if (seesCost && price_.text().isEmpty() && known.coutMoyen > 0) price_.setNumber(known.coutMoyen);
         if (salePrice_.text().isEmpty() && known.prixVente > 0) salePrice_.setNumber(known.prixVente);
         quantity_.focus();
         rebuild();

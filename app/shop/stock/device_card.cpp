@@ -1,6 +1,7 @@
 #include "app/shop/stock/device_card.h"
 
 #include "app/core/media_url.h"
+#include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
@@ -95,6 +96,8 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
                                 .children = {Icon{"triangle-alert", 16, amber}, Expanded{Text{advice}}}}};
     }
 
+    bool seesCost() { return seesMargins(context().watch(sessionProvider)); }
+
     View facts() {
         const auto fact = [](const QString& label, const QString& value) {
             return value.isEmpty() ? View{} : DetailValueRow{label, value};
@@ -104,12 +107,13 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
                                              AppBadge{deviceStatusLabel(device_.statut)}}};
         return Column{
             .across = Across::Stretch,
-            .children = {DetailValueRow{"Prix d’achat", formatMoney(device_.prixAchat), true},
-                         fact("Entré le", formatDateDayMonthYear(device_.dateEntree)),
-                         fact("État", deviceStateText(device_.etat)), fact("Batterie", battery),
-                         fact("Défauts", device_.defauts.join(", ")), photo(),
-                         fact("IMEI 2", device_.imeiSecondaire.value_or(QString{})),
-                         Box{.padding = {0, gap8}, .child = status}, fact("Notes", device_.notes.value_or(QString{}))}};
+            .children = {
+                seesCost() ? View{DetailValueRow{"Prix d’achat", formatMoney(device_.prixAchat), true}} : View{},
+                fact("Entré le", formatDateDayMonthYear(device_.dateEntree)),
+                fact("État", deviceStateText(device_.etat)), fact("Batterie", battery),
+                fact("Défauts", device_.defauts.join(", ")), photo(),
+                fact("IMEI 2", device_.imeiSecondaire.value_or(QString{})), Box{.padding = {0, gap8}, .child = status},
+                fact("Notes", device_.notes.value_or(QString{}))}};
     }
 
     View photo() {
@@ -176,7 +180,8 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
     }
     Task<void> addRepair() {
         const auto changed = co_await openRepairCostForm(context(), view().stockId, view().product, device_);
-        if (changed) show(changed, "Prix de revient : " + formatMoney(changed->prixAchat));
+        if (!changed) co_return;
+        show(changed, seesCost() ? "Prix de revient : " + formatMoney(changed->prixAchat) : "Réparation notée.");
     }
     Task<void> edit() {
         const auto changed = co_await openDeviceEditForm(context(), view().stockId, view().product, device_);

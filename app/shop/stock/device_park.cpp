@@ -1,6 +1,7 @@
 #include "app/shop/stock/device_park.h"
 
 #include "app/core/paged_list.h"
+#include "app/core/session.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/figures.h"
@@ -47,7 +48,7 @@ View parkTable(const Context& context, const std::vector<ParkDevice>& devices) {
     const auto status = [theme = themeOf(context)](const ParkDevice& device) {
         return statusBadge(theme, device.statut);
     };
-    return DataTableView<ParkDevice>{
+    const DataTableView<ParkDevice> table{
         .columns = {{.title = "IMEI", .cell = number, .share = 1.4},
                     {.title = "Appareil", .cell = name, .share = 1.2},
                     {.title = "Statut", .cell = status, .share = 0.8},
@@ -57,6 +58,7 @@ View parkTable(const Context& context, const std::vector<ParkDevice>& devices) {
                     {.title = "Entré le",
                      .text = [](const ParkDevice& device) { return formatDateDayMonthYear(device.dateEntree); }}},
         .rows = devices};
+    return seesMargins(context.watch(sessionProvider)) ? table : table.without({"Prix d’achat"});
 }
 
 struct ParkPage {

@@ -1,5 +1,6 @@
 #include "app/shop/stock/device_sheets.h"
 
+#include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/device_number_field.h"
@@ -62,10 +63,10 @@ struct DeviceNumberSheet {
 };
 
 class DeviceNumberSheet::State final : public ViewState<DeviceNumberSheet> {
-    View build(Context&) override {
+    View build(Context& context) override {
         const AppareilModel& device = view().device;
-        const QString known = formatProductLabel(view().product) + " — entré le " +
-                              formatDateDayMonthYear(device.dateEntree) + " à " + formatMoney(device.prixAchat);
+        QString known = formatProductLabel(view().product) + " — entré le " + formatDateDayMonthYear(device.dateEntree);
+        if (seesMargins(context.watch(sessionProvider))) known += " à " + formatMoney(device.prixAchat);
         const bool isTablet = ::isTablet(view().product);
         const View kind = TabletCodeChoice{code_, [this](DeviceCode kind) { choose(kind); }};
         const View number = ImeiSerialField{.label = "Numéro de l’appareil",

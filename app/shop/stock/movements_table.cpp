@@ -1,5 +1,6 @@
 #include "app/shop/stock/movements_table.h"
 
+#include "app/core/session.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
@@ -30,13 +31,13 @@ struct TypeCell {
     }
 };
 
-DataTableView<MouvementStockModel> table(const std::vector<MouvementStockModel>& movements, const Theme& theme) {
+View table(const Context& context, const std::vector<MouvementStockModel>& movements) {
     using Movement = const MouvementStockModel&;
-    const auto muted =
-        [style = TextStyle{.color = theme.mutedText, .maxLines = 1, .equalFigures = true}](const QString& text) {
-            return Text{text, style};
-        };
-    return {
+    const auto muted = [style = TextStyle{.color = themeOf(context).mutedText, .maxLines = 1, .equalFigures = true}](
+                           const QString& text) {
+        return Text{text, style};
+    };
+    const DataTableView<MouvementStockModel> table{
         .columns = {{.title = "Date", .text = momentOf, .width = 120},
                     {.title = "Type", .cell = [](Movement movement) { return TypeCell{movement.type}; }, .width = 88},
                     {.title = "Modèle",
@@ -60,6 +61,7 @@ DataTableView<MouvementStockModel> table(const std::vector<MouvementStockModel>&
                      .share = 2,
                      .minTableWidth = 760}},
         .rows = movements};
+    return seesMargins(context.watch(sessionProvider)) ? table : table.without({"Prix unitaire"});
 }
 
 }  // namespace
@@ -84,6 +86,5 @@ View StockMovementsTable::build(Context& context) const {
                                                               .pageCount = int(movements->dernierePage),
                                                               .onPrevious = turnTo(page - 1),
                                                               .onNext = turnTo(page + 1)};
-    return Column{
-        .gap = gap12, .across = Across::Stretch, .children = {table(movements->elements, themeOf(context)), pager}};
+    return Column{.gap = gap12, .across = Across::Stretch, .children = {table(context, movements->elements), pager}};
 }

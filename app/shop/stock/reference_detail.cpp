@@ -1,5 +1,6 @@
 #include "app/shop/stock/reference_detail.h"
 
+#include "app/core/session.h"
 #include "app/kit/buttons.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/figures.h"
@@ -42,15 +43,17 @@ std::vector<LotModel> lotsWith(const QString& digits, std::vector<LotModel> lots
     return lots;
 }
 
-RecordFigures figuresOf(const ResumeArticleModel& summary) {
+RecordFigures figuresOf(const ResumeArticleModel& summary, bool seesCost) {
     const bool isLow = summary.quantiteMinimale > 0 && summary.quantite <= summary.quantiteMinimale;
-    return {
+    RecordFigures figures{
         {{.label = "En stock",
           .value = formatCount(summary.quantite),
           .caption = summary.quantiteReservee > 0 ? formatCount(summary.quantiteReservee) + " réservé(s)" : QString{},
-          .tone = isLow ? FigureTone::Alerte : FigureTone::Accent},
-         {.label = "Coût moyen", .value = formatMoney(summary.coutMoyen)},
-         {.label = "Valeur", .value = formatMoney(summary.valeur)}}};
+          .tone = isLow ? FigureTone::Alerte : FigureTone::Accent}}};
+    if (!seesCost) return figures;
+    figures.figures.push_back({"Coût moyen", formatMoney(summary.coutMoyen)});
+    figures.figures.push_back({"Valeur", formatMoney(summary.valeur)});
+    return figures;
 }
 
 // --- a product without numbers
@@ -170,9 +173,10 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         const auto send = sending(detail);
         const View button = AppButton{
             .label = "Envoyer à une autre boutique", .look = ButtonLook::Outline, .icon = "send", .onTap = send};
+        const View figures = figuresOf(detail.resume, seesMargins(context().watch(sessionProvider)));
         return Column{.gap = gap12,
                       .across = Across::Stretch,
-                      .children = {figuresOf(detail.resume), send ? View{Row{.children = {button}}} : View{}}};
+                      .children = {figures, send ? View{Row{.children = {button}}} : View{}}};
     }
 
     // --- its devices

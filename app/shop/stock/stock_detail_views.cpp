@@ -1,5 +1,6 @@
 #include "app/shop/stock/stock_detail_views.h"
 
+#include "app/core/session.h"
 #include "app/kit/actions.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
@@ -49,7 +50,7 @@ MovementLook lookOfMovement(const QString& type, const Context& context) {
 
 namespace {
 
-View headOf(const LotModel& lot, const Theme& theme) {
+View headOf(const LotModel& lot, const Theme& theme, bool seesCost) {
     const TextStyle second{.size = theme.text.small, .color = theme.mutedText};
     const auto tinted = [&](const QString& text, const QColor& color) {
         TextStyle style = second;
@@ -71,13 +72,14 @@ View headOf(const LotModel& lot, const Theme& theme) {
     const View price = lot.prixAchat
                            ? Text{formatMoney(*lot.prixAchat), {.weight = 600, .maxLines = 1, .equalFigures = true}}
                            : Text{"Prix inconnu", {.color = theme.mutedText, .maxLines = 1}};
+    const View unitCost =
+        Column{.across = Across::End,
+               .children = {price, Text{"l’unité", {.size = theme.text.extraSmall, .color = theme.mutedText}}}};
     return Row{
         .gap = gap12,
         .across = Across::Start,
-        .children = {
-            Expanded{Column{.across = Across::Stretch, .children = {Text{day, {.weight = 600}}, facts}}},
-            Column{.across = Across::End,
-                   .children = {price, Text{"l’unité", {.size = theme.text.extraSmall, .color = theme.mutedText}}}}}};
+        .children = {Expanded{Column{.across = Across::Stretch, .children = {Text{day, {.weight = 600}}, facts}}},
+                     seesCost ? unitCost : View{}}};
 }
 
 // A square that is amber when the device's number is missing. A dot at its corner has the device's own colour.
@@ -101,7 +103,8 @@ View LotSummary::build(Context& context) const {
             keyed(quint64(device.id), StockDeviceTile{device, [onDevice = onDevice, device] { onDevice(device); }}));
     return Column{.gap = gap8,
                   .across = Across::Stretch,
-                  .children = {headOf(lot, themeOf(context)), lot.appareils.empty() ? View{} : devices}};
+                  .children = {headOf(lot, themeOf(context), seesMargins(context.watch(sessionProvider))),
+                               lot.appareils.empty() ? View{} : devices}};
 }
 
 View StockDeviceTile::build(Context& context) const {

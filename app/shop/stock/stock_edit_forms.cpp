@@ -1,5 +1,6 @@
 #include "app/shop/stock/stock_edit_forms.h"
 
+#include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/device_number_field.h"
 #include "app/kit/form_sheet.h"
@@ -44,12 +45,14 @@ class DeviceEditForm::State : public ViewState<DeviceEditForm> {
         model_.set(view().product);
     }
 
-    View build(Context&) override {
+    View build(Context& context) override {
+        const View price = AmountInputField{.label = "Prix de vente", .control = price_};
+        const View prices = seesMargins(context.watch(sessionProvider))
+                                ? sideBySide(AmountInputField{.label = "Prix d’achat", .control = cost_}, price)
+                                : price;
         return FormSheet{.title = "Modifier l’appareil",
                          .subtitle = formatProductLabel(view().product),
-                         .fields = {sideBySide(AmountInputField{.label = "Prix d’achat", .control = cost_},
-                                               AmountInputField{.label = "Prix de vente", .control = price_}),
-                                    ImeiSerialField{.label = "IMEI", .control = number_},
+                         .fields = {prices, ImeiSerialField{.label = "IMEI", .control = number_},
                                     LabelledTextField{.label = "Couleur", .control = colour_, .hint = "Noir"},
                                     ModelPickerField{.model = model_, .offersOnlyTracked = true}},
                          .form = &form_,
@@ -104,11 +107,12 @@ class RepairCostForm::State : public ViewState<RepairCostForm> {
                                      .hint = "5.000",
                                      .takesFocus = true,
                                      .onChanged = [this](const QString&) { rebuild(); }};
-        return FormSheet{.title = "Réparation",
-                         .subtitle = formatProductLabel(view().product),
-                         .fields = {field, outcome(themeOf(context))},
-                         .form = &form_,
-                         .onSave = [this] { start(save()); }};
+        return FormSheet{
+            .title = "Réparation",
+            .subtitle = formatProductLabel(view().product),
+            .fields = {field, seesMargins(context.watch(sessionProvider)) ? outcome(themeOf(context)) : View{}},
+            .form = &form_,
+            .onSave = [this] { start(save()); }};
     }
 
     // The text has two lines even before an amount is typed, so that nothing moves then.
@@ -164,18 +168,20 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
         photos_.set({.kept = article().photos});
     }
 
-    View build(Context&) override {
+    View build(Context& context) override {
         const View quantity =
             LabelledTextField{.label = "Quantité", .control = quantity_, .formatters = {groupedDigitsFormatter}};
-        return FormSheet{
-            .title = "Modifier l’article",
-            .subtitle = stockArticleLabel(article()),
-            .fields = {LabelledTextField{.label = "Nom", .control = name_},
-                       sideBySide(quantity, AmountInputField{.label = "Prix d’achat (unité)", .control = cost_}),
-                       AmountInputField{.label = "Prix de vente", .control = price_},
-                       PhotoPicker{.photos = photos_, .most = 6, .label = "Photos"}},
-            .form = &form_,
-            .onSave = [this] { start(save()); }};
+        const View counted =
+            seesMargins(context.watch(sessionProvider))
+                ? sideBySide(quantity, AmountInputField{.label = "Prix d’achat (unité)", .control = cost_})
+                : quantity;
+        return FormSheet{.title = "Modifier l’article",
+                         .subtitle = stockArticleLabel(article()),
+                         .fields = {LabelledTextField{.label = "Nom", .control = name_}, counted,
+                                    AmountInputField{.label = "Prix de vente", .control = price_},
+                                    PhotoPicker{.photos = photos_, .most = 6, .label = "Photos"}},
+                         .form = &form_,
+                         .onSave = [this] { start(save()); }};
     }
 
     Task<void> save() {

@@ -1,6 +1,7 @@
 #include "app/shop/stock/stock_rows.h"
 
 #include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/photos.h"
@@ -35,19 +36,22 @@ QString counterparty(const MouvementStockModel& movement) {
 View StockReferenceCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const bool isSoldOut = article.quantite <= 0, isLow = article.isBelowThreshold();
-    QString subtitle = "Valeur " + formatMoney(article.quantite * article.coutMoyen);
-    if (article.quantiteReservee > 0) subtitle += " · " + formatCount(article.quantiteReservee) + " réservé(s)";
+    const bool seesCost = seesMargins(context.watch(sessionProvider));
+    QStringList facts;
+    if (seesCost) facts += "Valeur " + formatMoney(article.quantite * article.coutMoyen);
+    if (article.quantiteReservee > 0) facts += formatCount(article.quantiteReservee) + " réservé(s)";
     const View photo =
         article.photos.isEmpty()
             ? View{}
             : NetworkPhoto{.path = article.photos.front(), .width = 40, .height = 40, .radius = theme.controlRadius};
     return RecordListRow{.title = stockArticleLabel(article),
-                         .subtitle = subtitle,
+                         .subtitle = facts.join(" · "),
                          .amount = formatCount(article.quantite) + " en stock",
                          .amountColor = isSoldOut ? theme.destructive : QColor{},
-                         .badge = isSoldOut ? "Rupture"
-                                  : isLow   ? "Seuil " + formatCount(article.quantiteMinimale)
-                                            : "Coût " + formatMoney(article.coutMoyen),
+                         .badge = isSoldOut  ? "Rupture"
+                                  : isLow    ? "Seuil " + formatCount(article.quantiteMinimale)
+                                  : seesCost ? "Coût " + formatMoney(article.coutMoyen)
+                                             : QString{},
                          .badgeColor = isSoldOut ? theme.destructive
                                        : isLow   ? theme.accents.amber
                                                  : QColor{},

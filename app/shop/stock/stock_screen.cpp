@@ -83,28 +83,30 @@ ChipRow filterChips(const Context& page, const StockFilters& shown, const std::v
 
 // --- totals; what isn't known yet reads "—"
 
-View totalsOf(const std::optional<StockTotals>& totals, bool isWide) {
+View totalsOf(const Context& page, const std::optional<StockTotals>& totals) {
     const auto known = [&](qint64 StockTotals::*figure) {
         return totals ? std::optional{double(*totals.*figure)} : std::nullopt;
     };
     const QString note =
         totals && totals->isTruncated ? "Totaux calculés sur les 1 000 premières références." : QString{};
     const bool isLow = totals && totals->belowThreshold > 0;
-    if (isWide)
-        return FigureStrip{{{"Unités", formatCount(known(&StockTotals::units))},
-                            {"Valeur au coût", formatMoney(known(&StockTotals::valueAtCost))},
-                            {"Sous le seuil",
-                             formatCount(known(&StockTotals::belowThreshold)),
-                             {},
-                             isLow ? FigureTone::Alerte : FigureTone::Neutre}},
-                           note};
-    return FigureTilesRow{.tiles = {{.label = "Valeur",
-                                     .value = formatMoney(known(&StockTotals::valueAtCost)),
-                                     .caption = counted(known(&StockTotals::units), "unités"),
-                                     .tone = FigureTone::Accent,
-                                     .share = 2},
-                                    {.label = "Références", .value = formatCount(known(&StockTotals::references))}},
-                          .note = note};
+    const bool seesValue = seesMargins(page.watch(sessionProvider));
+    const QString units = formatCount(known(&StockTotals::units)),
+                  value = formatMoney(known(&StockTotals::valueAtCost));
+    if (isWideLayout(page)) {
+        FigureStrip strip{{{"Unités", units}}, note};
+        if (seesValue) strip.figures.push_back({"Valeur au coût", value});
+        strip.figures.push_back({"Sous le seuil",
+                                 formatCount(known(&StockTotals::belowThreshold)),
+                                 {},
+                                 isLow ? FigureTone::Alerte : FigureTone::Neutre});
+        return strip;
+    }
+    FigureTile first{.label = "Unités", .value = units, .tone = FigureTone::Accent, .share = 2};
+    if (seesValue)
+        first.label = "Valeur", first.value = value, first.caption = counted(known(&StockTotals::units), "unités");
+    return FigureTilesRow{
+        .tiles = {first, {.label = "Références", .value = formatCount(known(&StockTotals::references))}}, .note = note};
 }
 
 // --- ways in and out
@@ -230,7 +232,7 @@ class StockScreen::State : public ViewState<StockScreen> {
         return {
             .search = {"Rechercher un modèle…", chosenIn(context, stockFiltersProvider, &StockFilters::search), 250ms},
             .filters = {ofKind, filterBy(filters, filterChips(context, filters.value, shown.brands))},
-            .summary = totalsOf(stock.hasData() ? std::optional{stock->totals} : std::nullopt, isWide),
+            .summary = totalsOf(context, stock.hasData() ? std::optional{stock->totals} : std::nullopt),
             .extra = !isWide && hasResults ? View{ModelResultsLink{}} : View{},
             .rows = rowsOf(context, articles, stockTable, referenceRow),
             .foot = Row{.children = {Box{.width = 640, .child = NetworkVisibilityCard{}}}},

@@ -1,5 +1,6 @@
 #include "app/shop/stock/stock_table.h"
 
+#include "app/core/session.h"
 #include "app/kit/badges.h"
 #include "app/kit/device_condition.h"
 #include "app/kit/popovers.h"
@@ -56,7 +57,7 @@ View stockTable(const Context& page, const std::vector<ArticleStockModel>& artic
     const auto value = [](Article article) { return article.quantite * article.coutMoyen; };
     const auto muted = [style = TextStyle{.color = theme.mutedText}](Article) { return style; };
     const auto strong = [](Article) { return TextStyle{.weight = 500}; };
-    return DataTableView<ArticleStockModel>{
+    const DataTableView<ArticleStockModel> table{
         .columns =
             {{.title = "Modèle", .cell = modelName, .share = 2.5},
              {.title = "En stock",
@@ -72,4 +73,5 @@ View stockTable(const Context& page, const std::vector<ArticleStockModel>& artic
              {.cell = [page](Article article) { return menuOf(page, article); }, .width = 28}},
         .rows = articles,
         .onRowTap = [page](Article article) { start(openStockReference(page, article.produitId)); }};
+    return seesMargins(page.read(sessionProvider)) ? table : table.without({"Coût moyen", "Valeur"});
 }

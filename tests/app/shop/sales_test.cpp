@@ -286,11 +286,15 @@ TEST(SaleViews, TheResultTellsWhatIsLeftToPayAndEnterGoesOn) {
     EXPECT_TRUE(app.waitUntil([&] { return *choice == SaleResultChoice::voir; }));
 }
 
-TEST(Sales, TellTheirMarginsToTheOwnerOnly) {
+TEST(Sales, TellMarginsAndCostsToTheOwnerOnly) {
     for (const auto& [user, seesMargins] : {std::pair{logins::owner, true}, {logins::employee, false}}) {
         SalesApp app{user};
         app.openFile(app.unpaidSale());
         EXPECT_TRUE(app.shows("Reste"));
         EXPECT_TRUE(seesMargins ? app.shows("Marge") : app.hides("Marge"));
+        app.open("/stock");
+        EXPECT_TRUE(app.shows("Sous le seuil"));
+        for (const char* cost : {"Coût moyen", "Valeur au coût"})
+            EXPECT_TRUE(seesMargins ? app.shows(cost) : app.hides(cost));
     }
 }
