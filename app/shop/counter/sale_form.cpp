@@ -92,8 +92,7 @@ View buyer(SaleFormState& sale, const Theme& theme) {
         .child = Row{.gap = gap8, .children = {Expanded{texts}, Icon{"chevron-right", 16, theme.mutedText}}}};
     Column buyer = section("Client");
     buyer.children.push_back(card);
-    if (sale.needsClient())
-        buyer.children.push_back(Text{debtNeedsClient, {.size = theme.text.small, .color = theme.destructive}});
+    if (sale.needsClient()) buyer.children.push_back(DestructiveAlert{debtNeedsClient});
     return buyer;
 }
 

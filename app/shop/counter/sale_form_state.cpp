@@ -471,11 +471,11 @@ Task<bool> SaleFormState::confirmCorrection() {
 
 Task<void> SaleFormState::recordNow() {
     if (draft_.lines.empty() || isBusy()) co_return;
-    if (isCorrection() && !co_await confirmCorrection()) co_return;
-    if (!isShown() || isBusy()) co_return;
     inferMissingPrice(draft_);
     changed();
     if (refuses(saleRefusal(draft_))) co_return;
+    if (isCorrection() && !co_await confirmCorrection()) co_return;
+    if (!isShown() || isBusy()) co_return;
 
     const NewSale sale{saleRequest(draft_), view().start.corrected, begun_};
     const auto sold = co_await form_.save([this, sale] { return recorded(providers(), sale); });

@@ -249,7 +249,6 @@ TEST(Counter, TheClientsOldPhonePaysAPart) {
     app.correctLast();
     EXPECT_TRUE(app.shows("Le client ajoute 120 000 F."));
     app.tap("Enregistrer");
-    app.tap("Modifier");
     EXPECT_TRUE(app.shows("Indiquez de nouveau le téléphone repris, ou retirez l’échange."));
 }
 
