@@ -122,8 +122,8 @@ public:
     template <class Source, class... Key>
     const typename Source::Value& watch(const Source& source, const Key&... key);
 
-    // What another loader gives, once it is there. It is watched from then on: whoever watched it while it was still
-    // loading would begin again, and ask the service twice. A new attempt is one for both.
+    // Waits for the data of another loader and watches it only from then on. A loader that watched it while it was
+    // still loading would begin again, and ask the service twice. When the other one has failed, it is tried again.
     template <class T, class K, class... Key>
     Task<T> watchLoaded(const Loader<T, K>& loader, Key... key) const;
 

@@ -41,7 +41,7 @@ Task<std::optional<int>> askWhichArrived(Context from, QStringList arrived) {
     if (!from.isShown()) co_return std::nullopt;
     std::vector<Action> choices;
     for (const QString& each : arrived)
-        choices.push_back({.label = "C’est ma saisie : ne rien ajouter", .icon = "check", .subtitle = each});
+        choices.push_back({.label = each, .icon = "check", .subtitle = "C’est ma saisie : ne rien ajouter"});
     choices.push_back(
         {.label = "Enregistrer ma saisie", .icon = "plus", .subtitle = "Elle s’ajoute à ce qui est déjà là"});
     co_return co_await openActionSheet(from, "Arrivé pendant la coupure", choices);
