@@ -24,6 +24,12 @@ struct ManualTime {
 
 ManualTime* manualTime = nullptr;
 
+qint64 microsecondsByComputer() {
+    const auto sinceEpoch = std::chrono::system_clock::now().time_since_epoch();
+    return std::chrono::duration_cast<std::chrono::microseconds>(sinceEpoch).count();
+}
+std::chrono::microseconds behind{0};  // the computer's clock
+
 // Runs the call with itself kept alive: it may stop or replace its own Timer.
 void runCall(std::shared_ptr<Timer::Call> call) {
     if (call->isOver) return;
@@ -51,8 +57,13 @@ std::shared_ptr<Timer::Call> schedule(Millis wait, std::function<void()> run, st
 
 DateTime now() {
     if (manualTime) return manualTime->start.addMilliseconds(manualTime->passed.count());
-    const auto sinceEpoch = std::chrono::system_clock::now().time_since_epoch();
-    return DateTime::fromMicroseconds(std::chrono::duration_cast<std::chrono::microseconds>(sinceEpoch).count());
+    return DateTime::fromMicroseconds(microsecondsByComputer() + behind.count());
+}
+
+void correctClock(const DateTime& real) {
+    constexpr std::chrono::microseconds onTheWay = 2min;  // what tells the time may have taken as long
+    const std::chrono::microseconds told{real.microseconds() - microsecondsByComputer()};
+    if (std::chrono::abs(told - behind) > onTheWay) behind = std::chrono::abs(told) > onTheWay ? told : 0us;
 }
 
 double uptime() {

@@ -10,7 +10,11 @@
 using namespace std::chrono_literals;
 using Millis = std::chrono::milliseconds;
 
-DateTime now();   // local time
+DateTime now();  // local time
+
+// A computer's clock may be wrong by hours or days. From here on now() tells the real time.
+void correctClock(const DateTime& real);
+
 double uptime();  // milliseconds since the process began to count, for motion and measuring
 
 // A call that is yet to come, once or again and again. It is dropped with its Timer.

@@ -168,16 +168,6 @@ Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCache
     co_return ApiAnswer{.body = {std::move(entry->body)}};
 }
 
-// By how much the service's clock is ahead, in milliseconds.
-const Provider<qint64> serviceClockProvider{[](Ref&) { return qint64{0}; }};
-
-void noteClock(const Providers& providers, const std::optional<DateTime>& there) {
-    constexpr qint64 aMinute = 60'000;
-    if (!there) return;
-    const qint64 ahead = (there->microseconds() - now().microseconds()) / 1000;
-    if (std::abs(ahead - providers.read(serviceClockProvider)) > aMinute) providers.set(serviceClockProvider, ahead);
-}
-
 ApiException failureOf(const HttpFailure& http) {
     using enum HttpFailure::Reason;
     const auto reason = http.reason;
@@ -228,7 +218,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
         throw told;
     }
 
-    noteClock(providers, http.date);
+    if (http.date) correctClock(*http.date);
     ApiAnswer answer{http.status, http.body, {}};
     if (!request.wantsBytes || !answer.isSuccess()) answer.body = co_await readBody(http.body);
     if (isOutOfReach) co_return answer;
@@ -414,9 +404,8 @@ void noteShopDataChange(const Providers& providers) {
     providers.set(shopDataRevisionProvider, providers.read(shopDataRevisionProvider) + 1);
 }
 
-QDate dayAtService(const Providers& providers, const QDate& day) {
-    const DateTime there = now().addMilliseconds(providers.read(serviceClockProvider));
-    return day == now().date() ? std::min(day, there.toUtc().date()) : day;  // Senegal's clocks show UTC all year
+QDate dayAtService(const QDate& day) {
+    return day == now().date() ? std::min(day, now().toUtc().date()) : day;  // Senegal's clocks show UTC all year
 }
 
 QString pathSegment(const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text)); }

@@ -88,9 +88,9 @@ ApiClient watchShopData(Ref& ref);
 extern const Provider<int> shopDataRevisionProvider;
 void noteShopDataChange(const Providers& providers);  // made by somebody else, or one whose answer was lost
 
-// The day for a record of today, which the service refuses when it is still to come there: a computer's clock may be
-// ahead, or in another part of the world.
-QDate dayAtService(const Providers& providers, const QDate& day);
+// The day for a record of today, which the service refuses when it is still to come there: the computer may be in
+// another part of the world.
+QDate dayAtService(const QDate& day);
 
 // A text from outside (a scanned code, an identifier) as one part of a path.
 QString pathSegment(const QString& text);

@@ -61,7 +61,7 @@ public:
 private:
     void handle(server::HttpRequest& request, QTcpSocket* socket);
     void send(QTcpSocket& socket, const HttpReply& reply) const {
-        ::send(socket, reply, now().addDays(-service_.daysBehind));
+        ::send(socket, reply, DateTime::from(QDateTime::currentDateTime()).addDays(-service_.daysBehind));
     }
     void answer(const ReceivedRequest& request, QTcpSocket* socket);
     HttpReply usualReply(const ReceivedRequest& request);

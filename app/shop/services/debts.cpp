@@ -190,7 +190,7 @@ RecordWrite<DetteModel> writeOf(const NewDebt& debt) {
 Task<void> prepareDebt(Providers providers, NewDebt debt) { return prepareRecord(providers, writeOf(debt)); }
 
 Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
-    debt.date = dayAtService(providers, debt.date);
+    debt.date = dayAtService(debt.date);
     const DebtReminder remind = debtReminder(providers);
     const DetteModel noted = co_await recordOnce(providers, writeOf(debt));
     remind({noted});
@@ -268,9 +268,8 @@ Task<void> pay(Providers providers, qint64 paidBefore, std::shared_ptr<DebtFile>
 }  // namespace
 
 Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest payment) {
-    Json body = {{"montant", payment.amount},
-                 {"mode", codeOf(payment.method)},
-                 {"date_paiement", dayAtService(providers, payment.date)}};
+    Json body = {
+        {"montant", payment.amount}, {"mode", codeOf(payment.method)}, {"date_paiement", dayAtService(payment.date)}};
     if (payment.isInBudget) body["dans_le_budget"] = *payment.isInBudget;
     const auto file = std::make_shared<DebtFile>();  // the debt as the service last told it
     const DebtReminder remind = debtReminder(providers);

@@ -50,14 +50,13 @@ TEST(Debts, AClientPaysAPartOfWhatIsOwed) {
     EXPECT_TRUE(app.shows("25 000 F")) << "among the payments";
 }
 
-TEST(Debts, ASettledOneIsNotRemindedOfAndADayAheadOfTheServiceIsNoFuture) {
+TEST(Debts, ASettledOneIsNotRemindedOf) {
     QStringList told;
     answerChannel(notificationsChannel, [&](const QString& method, const Json& arguments, const Reply& reply) {
         if (method != u"showFor") told += method + ' ' + jsonText(arguments["id"]);
         reply.success();
     });
     DebtsApp app;
-    app.service.daysBehind = 1;
     app.openSettlement("Awa Diop");
     app.tap("Tout le reste");
     app.tap("Non, l’ajouter");
@@ -65,8 +64,21 @@ TEST(Debts, ASettledOneIsNotRemindedOfAndADayAheadOfTheServiceIsNoFuture) {
     app.tap("Enregistrer le règlement");
     EXPECT_TRUE(app.shows("Règlement enregistré."));
     EXPECT_EQ(told.value(0), "cancel 1");
-    EXPECT_EQ(app.service.lastRequest("POST").body["date_paiement"], isoDate(now().date().addDays(-1)).toStdString());
     answerChannel(notificationsChannel, {});
+}
+
+TEST(Debts, ArePaidOnTheServicesDayWhateverTheComputersClockTells) {
+    for (const int daysAhead : {1, -1}) {
+        DebtsApp app;
+        app.service.daysBehind = daysAhead;
+        app.openSettlement("Awa Diop");
+        app.tap("Tout le reste");
+        app.tap("Non, l’ajouter");
+        app.tap("Enregistrer le règlement");
+        EXPECT_TRUE(app.shows("Règlement enregistré."));
+        const QDate there = QDate::currentDate().addDays(-daysAhead);
+        EXPECT_EQ(app.service.lastRequest("POST /dettes").body["date_paiement"], isoDate(there).toStdString());
+    }
 }
 
 TEST(Debts, TheKeyboardAloneSettlesADebtOnceHoweverLongEnterIsHeld) {
