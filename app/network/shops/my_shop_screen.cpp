@@ -19,7 +19,10 @@ MessageState noShop(const Context& context) {
     const auto open = [context] { start(openNewShopDialog(context)); };
     MessageState none{
         .icon = "store", .title = "Aucune boutique", .message = "Aucune boutique n’est encore liée à votre compte."};
-    if (mayOpenShop(context.read(sessionProvider).session))
+    const auto& session = context.read(sessionProvider).session;
+    if (session && session->hasAccessList() && !session->espaces.empty())
+        none.message = "La boutique où vous travaillez est celle de votre patron : sa page s’ouvre depuis son compte.";
+    if (mayOpenShop(session))
         none.actions = {AppButton{.label = "Ajouter une boutique", .icon = "plus", .onTap = open}};
     return none;
 }
