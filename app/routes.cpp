@@ -21,6 +21,8 @@
 #include "app/frame/start_screen.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
+#include "app/network/listings/listing_editor.h"
+#include "app/network/listings/my_listings_screen.h"
 #include "app/network/market/directory_screen.h"
 #include "app/network/market/feed_screen.h"
 #include "app/network/market/search_screen.h"
@@ -65,6 +67,7 @@ View showRecord(const Visit& visit) {
 }
 View showDashboard(const Visit&) { return DashboardScreen{.console = ConsoleHome{}}; }
 View showDevice(const Visit& visit) { return DeviceVerificationScreen{visit.query.queryItemValue("numero")}; }
+View showListingEditor(const Visit& visit) { return ListingEditor{visit.extraAs<ListingDraft>()}; }
 View showNewOrder(const Visit& visit) { return OrderForm{visit.extraAs<PublicationModel>()}; }
 
 qint64 unreadMessages(Context& context) {
@@ -123,8 +126,8 @@ const std::vector<MenuSection>& allDestinations() {
         {"Réseau",
          {{"/fil", "Fil", "newspaper", show<FeedScreen>, Nobody, {}, Frame::Home},
           {"/boutiques", "Boutiques", "store", show<ShopDirectoryScreen>, Nobody, {}, Frame::Home},
-          {"/mes-annonces", "Mes annonces", "megaphone", {}, Nobody, "publications", Frame::Home},
-          {"/publier", "Publier une annonce", "circle-plus", {}, Nobody, "publications"}}},
+          {"/mes-annonces", "Mes annonces", "megaphone", show<MyListingsScreen>, Nobody, "publications", Frame::Home},
+          {"/publier", "Publier une annonce", "circle-plus", showListingEditor, Nobody, "publications"}}},
         {"",
          {{"/recherche", "Recherche", "search", show<MarketSearchScreen>, Nobody, {}, Frame::Home},
           {counterPath, "Caisse", "shopping-bag", show<CounterScreen>, Shops, "ventes", Frame::Desk},
@@ -167,4 +170,4 @@ View screenAt(const QString& location, const std::any& extra) {
     return destination->screen({path.section('/', -1).toLongLong(), QUrlQuery{location.section('?', 1)}, extra});
 }
 
-View workBesideScreens() { return Column{.children = {PendingEntriesSending{}, NetworkNews{}}}; }
+View workBesideScreens() { return Column{.children = {PendingEntriesSending{}, NetworkNews{}, SharedPhotosIntake{}}}; }

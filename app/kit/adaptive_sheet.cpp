@@ -126,7 +126,9 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
 
     Task<void> ask(std::function<void()> leave) {
         isAsking_ = true;
-        const bool isGivenUp = co_await askToGiveUpEntry(context());
+        const auto question = view().question;
+        const bool isGivenUp =
+            co_await (question ? showConfirmDialog(context(), *question) : askToGiveUpEntry(context()));
         isAsking_ = false;
         if (!isGivenUp || !isShown()) co_return;
         *isTouched_ = false;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/kit/confirm_dialog.h"
 #include "engine/views/overlay.h"
 
 // Forms, pickers and questions above the screen: dialogs in a wide window, sheets that rise from the bottom edge in a
@@ -22,8 +23,9 @@ void leaveSheet(const Context& within);
 // "Abandonner la saisie ?", and finds it again after a look elsewhere. Sheets have one already.
 struct UnsavedInputGuard {
     View child;
-    std::optional<bool> holds = {};     // left out, it holds something once a field within was touched
-    bool ignoresClicksOutside = false;  // while it holds something
+    std::optional<bool> holds = {};         // left out, it holds something once a field within was touched
+    bool ignoresClicksOutside = false;      // while it holds something
+    std::optional<Question> question = {};  // instead of the usual one, where nothing is lost by leaving
     class State;
     static OpenedPart open();
 };

@@ -30,8 +30,6 @@ void TypedDefects::remove(size_t index) const {
 
 namespace {
 
-constexpr size_t mostDefects = 10;
-
 View line(const Context& context, const TypedDefects* typed, size_t index) {
     const QString number = QString::number(index + 1);
     const auto remove = [context, typed, index] {
@@ -55,7 +53,7 @@ View more(const TypedDefects* typed) {
     std::vector<View> chips{ChoicePill{.label = "Autre défaut", .icon = "plus", .onTap = add({})}};
     for (const QString& usual : usualDefects)
         if (!known.contains(usual)) chips.push_back(ChoicePill{.label = usual, .onTap = add(usual)});
-    if (typed->lines->size() >= mostDefects) chips.clear();
+    if (typed->lines->size() >= TypedDefects::most) chips.clear();
     return FieldWithError{.label = typed->lines->empty() ? "Défauts" : "",
                           .field = Wrap{.gap = gap8, .rowGap = gap8, .children = std::move(chips)},
                           .entry = typed->lines};

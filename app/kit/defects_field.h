@@ -5,6 +5,8 @@
 // What is wrong with a device, in stock as on offer: a line for each.
 class TypedDefects {
 public:
+    static constexpr size_t most = 10;
+
     explicit TypedDefects(FormState& form) : lines{form, "defauts"}, form_{form} {}
     QStringList texts() const;
     void add(const QString& text) const;

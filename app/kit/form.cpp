@@ -68,6 +68,7 @@ void FormNumber::setNumber(std::optional<qint64> number) const {
 
 void FormState::touched() {
     constexpr double aWhile = 15'000;
+    if (onEntry_) onEntry_();
     if (!look_ || isSaving_ || (lookedAt_ && uptime() - *lookedAt_ < aWhile)) return;
     lookedAt_ = uptime();
     start(look_(), "Enregistrement non préparé : ");

@@ -94,6 +94,9 @@ public:
     // is then at hand.
     void prepareBy(std::function<Task<void>()> look) { look_ = std::move(look); }
 
+    // Each time something is typed or chosen, by the program too.
+    void onEntry(std::function<void()> call) { onEntry_ = std::move(call); }
+
     // The program's own checks; empty messages are no refusals. True when nothing is refused, else the first field that
     // is takes the keyboard.
     bool accepts(const std::vector<std::pair<FormField, QString>>& refusals = {});
@@ -135,6 +138,7 @@ private:
     std::vector<std::weak_ptr<FormField::Shared>> fields_;
     const std::shared_ptr<FormState*> self_ = std::make_shared<FormState*>(this);
     std::function<Task<void>()> look_;
+    std::function<void()> onEntry_;
     std::optional<double> lookedAt_;
     QString error_;
     bool isSaving_ = false;

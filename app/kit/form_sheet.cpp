@@ -17,6 +17,17 @@ namespace {
 
 constexpr double sheetMargin = 20;
 
+// As wide as their labels, or as the whole narrow page: the main one takes most of it.
+View footRow(const Context& context, std::vector<AppButton> buttons) {
+    if (isWideLayout(context)) return Row{.gap = gap8, .children = keepingKeyboard(buttons)};
+    Row row{.gap = gap8};
+    for (AppButton& button : buttons) {
+        button.isWide = true;
+        row.children.push_back(Expanded{button, double(row.children.size() + 1)});
+    }
+    return row;
+}
+
 }  // namespace
 
 class FormSheet::State : public ViewState<FormSheet> {
@@ -63,11 +74,10 @@ View FormPage::build(Context& context) const {
     const View body =
         PageBody{lockedWhile(isSaving, Column{.gap = gap24, .across = Across::Stretch, .children = fields})};
     const View alert = form.error().isEmpty() ? View{} : DestructiveAlert{form.error()};
-    const View button = AppButton{.label = isSaving ? "Enregistrement…" : saveLabel,
-                                  .isBusy = isSaving,
-                                  .isWide = !isWideLayout(context),
-                                  .onTap = onSave};
-    const View foot = Column{.gap = gap12, .across = Across::Stretch, .children = {alert, button}};
+    std::vector<AppButton> buttons = actions;
+    if (buttons.empty())
+        buttons = {{.label = isSaving ? "Enregistrement…" : saveLabel, .isBusy = isSaving, .onTap = onSave}};
+    const View foot = Column{.gap = gap12, .across = Across::Stretch, .children = {alert, footRow(context, buttons)}};
     const Border line{themeOf(context).hairline, 1, Qt::TopEdge};
     const View page = isWideLayout(context)
                           ? View{HeaderPage{.header = PageHeader{.title = title, .subtitle = subtitle, .onBack = leave},
@@ -78,7 +88,7 @@ View FormPage::build(Context& context) const {
                                           .onBack = leave,
                                           .body = body,
                                           .bottom = Box{.padding = {gap16, gap12}, .border = line, .child = foot}};
-    return UnsavedInputGuard{.child = page, .holds = holdsEntry};
+    return UnsavedInputGuard{.child = page, .holds = holdsEntry, .question = leavingIsAsked};
 }
 
 View SheetHeader::build(Context& context) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/kit/buttons.h"
+#include "app/kit/confirm_dialog.h"
 #include "app/kit/form.h"
 
 // The frame of editing dialogs: what is asked for in the middle, and the button that saves it always in sight. Enter
@@ -27,8 +28,10 @@ struct FormPage {
     const FormState& form;
     QString saveLabel = "Enregistrer";
     std::function<void()> onSave;
-    std::optional<bool> holdsEntry = {};  // for who knows it better, see UnsavedInputGuard
+    std::optional<bool> holdsEntry = {};          // for who knows it better, see UnsavedInputGuard
+    std::optional<Question> leavingIsAsked = {};  // likewise
     double maxWidth = 560;
+    std::vector<AppButton> actions = {};  // instead of the usual button, the main one last
     View build(Context& context) const;
 };
 

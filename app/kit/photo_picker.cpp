@@ -86,7 +86,8 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
 
     View build(Context& context) override {
         const View content = most() == 1 ? onePhoto() : manyPhotos(themeOf(context));
-        return FieldWithError{.label = view().picker.label, .field = content, .entry = view().picker.photos};
+        const PhotoPicker& picker = view().picker;
+        return FieldWithError{.label = picker.label, .field = content, .help = picker.help, .entry = picker.photos};
     }
 
     AppButton button(const QString& label, ButtonLook look, std::function<void()> action) {
@@ -109,9 +110,11 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
     View manyPhotos(const Theme& theme) {
         std::vector<View> tiles;
         for (int i = 0; i < photos().count(); ++i)
-            tiles.push_back(RemovablePhoto{.photo = thumbnail(photos(), i),
-                                           .label = QString{"Retirer la photo %1"}.arg(i + 1),
-                                           .onRemove = [this, i] { remove(i); }});
+            tiles.push_back(
+                RemovablePhoto{.photo = Spoken{.label = QString{"Photo %1 sur %2"}.arg(i + 1).arg(photos().count()),
+                                               .child = thumbnail(photos(), i)},
+                               .label = QString{"Retirer la photo %1"}.arg(i + 1),
+                               .onRemove = [this, i] { remove(i); }});
         if (photos().count() < most()) tiles.push_back(addTile(theme));
         return Wrap{.gap = gap12, .rowGap = gap12, .children = std::move(tiles)};
     }
@@ -141,7 +144,7 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
     Task<void> pick() {
         isPicking_ = true;
         rebuild();
-        const std::vector<FormPart> picked = co_await choosePhotos(context(), most(), usualPhotoWidth);
+        const std::vector<FormPart> picked = co_await choosePhotos(context(), most(), view().picker.greatestWidth);
         isPicking_ = false;
         rebuild();
         if (picked.empty() || !isShown()) co_return;

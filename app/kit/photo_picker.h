@@ -13,10 +13,13 @@ struct PickedPhotos {
     int count() const { return int(kept.size() + added.size()); }
 };
 
+inline constexpr int usualPhotoWidth = 1200;
+
 struct PhotoPicker {
     FormChoice<PickedPhotos> photos;
     int most = 1;
-    QString label = {};
+    QString label = {}, help = {};
+    int greatestWidth = usualPhotoWidth;
     View build(Context& context) const;
 };
 
@@ -25,8 +28,6 @@ struct PhotoPicker {
 Task<QStringList> uploadAdded(FormChoice<PickedPhotos> photos, std::function<Task<QString>(FormPart photo)> upload);
 
 // --- for forms that show a photo in their own way
-
-inline constexpr int usualPhotoWidth = 1200;
 
 // None when the user changes their mind. What isn't a photo is told.
 Task<std::optional<FormPart>> choosePhoto(Context from, int greatestWidth = usualPhotoWidth);

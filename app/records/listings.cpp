@@ -229,6 +229,8 @@ bool ListingDraft::isEmpty() const {
            photos.empty();
 }
 
+bool ListingDraft::isSameAs(const ListingDraft& other) const { return *this == other && photos == other.photos; }
+
 Fields ListingDraft::fields() const {
     return {"ListingDraft",
             {{"type", type, looseText},

@@ -245,6 +245,8 @@ struct BrandChoice {
 struct ListingPhoto {
     QString nom;
     QByteArray bytes;
+
+    bool operator==(const ListingPhoto&) const = default;
 };
 
 struct ListingLotLine {
@@ -254,7 +256,8 @@ struct ListingLotLine {
     Fields fields() const;
 };
 
-// Its table is the format of the draft file, beside the photos, which are files of their own.
+// Its table is the format of the draft file, beside the photos, which are files of their own. The editor also takes one
+// to begin with: it then asks for the kind, the title and the photos that this one has.
 struct ListingDraft {
     QString type = "vente", titre, description, prix, quantite = "1", ville, batterie, promotion;
     bool venteFlash = false, negociable = false, echangePossible = false, livraison = false;
@@ -262,9 +265,10 @@ struct ListingDraft {
     std::vector<ListingLotLine> lignes;
     std::optional<QString> typeSim, icloud;
     BrandChoice marque;
-    std::vector<std::shared_ptr<const ListingPhoto>> photos;
+    std::vector<ListingPhoto> photos;
 
     TypeAnnonce kind() const { return memberNamed<TypeAnnonce>(type).value_or(TypeAnnonce::vente); }
-    bool isEmpty() const;  // nothing worth keeping
+    bool isEmpty() const;                            // nothing worth keeping
+    bool isSameAs(const ListingDraft& other) const;  // photos included
     Fields fields() const;
 };

@@ -80,6 +80,10 @@ inline constexpr auto screenChannel = "screen";
 //   them
 inline constexpr auto sharingChannel = "sharing";
 
+// Answered by the application.
+//   received {files: list of paths}   photos that another program hands over
+inline constexpr auto sharingEventsChannel = "sharing/events";
+
 // Opens an address of the web, a telephone number or a mail in the program that handles it.
 //   open {address} -> bool
 inline constexpr auto linksChannel = "links";

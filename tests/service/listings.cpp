@@ -74,7 +74,9 @@ Json listingJson(const World& world, const Listing& listing, Id reader) {
             {"livraison", listing.isDelivered},
             {"garantie_jours", numberOrNull(listing.warranty)},
             {"appareil", device},
-            {"marque", nullptr},
+            {"marque", listing.brandName.isEmpty()
+                           ? Json()
+                           : Json{{"id", orNull(listing.brand)}, {"nom", listing.brandName}, {"logo", nullptr}}},
             {"produit", product},
             {"boutique",
              {{"id", shop.id},

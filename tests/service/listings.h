@@ -26,9 +26,10 @@ struct Listing {
     std::optional<Francs> price = {};  // before the discount
     int discount = 0;                  // percent
     int quantity = 1;
-    QString state = "active";  // or "archivee", "epuisee"
+    QString state = "active";  // or "brouillon", "archivee", "epuisee"
     DateTime published = {};
-    QString town = {}, model = {}, condition = {}, colour = {}, sim = {}, icloud = {};
+    MaybeId brand = {};
+    QString brandName = {}, town = {}, model = {}, condition = {}, colour = {}, sim = {}, icloud = {};
     std::optional<int> storage = {}, battery = {}, warranty = {};  // in gigabytes, percent and days
     QStringList defects = {};
     bool isFlash = false, isNegotiable = false, takesExchange = false, isDelivered = false, isOriginal = false;

@@ -13,6 +13,20 @@ QString parameterOf(const QString& header, const QString& name) {
     return QRegularExpression("\\b" + name + "=\"?([^\";]*)").match(header).captured(1);
 }
 
+// Where a field of a form belongs: "lignes[0][prix]" into an object in the list "lignes", "defauts[]" at a list's end.
+Json& placeOf(const QString& field, Json& body) {
+    static const QRegularExpression names{"\\[\\]|[^\\[\\]]+"};
+    Json* place = &body;
+    for (auto name = names.globalMatch(field); name.hasNext();) {
+        const QString next = name.next().captured();
+        bool isNumber = false;
+        const size_t number = next.toUInt(&isNumber);
+        place =
+            isNumber || next == u"[]" ? &(*place)[isNumber ? number : place->size()] : &(*place)[next.toStdString()];
+    }
+    return *place;
+}
+
 void readPart(const QByteArray& part, ReceivedRequest& request) {
     const qsizetype blankLine = part.indexOf("\r\n\r\n");
     if (blankLine < 0) return;
@@ -20,13 +34,15 @@ void readPart(const QByteArray& part, ReceivedRequest& request) {
     const QByteArray content = part.mid(blankLine + 4);
     const QString field = parameterOf(head, "name"), fileName = parameterOf(head, "filename");
     if (fileName.isEmpty()) {
-        request.body[field.toStdString()] = QString::fromUtf8(content);
+        placeOf(field, request.body) = QString::fromUtf8(content);
         return;
     }
     static const QRegularExpression type{"content-type: *([^\\r\\n]+)", QRegularExpression::CaseInsensitiveOption};
-    request.body[field.toStdString()] = {
+    placeOf(field, request.body) = {
         {"nom", fileName}, {"type", type.match(head).captured(1)}, {"taille", content.size()}};
-    request.files[field] = content;
+    const QString list = field.chopped(field.endsWith("[]") ? 2 : 0);
+    const Json& files = request.body[list.toStdString()];
+    request.files[files.is_array() ? QString{"%1.%2"}.arg(list).arg(files.size() - 1) : field] = content;
 }
 
 Json readQuery(const QUrl& url) {

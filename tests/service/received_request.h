@@ -12,7 +12,7 @@ struct ReceivedRequest {
     Json query = Json::object();        // texts in the order sent; a list for "types[]=a&types[]=b"
     QMap<QByteArray, QString> headers;  // by lower-case name
     Json body;                          // of a form with files: its texts, and each file as its name, type and size
-    QMap<QString, QByteArray> files;    // by field
+    QMap<QString, QByteArray> files;    // by field; "medias.0" is the first of several
 
     QString line() const { return method + ' ' + path; }
     QString header(const QByteArray& name) const { return headers.value(name.toLower()); }

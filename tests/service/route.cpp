@@ -55,6 +55,17 @@ bool isFound(const QString& search, std::initializer_list<QString> texts) {
                        [&](const QString& text) { return searchForm(text).contains(wanted); });
 }
 
+Form::Form(const Call& call)
+    : Form{call.request.body, call.request.header("Content-Type").startsWith("multipart/form-data")} {}
+
+std::optional<qint64> Form::wholeNumber(const char* field) const {
+    const Json& value = jsonAt(body_, field);
+    if (value.is_number_integer()) return value.get<qint64>();
+    bool isNumber = false;
+    const qint64 number = isAllText_ ? jsonText(value).toLongLong(&isNumber) : 0;
+    return isNumber ? std::optional{number} : std::nullopt;
+}
+
 QString Form::text(const char* field, int longest) {
     const Json& value = jsonAt(body_, field);
     if (value.is_null()) return {};
@@ -77,23 +88,29 @@ QString Form::choice(const char* field, const QStringList& choices) {
 }
 
 Francs Form::amount(const char* field, Francs least) {
-    const Json& value = jsonAt(body_, field);
-    if (value.is_null())
+    const auto amount = wholeNumber(field);
+    if (!has(field))
         refuse(field, "Ce champ est obligatoire.");
-    else if (!value.is_number_integer())
+    else if (!amount)
         refuse(field, "Indiquez un montant en francs, sans décimales.");
-    else if (value.get<Francs>() < least)
+    else if (*amount < least)
         refuse(field, QString("Le montant doit être d’au moins %1 F.").arg(least));
     else
-        return value.get<Francs>();
+        return *amount;
     return 0;
 }
 
 MaybeId Form::id(const char* field) {
-    const Json& value = jsonAt(body_, field);
-    if (value.is_null()) return std::nullopt;
-    if (value.is_number_integer()) return value.get<Id>();
-    refuse(field, "Ce choix n’existe pas.");
+    const auto id = wholeNumber(field);
+    if (has(field) && !id) refuse(field, "Ce choix n’existe pas.");
+    return id;
+}
+
+std::optional<int> Form::number(const char* field, int least, int most) {
+    if (!has(field)) return std::nullopt;
+    const auto number = wholeNumber(field);
+    if (number && *number >= least && *number <= most) return int(*number);
+    refuse(field, QString("Indiquez un nombre de %1 à %2.").arg(least).arg(most));
     return std::nullopt;
 }
 

@@ -98,14 +98,15 @@ bool isFound(const QString& search, std::initializer_list<QString> texts);
 // Reads a body and gathers what is wrong with it, field by field.
 class Form {
 public:
-    explicit Form(const Call& call) : Form{call.request.body} {}
-    explicit Form(const Json& body) : body_{body} {}
+    explicit Form(const Call& call);
+    explicit Form(const Json& body, bool isAllText = false) : body_{body}, isAllText_{isAllText} {}
 
     QString text(const char* field, int longest = 255);  // trimmed; empty when absent
     QString requiredText(const char* field, int longest = 255);
     QString choice(const char* field, const QStringList& choices);
     Francs amount(const char* field, Francs least = 1);
     MaybeId id(const char* field);
+    std::optional<int> number(const char* field, int least, int most);  // none when it isn't told
     std::optional<QDate> date(const char* field);
     std::optional<bool> truth(const char* field);
     bool has(const char* field) const { return !jsonAt(body_, field).is_null(); }
@@ -114,7 +115,10 @@ public:
     void finish() const;  // a 422 when anything was refused
 
 private:
+    std::optional<qint64> wholeNumber(const char* field) const;
+
     const Json& body_;
+    bool isAllText_;  // numbers and truths are told as texts, as by any form with files
     Json errors_ = Json::object();
 };
 

@@ -45,7 +45,22 @@ void keepFilesIn(const QTemporaryDir& folder) {
     QCoreApplication::setApplicationName(usual.relativeFilePath(folder.path()));
 }
 
+namespace {
+
+// The system's folder for files that it may clear away.
+void putTemporaryFilesIn(const QString& folder) {
+    for (const char* name : {"TMPDIR", "TMP"}) qputenv(name, folder.toLocal8Bit());
+}
+const QString& usualTemporaryFolder() {
+    static const QString folder = QDir::tempPath();
+    return folder;
+}
+
+}  // namespace
+
 Surroundings::Surroundings() {
+    usualTemporaryFolder();
+    putTemporaryFilesIn(folder.path());
     keepFilesIn(folder);
     qputenv("TOLVI_API_BASE_URL", service.url().toUtf8());
 }
@@ -54,6 +69,7 @@ Surroundings::~Surroundings() {
     for (QNetworkReply* reply : openRequests()) reply->abort();
     providers.close();
     qunsetenv("TOLVI_API_BASE_URL");
+    putTemporaryFilesIn(usualTemporaryFolder());
 }
 
 bool Surroundings::isAllAnswered() { return openRequests().isEmpty() && !isWorkOffLoop(); }

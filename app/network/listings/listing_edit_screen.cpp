@@ -15,6 +15,7 @@
 #include "app/kit/toast.h"
 #include "app/kit/toggles.h"
 #include "app/network/parts/emojis.h"
+#include "app/network/parts/listing_form.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/listings.h"
 #include "app/network/services/own_listings.h"
@@ -29,12 +30,6 @@ QString discountHelp(std::optional<qint64> price, std::optional<qint64> discount
     return "Affiché " + formatMoney(double(*reduced)) + " au lieu de " + formatMoney(double(*price)) + ".";
 }
 
-QString whyNotTitle(const QString& title) {
-    constexpr int shortest = 3;
-    if (title.isEmpty()) return "Donnez un titre à votre annonce.";
-    return title.size() < shortest ? "Le titre est trop court pour être trouvé." : "";
-}
-
 struct ListingEditScreen {
     qint64 id = 0;
     class State;
@@ -42,9 +37,7 @@ struct ListingEditScreen {
 
 class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
     void opened() override {
-        for (const FormText& field :
-             {title_, text_, town_, FormText{price_}, FormText{discount_}, FormText{quantity_}, FormText{battery_}})
-            typing_.push_back(field.listen([this] { rebuild(); }));
+        form_.onEntry([this] { rebuild(); });
         const auto* listing = providers().known(listingProvider, view().id);
         if (listing && listing->hasData()) fill(**listing);
         reload();
@@ -99,7 +92,7 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
         const bool lacksPrice = listing_->type == u"vente" && !edit.price;
         if (!form_.accepts({{title_, whyNotTitle(edit.title)},
                             {price_, lacksPrice ? "Indiquez un prix : une annonce sans prix ne se vend pas." : ""},
-                            {battery_, edit.battery > 100 ? "La batterie est un pourcentage, entre 0 et 100." : ""}}))
+                            {battery_, whyNotBattery(edit.battery)}}))
             co_return;
         const auto send = [this, edit] { return saveListing(providers(), *listing_, edit); };
         if (!co_await form_.save(send) || !isShown()) co_return;
@@ -206,7 +199,6 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
         battery_{form_, "batterie"};
     const FormChoice<bool> isNegotiable_{form_, "negociable"}, isFlashSale_{form_, "vente_flash"};
     std::optional<PublicationModel> listing_;
-    std::vector<Subscription> typing_;
     std::set<qint64> removed_;
 };
 

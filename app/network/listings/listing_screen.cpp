@@ -54,15 +54,8 @@ View headline(const PublicationModel& listing, const Theme& theme) {
     return line;
 }
 
-QString publishedBy(const PublicationModel& listing) {
-    const QString author = listing.auteur ? listing.auteur->nom.simplified() : QString{};
-    return listing.boutiqueAPlusieursMembres && !author.isEmpty() ? "Publié par " + author.section(' ', 0, 0)
-                                                                  : QString{};
-}
-
 View whereAndWhen(const PublicationModel& listing, const Theme& theme) {
-    QStringList facts{townOf(listing),
-                      formatRelativeTime(dateIn(listing.datePublication ? listing.datePublication : listing.creeLe))};
+    QStringList facts{townOf(listing), formatRelativeTime(dateOf(listing))};
     if (const auto views = listing.engagement ? listing.engagement->vues : std::nullopt)
         facts += formatCount(double(*views)) + (*views < 2 ? " vue" : " vues");
     facts += publishedBy(listing);

@@ -1,5 +1,6 @@
 #include "app/network/parts/listing_form.h"
 
+#include "app/kit/adaptive_sheet.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
@@ -30,7 +31,7 @@ View ListingKindField::build(Context&) const {
                            .isChosen = isChosen,
                            .onTap = [choice = kind, kind = each.kind] { choice.choose(kind); }});
     }
-    return FieldWithError{.field = buttonRow(buttons), .help = meaning, .entry = kind};
+    return FieldWithError{.label = "Nature de l’annonce", .field = buttonRow(buttons), .help = meaning, .entry = kind};
 }
 
 class BrandField::State final : public ViewState<BrandField> {
@@ -66,7 +67,7 @@ class BrandField::State final : public ViewState<BrandField> {
     View build(Context& context) override {
         const auto& brands = context.watch(brandsProvider);
         if (!brands.hasData() || brands->empty())
-            return nameField(brands.isLoading ? "Chargement des marques…" : "Marque", "Apple, Samsung, itel…");
+            return nameField(brands.isLoading ? "Chargement des marques…" : view().label, "Apple, Samsung, itel…");
         // A brand may have been typed before the list of brands was loaded.
         const bool isOther = isOther_ || brand()->nom;
         Wrap chips{.gap = gap8, .rowGap = gap8};
@@ -78,7 +79,7 @@ class BrandField::State final : public ViewState<BrandField> {
                            brand().choose({});
                            name_.focus();
                        }});
-        const View choice = FieldWithError{.label = "Marque", .field = chips, .entry = brand()};
+        const View choice = FieldWithError{.label = view().label, .field = chips, .entry = brand()};
         if (!isOther) return choice;
         return Column{.gap = gap24,
                       .across = Across::Stretch,
@@ -89,6 +90,77 @@ class BrandField::State final : public ViewState<BrandField> {
     bool isOther_ = false;
 };
 OpenedPart BrandField::open() { return openState<BrandField>(); }
+
+// --- a batch
+
+namespace {
+
+constexpr size_t mostLines = 60;
+
+void numberAnew(const std::vector<TypedLot::Line>& lines) {
+    for (size_t i = 0; i < lines.size(); ++i) {
+        lines[i].model.rename(QString{"lignes.%1.designation"}.arg(i));
+        lines[i].price.rename(QString{"lignes.%1.prix"}.arg(i));
+    }
+}
+
+View lineOf(const Context& context, const TypedLot* lot, size_t index) {
+    const TypedLot::Line& line = (*lot->lines)[index];
+    const auto remove = [context, lot, index] {
+        noteEntry(context);
+        lot->remove(index);
+    };
+    const View model =
+        LabelledTextField{.label = "Modèle",
+                          .control = line.model,
+                          .hint = "13 Pro 256 Go",
+                          .trailing = FieldButton{"x", QString{"Retirer la ligne %1"}.arg(index + 1), remove}};
+    const View price = AmountInputField{.label = "Prix", .control = line.price, .hint = "350.000"};
+    return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{model, 3}, Expanded{price, 2}}};
+}
+
+}  // namespace
+
+std::vector<ListingLotLine> TypedLot::texts() const {
+    std::vector<ListingLotLine> texts;
+    for (const Line& line : *lines) texts.push_back({line.model.text(), line.price.text()});
+    return texts;
+}
+
+void TypedLot::add(const ListingLotLine& line) const {
+    std::vector<Line> all = *lines;
+    if (all.size() >= mostLines) return;
+    all.push_back({{form_, {}}, {form_, {}}});
+    all.back().model.setText(line.designation);
+    all.back().price.setText(line.prix);
+    numberAnew(all);
+    lines.set(std::move(all));
+}
+
+void TypedLot::remove(size_t index) const {
+    std::vector<Line> all = *lines;
+    all.erase(all.begin() + index);
+    numberAnew(all);
+    lines.set(std::move(all));
+}
+
+View LotField::build(Context& context) const {
+    const auto add = actionIf(lot->lines->size() < mostLines, [lot = lot] {
+        lot->add();
+        lot->lines->back().model.focus();
+    });
+    const View heading =
+        FieldWithError{.label = "Les téléphones du lot",
+                       .help = "Un modèle par ligne. Le prix reste facultatif : beaucoup de listes circulent sans."};
+    Column rows{.gap = gap24, .across = Across::Stretch, .children = {heading}};
+    for (size_t i = 0; i < lot->lines->size(); ++i) rows.children.push_back(lineOf(context, lot, i));
+    const AppButton more{.label = lot->lines->empty() ? "Un téléphone" : "Un autre téléphone",
+                         .look = ButtonLook::Outline,
+                         .icon = "plus",
+                         .onTap = add};
+    rows.children.push_back(FieldWithError{.field = Row{.children = {more}}, .entry = lot->lines});
+    return rows;
+}
 
 View DiscountPreview::build(Context& context) const {
     const Theme& theme = themeOf(context);
@@ -119,4 +191,14 @@ View ListingTown::build(Context& context) const {
                           .help = known.isEmpty()
                                       ? "Renseignez votre ville dans votre profil : le fil se filtre par ville."
                                       : "Celle de votre compte. Elle se change depuis votre profil."};
+}
+
+QString whyNotTitle(const QString& title) {
+    constexpr int shortest = 3;
+    if (title.isEmpty()) return "Donnez un titre à votre annonce.";
+    return title.size() < shortest ? "Le titre est trop court pour être trouvé." : "";
+}
+
+QString whyNotBattery(std::optional<qint64> percent) {
+    return percent > 100 ? "La batterie est un pourcentage, entre 0 et 100." : "";
 }

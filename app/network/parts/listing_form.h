@@ -14,8 +14,31 @@ struct ListingKindField {
 // A brand that the catalogue knows, or another by its name.
 struct BrandField {
     FormChoice<BrandChoice> brand;
+    QString label = "Marque";
     class State;
     static OpenedPart open();
+};
+
+// The phones of a batch, a line for each.
+class TypedLot {
+public:
+    struct Line {
+        FormText model;
+        FormNumber price;
+    };
+    explicit TypedLot(FormState& form) : lines{form, "lignes"}, form_{form} {}
+    std::vector<ListingLotLine> texts() const;
+    void add(const ListingLotLine& line = {}) const;
+    void remove(size_t index) const;
+
+    const FormChoice<std::vector<Line>> lines;
+
+private:
+    FormState& form_;
+};
+struct LotField {
+    const TypedLot* lot;
+    View build(Context& context) const;
 };
 
 // What others will read in place of the price. Nothing while that isn't a discount.
@@ -29,3 +52,7 @@ struct ListingTown {
     QString town;
     View build(Context& context) const;
 };
+
+// --- empty for what can be published
+QString whyNotTitle(const QString& title);
+QString whyNotBattery(std::optional<qint64> percent);

@@ -65,6 +65,16 @@ QString textFor(const QString& code, const std::map<QString, QString>& texts) {
 
 }  // namespace
 
+std::optional<DateTime> dateOf(const PublicationModel& listing) {
+    return dateIn(listing.datePublication ? listing.datePublication : listing.creeLe);
+}
+
+QString publishedBy(const PublicationModel& listing) {
+    const QString author = listing.auteur ? listing.auteur->nom.simplified() : QString{};
+    const bool isTold = listing.boutiqueAPlusieursMembres && !author.isEmpty();
+    return isTold ? "Publié par " + author.section(' ', 0, 0) : QString{};
+}
+
 QString simText(const QString& code) {
     return textFor(code, {{"sim", "SIM physique"}, {"esim", "eSIM"}, {"sim_esim", "SIM + eSIM"}, {"vrac", "Vrac"}});
 }

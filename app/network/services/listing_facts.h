@@ -19,10 +19,12 @@ std::vector<MediaModel> photoRecordsOf(const PublicationModel& listing);  // in 
 QStringList photosOf(const PublicationModel& listing);                    // as the service names them
 QString coverOf(const PublicationModel& listing);  // the first, or else that of its model; it may have neither
 
-QString conditionOf(const PublicationModel& listing);  // Comme neuf
-QString simText(const QString& code);                  // SIM physique
-QString icloudText(const QString& code);               // iCloud off
-QStringList flawsOf(const PublicationModel& listing);  // what a buyer has to know first
+std::optional<DateTime> dateOf(const PublicationModel& listing);  // when it was published, or else written
+QString publishedBy(const PublicationModel& listing);             // Publié par Awa, in a shop of several
+QString conditionOf(const PublicationModel& listing);             // Comme neuf
+QString simText(const QString& code);                             // SIM physique
+QString icloudText(const QString& code);                          // iCloud off
+QStringList flawsOf(const PublicationModel& listing);             // what a buyer has to know first
 
 struct ListingSeller {
     QString name = "Professionnel", photo = {}, town = {};

@@ -1,16 +1,21 @@
 #include "app/network/services/own_listings.h"
 
+#include <QMimeDatabase>
+
 #include "app/core/lost_writes.h"
 #include "app/core/paged_list.h"
+#include "app/kit/input_filters.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/listings.h"
 #include "app/network/services/shops.h"
 
 namespace {
 
-QString pathOf(const PublicationModel& listing) { return QString{"/publications/%1"}.arg(listing.id); }
+constexpr auto listingsPath = "/publications";
+QString pathOf(const PublicationModel& listing) { return QString{"%1/%2"}.arg(listingsPath).arg(listing.id); }
 
 void reloadShopOf(const Providers& providers, const PublicationModel& listing) {
+    providers.invalidate(ownListingsProvider, Nothing{});
     providers.invalidate(hiddenListingsProvider);
     providers.invalidate(showcaseProvider);
     if (listing.boutique && listing.boutique->id) providers.invalidate(shopPageProvider, *listing.boutique->id);
@@ -39,12 +44,20 @@ Task<bool> isGone(Providers providers, QString path) {
 
 }  // namespace
 
+namespace {
+
+Task<PageModel<PublicationModel>> fetchOwnListings(Providers providers, Nothing, qint64 page) {
+    return ApiClient{providers}.get<PageModel<PublicationModel>>(listingsPath, {{"page", page}});
+}
+
+}  // namespace
+
+const PagedList<PageModel<PublicationModel>, Nothing> ownListingsProvider = pagedList<fetchOwnListings>();
+
 const Loader<std::vector<PublicationModel>> hiddenListingsProvider{[](Ref ref) -> Task<std::vector<PublicationModel>> {
     constexpr qint64 mostPages = 10;
-    const ApiClient client = ref.watch(apiClientProvider);
-    const PageSource<PublicationModel> pages = [client](qint64 page) {
-        return client.get<PageModel<PublicationModel>>("/publications", {{"page", page}});
-    };
+    ref.watch(apiClientProvider);
+    const PageSource<PublicationModel> pages = [ref](qint64 page) { return fetchOwnListings(ref, {}, page); };
     std::vector<PublicationModel> hidden = (co_await allPages<PublicationModel>(pages, mostPages)).elements;
     std::erase_if(hidden, [](const PublicationModel& listing) { return !isHidden(listing); });
     co_return std::vector<PublicationModel>{std::move(hidden)};
@@ -100,22 +113,143 @@ ListingEdit editOf(const PublicationModel& listing) {
             .isFlashSale = listing.venteFlash};
 }
 
+namespace {
+
+Json fieldsOf(const ListingEdit& edit) {
+    return {{"contenu", edit.text},       {"prix", edit.price},
+            {"quantite", edit.quantity},  {"ville", edit.town},
+            {"batterie", edit.battery},   {"negociable", edit.isNegotiable},
+            {"promotion", edit.discount}, {"vente_flash", edit.isFlashSale}};
+}
+
+// The rest may have been changed by another device meanwhile.
+Json changesTo(const PublicationModel& listing, const ListingEdit& edit) {
+    const Json before = fieldsOf(editOf(listing)), after = fieldsOf(edit);
+    Json changes = Json::object();
+    for (const auto& [field, value] : after.items())
+        if (value != before[field] && !(field == "quantite" && value.is_null())) changes[field] = value;
+    return changes;
+}
+
+}  // namespace
+
 Task<void> saveListing(Providers providers, PublicationModel listing, ListingEdit edit) {
-    const auto orNull = [](const std::optional<qint64>& number) { return number ? Json(*number) : Json(); };
-    Json body = {{"boutique_id", orNull(listing.boutique ? listing.boutique->id : std::nullopt)},
+    const Json changes = changesTo(listing, edit);
+    Json body = {{"boutique_id", listing.boutique ? listing.boutique->id : std::nullopt},
                  {"type", listing.type},
-                 {"titre", edit.title},
-                 {"contenu", edit.text},
-                 {"prix", orNull(edit.price)}};
-    if (edit.quantity) body["quantite"] = *edit.quantity;
-    body["ville"] = edit.town;
-    body["batterie"] = orNull(edit.battery);
-    body["negociable"] = edit.isNegotiable;
-    body["promotion"] = orNull(edit.discount);
-    body["vente_flash"] = edit.isFlashSale;
-    return change(providers, listing, {"POST", pathOf(listing), body}, [edit](const PublicationModel& now) {
-        ListingEdit known = editOf(now);
-        if (!edit.quantity) known.quantity.reset();
-        return known == edit;
+                 {"titre", edit.title}};
+    body.update(changes);
+    return change(providers, listing, {"POST", pathOf(listing), body}, [=](const PublicationModel& now) {
+        const Json left = changesTo(now, edit);
+        return editOf(now).title == edit.title &&
+               std::ranges::none_of(changes.items(), [&left](const auto& each) { return left.contains(each.key()); });
     });
+}
+
+// --- a new one
+
+namespace {
+
+Json linesOf(const ListingDraft& draft) {
+    Json lines = Json::array();
+    if (draft.kind() != TypeAnnonce::arrivage) return lines;
+    for (const ListingLotLine& line : draft.lignes) {
+        if (line.designation.trimmed().isEmpty()) continue;
+        lines.push_back({{"designation", line.designation.trimmed()}});
+        if (const auto price = typedNumber(line.prix)) lines.back()["prix"] = *price;
+    }
+    return lines;
+}
+
+Json bodyOf(const NewListing& listing) {
+    const ListingDraft& draft = listing.draft;
+    const bool isOffer = draft.kind() == TypeAnnonce::vente, isWish = draft.kind() == TypeAnnonce::recherche;
+    Json body = {{"boutique_id", listing.shop}, {"type", nameOf(draft.kind())}, {"titre", draft.titre.trimmed()}};
+    const auto tell = [&body](const char* field, const Json& value) {
+        if (!value.is_null() && value != "" && value != Json::array()) body[field] = value;
+    };
+    QStringList defects;
+    for (const QString& defect : draft.defauts) defects += defect.trimmed();
+    defects.removeAll({});
+    tell("contenu", draft.description.trimmed());
+    tell("prix", isOffer || isWish ? typedNumber(draft.prix) : std::nullopt);
+    tell("quantite", typedNumber(draft.quantite).value_or(1));
+    tell("ville", draft.ville.trimmed());
+    tell("batterie", typedNumber(draft.batterie));
+    tell("promotion", isOffer ? typedNumber(draft.promotion) : std::nullopt);
+    tell("vente_flash", isOffer && draft.venteFlash);
+    tell("negociable", draft.negociable);
+    tell("echange_possible", draft.echangePossible);
+    tell("livraison", draft.livraison);
+    tell("defauts", defects);
+    tell("lignes", linesOf(draft));
+    tell("type_sim", draft.typeSim.value_or(QString{}));
+    tell("icloud", draft.icloud.value_or(QString{}));
+    if (isWish) return body;
+    tell("marque_id", draft.marque.id);
+    if (!draft.marque.id) tell("marque", draft.marque.nom.value_or(QString{}).trimmed());
+    return body;
+}
+
+// A form with files has only texts; what lies within a list is named by its place there.
+void addTexts(std::vector<FormPart>& form, const QString& name, const Json& value) {
+    if (value.is_array())
+        for (size_t i = 0; i < value.size(); ++i)
+            addTexts(form, name + (value[i].is_object() ? QString{"[%1]"}.arg(i) : "[]"), value[i]);
+    else if (value.is_object())
+        for (const auto& [key, part] : value.items())
+            addTexts(form,
+                     name.isEmpty() ? QString::fromStdString(key) : name + '[' + QString::fromStdString(key) + ']',
+                     part);
+    else
+        form.push_back({name, value.is_boolean()  ? QString{value.get<bool>() ? "1" : "0"}
+                              : value.is_string() ? jsonText(value)
+                                                  : QString::fromUtf8(writeJson(value))});
+}
+
+std::vector<FormPart> formOf(const NewListing& listing) {
+    std::vector<FormPart> form;
+    addTexts(form, {}, bodyOf(listing));
+    for (const ListingPhoto& photo : listing.draft.photos)
+        form.push_back(
+            {.key = "medias[]",
+             .fileName = photo.nom,
+             .bytes = photo.bytes,
+             .contentType = QMimeDatabase{}.mimeTypeForFile(photo.nom, QMimeDatabase::MatchExtension).name()});
+    return form;
+}
+
+Task<PublicationModel> send(Providers providers, NewListing listing) {
+    const ApiClient client = ApiClient{providers}.aside();
+    if (listing.draft.photos.empty()) co_return co_await client.post<PublicationModel>(listingsPath, bodyOf(listing));
+    co_return dataIn<PublicationModel>(co_await client.postMultipart(listingsPath, formOf(listing)));
+}
+
+// Its author may have written another one that is called the same.
+Likeness likeness(const NewListing& listing, qint64 user, const PublicationModel& found) {
+    const Json body = bodyOf(listing);
+    const auto isSame = [&body](const char* field, const Json& value) { return jsonAt(body, field) == value; };
+    if (!isSame("type", found.type) || found.titre.simplified() != listing.draft.titre.simplified())
+        return Likeness::None;
+    const bool isEqual = isSame("prix", found.prix) && isSame("quantite", found.quantite) &&
+                         found.contenu.value_or(QString{}).simplified() == listing.draft.description.simplified();
+    return !isEqual ? Likeness::Some : isBy(found, user) ? Likeness::Full : Likeness::Twin;
+}
+
+}  // namespace
+
+Task<void> prepareListing(Providers providers) {
+    return prepareRecord<PublicationModel>(std::move(providers), {.path = listingsPath});
+}
+
+Task<PublicationModel> createListing(Providers providers, NewListing listing) {
+    const qint64 user = providers.read(readerProvider).user;
+    const PublicationModel made = co_await recordOnce<PublicationModel>(
+        providers, {.path = listingsPath,
+                    .likeness = [=](const PublicationModel& found) { return likeness(listing, user, found); },
+                    .text = [](const PublicationModel& found) { return found.titre + " · " + priceText(found); },
+                    .begun = listing.begun,
+                    .send = [=] { return send(providers, listing); }});
+    reloadShopOf(providers, made);
+    co_return PublicationModel{made};
 }

@@ -1,14 +1,24 @@
 #pragma once
 
-#include "app/core/api_client.h"
+#include "app/core/paged_list.h"
 #include "app/records/listings.h"
 
 // What a shop does with its own listings. All of it fails with ApiException, and shows wherever the listing is shown.
 
+extern const PagedList<PageModel<PublicationModel>, Nothing> ownListingsProvider;  // the latest first
 extern const Loader<std::vector<PublicationModel>> hiddenListingsProvider;  // those that only the shop itself sees
 
 bool isHidden(const PublicationModel& listing);
 QString stateOf(const PublicationModel& listing);  // En ligne, Épuisée
+
+// A new one. The service keeps it, and nobody else sees it before it is published.
+struct NewListing {
+    qint64 shop = 0;
+    ListingDraft draft;
+    DateTime begun;  // when its form was opened
+};
+Task<void> prepareListing(Providers providers);
+Task<PublicationModel> createListing(Providers providers, NewListing listing);
 
 Task<void> hideListing(Providers providers, PublicationModel listing);
 Task<void> republishListing(Providers providers, PublicationModel listing);

@@ -1,10 +1,12 @@
 #include "app/network/shops/my_shop_screen.h"
 
 #include "app/core/navigation.h"
+#include "app/core/redirect_guard.h"
 #include "app/core/session.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
+#include "app/kit/round_button.h"
 #include "app/kit/theme.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/own_listings.h"
@@ -42,11 +44,21 @@ View content(Context& context, const Loaded<std::optional<VitrineModel>>& page) 
     return PageBody{ShopShowcase{.page = **page, .ways = EditShowcaseButton{shop}, .hidden = hiddenListings(context)}};
 }
 
-std::vector<View> publicView(const Context& context, const Loaded<std::optional<VitrineModel>>& page) {
+// As long as a way leads there.
+std::vector<Action> publishing(const Context& context) {
+    const char* editor = "/publier";
+    if (settledLocation(context, editor) != editor) return {};
+    return {{.label = "Publier", .icon = "circle-plus", .onTap = wayTo(context, editor), .isMain = true}};
+}
+
+std::vector<View> pageActions(const Context& context, const Loaded<std::optional<VitrineModel>>& page) {
     if (!page.hasData() || !*page) return {};
     const BoutiqueModel& shop = (*page)->boutique;
     const auto open = [context, id = shop.id, name = shop.nom] { start(openShopPage(context, id, name)); };
-    return {AppButton{.label = "Vitrine publique", .look = ButtonLook::Outline, .icon = "eye", .onTap = open}};
+    std::vector<View> actions{
+        AppButton{.label = "Vitrine publique", .look = ButtonLook::Outline, .icon = "eye", .onTap = open}};
+    std::ranges::copy(buttonsFor(publishing(context)), std::back_inserter(actions));
+    return actions;
 }
 
 }  // namespace
@@ -57,9 +69,9 @@ View MyShopScreen::build(Context& context) const {
     if (isWideLayout(context))
         return HeaderPage{.header = PageHeader{.title = title,
                                                .subtitle = "Le nom, le logo et la bannière de votre entreprise.",
-                                               .actions = publicView(context, page)},
+                                               .actions = pageActions(context, page)},
                           .body = content(context, page),
                           .maxWidth = readableWidth};
     const QString name = page.hasData() && *page ? (*page)->boutique.nom : title;
-    return TitledSection{.title = name, .body = content(context, page)};
+    return FloatingActions{TitledSection{.title = name, .body = content(context, page)}, publishing(context)};
 }

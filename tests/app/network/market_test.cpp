@@ -40,7 +40,7 @@ QStringList labelsOf(const FeedChoice& choice) {
 
 TEST(Market, StaysClosed) {
     ShopApp app;
-    for (const char* path : {"/fil", "/recherche", "/boutiques"}) {
+    for (const char* path : {"/fil", "/recherche", "/boutiques", "/mes-annonces", "/publier"}) {
         app.open(path);
         EXPECT_EQ(app.location(), "/tableau-de-bord") << path;
         EXPECT_TRUE(app.hides("Publier")) << path;

@@ -51,6 +51,7 @@ TEST(OwnListings, AreCorrected) {
     EXPECT_EQ(app.listing()->text, "Avec chargeur 🔋");
     EXPECT_EQ(app.listing()->discount, 15);
     EXPECT_EQ(app.listing()->quantity, quantity);
+    EXPECT_FALSE(app.service.lastRequest("POST /publications/3002").body.contains("ville")) << "only what was changed";
 }
 
 TEST(OwnListings, AreCorrectedFromAmongOthersWithAllThatTheyTell) {

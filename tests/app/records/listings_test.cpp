@@ -50,7 +50,7 @@ TEST(ListingDraft, IsWorthKeepingOnceAnythingIsTyped) {
                     .isEmpty());
     for (const ListingDraft& draft :
          {ListingDraft{.quantite = "2"}, ListingDraft{.livraison = true}, ListingDraft{.lignes = {{"", "5"}}},
-          ListingDraft{.marque = {.id = 4}}, ListingDraft{.photos = {nullptr}}})
+          ListingDraft{.marque = {.id = 4}}, ListingDraft{.photos = {{}}}})
         EXPECT_FALSE(draft.isEmpty());
 }
 

@@ -79,29 +79,100 @@ Answer bring(Call& call, const char* state) {
     listing.state = state;
     return data(told(call, listing));
 }
+
+// What isn't told stays as it is.
+void read(Form& form, const Call& call, Listing& listing) {
+    const auto isTold = [&](const char* field) { return call.request.body.contains(field); };
+    const auto truth = [&](const char* field, bool& fact) { fact = form.truth(field).value_or(fact); };
+    listing.title = form.requiredText("titre");
+    if (listing.title.size() < 3) form.refuse("titre", "Ce titre est trop court.");
+    if (isTold("contenu")) listing.text = form.text("contenu", 5000);
+    if (isTold("ville")) listing.town = form.text("ville");
+    if (isTold("prix")) listing.price = form.has("prix") ? std::optional{form.amount("prix", 0)} : std::nullopt;
+    if (isTold("promotion")) listing.discount = form.number("promotion", 1, 90).value_or(0);
+    if (isTold("batterie")) listing.battery = form.number("batterie", 0, 100);
+    listing.quantity = form.number("quantite", 0, 100'000).value_or(listing.quantity);
+    truth("negociable", listing.isNegotiable);
+    truth("vente_flash", listing.isFlash);
+    truth("echange_possible", listing.takesExchange);
+    truth("livraison", listing.isDelivered);
+    if (listing.type == u"vente" && !listing.price) form.refuse("prix", "Indiquez le prix.");
+}
+
 Answer edit(Call& call) {
     Listing& listing = ownListing(call);
-    Form form{call};
     Listing edited = listing;
-    edited.title = form.requiredText("titre");
-    edited.text = form.text("contenu", 5000);
-    edited.town = form.text("ville");
-    const auto number = [&](const char* field) {
-        return form.has(field) ? std::optional{form.amount(field, 0)} : std::nullopt;
-    };
-    edited.price = number("prix");
-    edited.discount = int(number("promotion").value_or(0));
-    edited.quantity = int(number("quantite").value_or(listing.quantity));
-    const auto battery = number("batterie");
-    edited.battery = battery ? std::optional{int(*battery)} : std::nullopt;
-    edited.isNegotiable = form.truth("negociable").value_or(false);
-    edited.isFlash = form.truth("vente_flash").value_or(false);
-    if (edited.title.size() < 3) form.refuse("titre", "Ce titre est trop court.");
-    if (edited.discount > 90 || (form.has("promotion") && edited.discount < 1))
-        form.refuse("promotion", "La remise va de 1 à 90 %.");
+    Form form{call};
+    read(form, call, edited);
     form.finish();
     listing = edited;
     return data(told(call, listing));
+}
+
+// --- a new one
+
+void readBrand(Form& form, const Call& call, Listing& listing) {
+    listing.brand = form.id("marque_id");
+    listing.brandName = form.text("marque", 80);
+    const Brand* known = listing.brand ? find(call.shop->brands, *listing.brand) : nullptr;
+    if (known) listing.brandName = known->name;
+    if (listing.brand && !known) form.refuse("marque_id", "Cette marque n’existe pas.");
+    if (listing.type == u"vente" && listing.brandName.isEmpty()) form.refuse("marque_id", "Choisissez la marque.");
+}
+
+void readDefects(Form& form, const Json& told, Listing& listing) {
+    for (const Json& defect : told) {
+        const QString field = QString{"defauts.%1"}.arg(listing.defects.size());
+        listing.defects += jsonText(defect);
+        if (listing.defects.last().size() > 80) form.refuse(qPrintable(field), "Pas plus de 80 caractères.");
+    }
+    if (listing.defects.size() > 10) form.refuse("defauts", "Pas plus de dix défauts.");
+}
+
+void readLots(Form& form, const Json& told, Listing& listing) {
+    for (const Json& line : told) {
+        const QString field = QString{"lignes.%1."}.arg(listing.lots.size());
+        LotLine lot{.name = jsonText(jsonAt(line, "designation")).trimmed()};
+        const Json& price = jsonAt(line, "prix");
+        if (!price.is_null()) lot.price = price.is_string() ? jsonText(price).toLongLong() : price.get<Francs>();
+        if (lot.name.isEmpty()) form.refuse(qPrintable(field + "designation"), "Ce champ est obligatoire.");
+        if (lot.price > 1'000'000'000) form.refuse(qPrintable(field + "prix"), "Ce prix est trop élevé.");
+        listing.lots.push_back(lot);
+    }
+    if (listing.type == u"arrivage" && (listing.lots.empty() || listing.lots.size() > 60))
+        form.refuse("lignes", "Un arrivage compte de 1 à 60 téléphones.");
+}
+
+void readPhotos(Form& form, Call& call, Listing& listing) {
+    const Json& photos = jsonAt(call.request.body, "medias");
+    if (photos.size() > 10) form.refuse("medias", "Pas plus de dix photos.");
+    for (size_t i = 0; i < photos.size(); ++i) {
+        const QString field = QString{"medias.%1"}.arg(i);
+        if (!jsonText(jsonAt(photos[i], "type")).startsWith("image/"))
+            form.refuse(qPrintable(field), "Ce fichier n’est pas une image.");
+        listing.photos.push_back({call.world.newId(), call.world.keepFile(call.request.files[field])});
+    }
+}
+
+// Nobody else sees it before it is published.
+Answer create(Call& call) {
+    Form form{call};
+    const Json& body = call.request.body;
+    Listing listing{.shop = call.shop->id, .author = call.account->id, .state = "brouillon", .published = now()};
+    for (const Listing& known : call.world.listings) listing.id = std::max(listing.id, known.id + 1);
+    if (form.id("boutique_id") != call.shop->id) throw Refusal{403, "Cette boutique n’est pas la vôtre."};
+    listing.type = form.choice("type", {"vente", "recherche", "arrivage"});
+    if (!form.has("quantite")) form.refuse("quantite", "Ce champ est obligatoire.");
+    read(form, call, listing);
+    readBrand(form, call, listing);
+    readDefects(form, jsonAt(body, "defauts"), listing);
+    readLots(form, jsonAt(body, "lignes"), listing);
+    if (form.has("type_sim")) listing.sim = form.choice("type_sim", {"sim", "esim", "sim_esim"});
+    if (form.has("icloud")) listing.icloud = form.choice("icloud", {"off", "on", "bypass"});
+    readPhotos(form, call, listing);
+    form.finish();
+    call.world.listings.push_back(listing);
+    return created("Annonce enregistrée.", told(call, listing));
 }
 Answer publish(Call& call) {
     ownListing(call).published = now();
@@ -148,6 +219,7 @@ const Routes listingRoutes{
     {"POST /publications/:id/favori", putAside, Access::SignedIn},
     {"DELETE /publications/:id/favori", putBack, Access::SignedIn},
     {"GET /publications", listOwn, Access::Member, "publications"},
+    {"POST /publications", create, Access::Member, "publications"},
     {"POST /publications/:id", edit, Access::Member, "publications"},
     {"POST /publications/:id/publier", publish, Access::Member, "publications"},
     {"POST /publications/:id/archiver", hide, Access::Member, "publications"},

@@ -68,8 +68,8 @@ Answer changeCondition(Call& call) {
     device.condition = form.text("etat");
     device.battery = battery.isEmpty() ? std::nullopt : std::optional{battery.toInt()};
     device.defects.clear();
-    for (int i = 0; form.has(qPrintable(QString("defauts[%1]").arg(i))); ++i)
-        device.defects.push_back(form.text(qPrintable(QString("defauts[%1]").arg(i))));
+    const Json& defects = jsonAt(call.request.body, "defauts");
+    for (size_t i = 0; defects.is_array() && i < defects.size(); ++i) device.defects += jsonText(defects[i]);
     if (call.request.files.contains("photo")) device.photo = call.world.keepFile(call.request.files["photo"]);
     if (form.has("retirer_photo")) device.photo.clear();
     return data(deviceJson(device));

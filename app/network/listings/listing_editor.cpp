@@ -1,0 +1,386 @@
+#include "app/network/listings/listing_editor.h"
+
+#include "app/core/my_shops.h"
+#include "app/core/navigation.h"
+#include "app/core/redirect_guard.h"
+#include "app/core/session.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/cards.h"
+#include "app/kit/choice_field.h"
+#include "app/kit/collapsible.h"
+#include "app/kit/field_pair.h"
+#include "app/kit/form_sheet.h"
+#include "app/kit/message_state.h"
+#include "app/kit/page_layout.h"
+#include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/kit/toggles.h"
+#include "app/network/listings/listing_entry.h"
+#include "app/network/parts/emojis.h"
+#include "app/network/services/listing_draft_store.h"
+#include "app/network/services/listing_facts.h"
+#include "app/network/services/own_listings.h"
+#include "app/network/services/shared_photos.h"
+#include "app/openers/listings.h"
+#include "engine/channels/channel_names.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/motion.h"
+#include "engine/views/spoken.h"
+
+namespace {
+
+constexpr auto pageTitle = "Publier une annonce";
+constexpr auto editorPath = "/publier";
+
+struct RestoredNotice {
+    std::function<void()> onClear;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        const auto clear = [context, onClear = onClear] {
+            forgetEntry(context);
+            onClear();
+        };
+        return News{Box{.padding = {gap12, gap4, gap4, gap4},
+                        .fill = mixed(theme.accent, theme.background, 0.1),
+                        .radius = theme.controlRadius,
+                        .child = Row{.gap = gap8,
+                                     .children = {Icon{"pencil", 16, theme.accent},
+                                                  Expanded{Text{"Brouillon restauré", {.weight = 500, .maxLines = 2}}},
+                                                  AppButton{.label = "Effacer",
+                                                            .look = ButtonLook::Ghost,
+                                                            .size = ButtonSize::Small,
+                                                            .onTap = clear}}}}};
+    }
+};
+
+LabeledSwitchRow switchRow(const QString& label, const FormChoice<bool>& choice) {
+    return {.label = label, .isOn = *choice, .onChanged = [choice](bool isOn) { choice.choose(isOn); }};
+}
+
+Task<bool> offerToShare(Context from) {
+    return showConfirmDialog(std::move(from), {.title = "Votre annonce est en ligne",
+                                               .message = "La partager sur WhatsApp, Facebook… ?",
+                                               .confirmLabel = "Partager",
+                                               .refusalLabel = "Plus tard"});
+}
+
+}  // namespace
+
+class ListingEditor::State final : public ViewState<ListingEditor> {
+    void opened() override {
+        begin();
+        form_.onEntry([this] { keeping_ = after(600ms, [this] { keep(); }); });
+        for (const TextControl& field : std::initializer_list<TextControl>{entry_.title, entry_.price, entry_.discount})
+            typing_.push_back(field.listen([this] { rebuild(); }));  // what is asked and shown follows these
+        form_.prepareBy([this] { return prepareListing(providers()); });
+        start(restoreAndTakeShared());
+    }
+
+    void closed() override {
+        if (keeping_.isRunning()) keep();
+    }
+
+    // --- the draft on this computer
+
+    ListingDraftStore store() const { return providers().read(listingDraftStoreProvider); }
+
+    void begin() {
+        entry_.fill(view().begunWith.value_or(ListingDraft{}));
+        kept_ = entry_.draft();
+    }
+
+    void keep() {
+        keeping_.stop();
+        const ListingDraft draft = entry_.draft();
+        if (made_ || draft.isSameAs(kept_)) return;
+        kept_ = draft;
+        ::start(store().save(draft), "Brouillon d’annonce non enregistré : ");
+    }
+
+    void forget() {
+        keeping_.stop();
+        ::start(store().clear(), "Brouillon d’annonce non effacé : ");
+    }
+
+    Task<void> restoreAndTakeShared() {
+        co_await restore();
+        if (!isShown()) co_return;
+        takeShared();
+        sharing_ = providers().listen([this] { takeShared(); }, sharedPhotosProvider);
+    }
+
+    // What the editor was opened for comes before what the draft says.
+    Task<void> restore() {
+        std::optional<ListingDraft> draft;
+        try {
+            draft = co_await store().read();
+        } catch (const std::exception& failure) {
+            qDebug().noquote() << "Brouillon d’annonce illisible :" << failure.what();
+        }
+        const ListingDraft now = entry_.draft();
+        if (!isShown() || !draft || !now.isSameAs(kept_)) co_return;
+        if (const auto& wanted = view().begunWith) {
+            if (!wanted->type.isEmpty()) draft->type = wanted->type;
+            if (!wanted->titre.isEmpty()) draft->titre = wanted->titre;
+        }
+        draft->photos.insert(draft->photos.end(), now.photos.begin(), now.photos.end());
+        entry_.fill(*draft);
+        kept_ = entry_.draft();
+        showAnew(true);
+    }
+
+    void clear() {
+        form_.forgetErrors();
+        begin();
+        forget();
+        showAnew(false);
+    }
+
+    void showAnew(bool isRestored) {
+        isRestored_ = isRestored;
+        opensDetails_ = isRestored && entry_.hasDetails();
+        ++generation_;
+        rebuild();
+    }
+
+    void takeShared() {
+        const std::vector<ListingPhoto> shared = providers().read(sharedPhotosProvider);
+        if (shared.empty()) return;
+        providers().set(sharedPhotosProvider, {});
+        entry_.add(shared);
+    }
+
+    // --- sending it
+
+    QString town(const BoutiqueModel& shop) const {
+        const auto& session = providers().read(sessionProvider).session;
+        const QString own = session ? session->utilisateur.ville.value_or(QString{}).trimmed() : QString{};
+        return own.isEmpty() ? shop.ville.value_or(QString{}) : own;
+    }
+
+    // Once the service has it the draft is gone: what is left to do is done with the listing itself.
+    Task<void> send(NewListing listing, bool isPublic) {
+        if (!made_) {
+            made_ = co_await createListing(providers(), listing);
+            forget();
+        }
+        if (!isPublic) co_return;
+        co_await republishListing(providers(), *made_);
+        made_->statut = "active";
+    }
+
+    Task<void> submit(BoutiqueModel shop, bool isPublic) {
+        if (!made_ && !form_.accepts(entry_.refusals())) co_return;
+        NewListing listing{shop.id, entry_.draft(), form_.begun()};
+        listing.draft.ville = town(shop);
+        if (!co_await form_.save([=, this] { return send(listing, isPublic); }) || !isShown()) co_return;
+        if (isPublic && co_await offerToShare(context()) && isShown()) co_await openListingPicture(context(), *made_);
+        if (!isShown()) co_return;
+        showToast(context(), {isPublic ? "Annonce en ligne : le réseau la voit." : "Annonce gardée en brouillon."});
+        popOrGoDashboard(context());
+    }
+
+    // --- what is asked for
+
+    View kindFields() {
+        if (*entry_.kind == TypeAnnonce::arrivage) return LotField{&entry_.lot};
+        const View quantity =
+            LabelledTextField{.label = "Quantité", .control = entry_.quantity, .formatters = {keepDigits(), atMost(6)}};
+        if (*entry_.kind == TypeAnnonce::recherche) {
+            const View budget = AmountInputField{.label = "Budget (FCFA)",
+                                                 .control = entry_.price,
+                                                 .hint = "300.000",
+                                                 .help = "Facultatif. Sans budget, la carte dit « à discuter »."};
+            return FieldPair{budget, quantity};
+        }
+        const View price = AmountInputField{.label = "Prix (FCFA)", .control = entry_.price, .hint = "350.000"};
+        const View discount = LabelledTextField{.label = "Remise (%)",
+                                                .control = entry_.discount,
+                                                .hint = "10",
+                                                .help = "Facultatif, de 1 à 90 %. Le prix barré apparaît sur la carte.",
+                                                .formatters = {keepDigits(), atMost(2)}};
+        const std::optional<qint64> full = entry_.price.number(), percent = entry_.discount.number();
+        const View preview = reducedPrice(full, percent) ? View{DiscountPreview{full, percent}} : View{};
+        return Column{.gap = gap24,
+                      .across = Across::Stretch,
+                      .children = {FieldPair{price, quantity},
+                                   Column{.gap = gap8, .across = Across::Stretch, .children = {discount, preview}}}};
+    }
+
+    View photos() {
+        const char* help = *entry_.kind == TypeAnnonce::arrivage
+                               ? "Une photo du lot suffit. Facultative, dix au maximum."
+                               : "Une annonce avec photos reçoit bien plus de réponses. Dix au maximum.";
+        return PhotoPicker{.photos = entry_.photos,
+                           .most = mostListingPhotos,
+                           .label = "Photos",
+                           .help = help,
+                           .greatestWidth = listingPhotoWidth};
+    }
+
+    View details() {
+        const bool isOffer = *entry_.kind == TypeAnnonce::vente;
+        const std::optional<QString> none;
+        const View text = LabelledTextField{
+            .label = "Description",
+            .control = entry_.text,
+            .hint = isOffer ? "Batterie 89%, aucune rayure, avec chargeur." : "Pour un client, paiement comptant.",
+            .lines = 3,
+            .trailing = QuickEmojiButton{entry_.text}};
+        const View sim = ChoiceField<std::optional<QString>>{.label = "Type de SIM",
+                                                             .choice = entry_.sim,
+                                                             .options = {{"sim", simText("sim")},
+                                                                         {"esim", simText("esim")},
+                                                                         {"sim_esim", simText("sim_esim")},
+                                                                         {none, "Non précisé"}}};
+        Column fields{.gap = gap24, .across = Across::Stretch, .children = {text, sim}};
+        if (isOffer) fields.children.push_back(condition());
+        Column switches{.across = Across::Stretch};
+        if (isOffer)
+            switches.children = {switchRow("Prix négociable", entry_.isNegotiable),
+                                 switchRow("Vente flash", entry_.isFlashSale)};
+        switches.children.push_back(switchRow("Échange possible", entry_.takesExchange));
+        switches.children.push_back(switchRow("Livraison possible", entry_.isDelivered));
+        fields.children.push_back(BorderedCard{.padding = {gap16, gap4}, .child = switches});
+        return DetailsSection{.closedLabel = "Plus de détails",
+                              .openLabel = "Moins de détails",
+                              .isOpen = std::exchange(opensDetails_, false) || entry_.areDetailsRefused(),
+                              .isButton = true,
+                              .closedHint = "Description, type de SIM, état, options. Tout est facultatif.",
+                              .child = Box{.padding = {0, gap16, 0, 0}, .child = fields}};
+    }
+
+    View condition() {
+        const View battery = LabelledTextField{
+            .label = "Batterie (%)", .control = entry_.battery, .hint = "89", .formatters = {keepDigits(), atMost(3)}};
+        const std::optional<QString> none;
+        const View lock =
+            ChoiceField<std::optional<QString>>{.label = "iCloud",
+                                                .choice = entry_.lock,
+                                                .options = {{"off", icloudText("off")},
+                                                            {"on", icloudText("on")},
+                                                            {"bypass", icloudText("bypass")},
+                                                            {none, "Non précisé"}},
+                                                .help = "La première question posée sur un iPhone d’occasion."};
+        const View heading =
+            FieldWithError{.label = "Préciser l’état",
+                           .help = "Facultatif, mais ce sont les questions que le réseau posera de toute façon."};
+        const View facts = Column{
+            .gap = gap24, .across = Across::Stretch, .children = {battery, entry_.asksForLock() ? lock : View{}}};
+        return Column{.gap = gap24,
+                      .across = Across::Stretch,
+                      .children = {heading, DefectsField{&entry_.defects}, Growing{.child = facts}}};
+    }
+
+    std::vector<View> fields(const BoutiqueModel& shop) {
+        const TypeAnnonce kind = *entry_.kind;
+        const bool isArrival = kind == TypeAnnonce::arrivage, isWish = kind == TypeAnnonce::recherche;
+        const View brand = keyed(generation_, BrandField{entry_.brand, isArrival ? "Marque (facultatif)" : "Marque"});
+        return {isRestored_ ? View{RestoredNotice{[this] { clear(); }}} : View{},
+                ListingKindField{entry_.kind},
+                LabelledTextField{
+                    .label = "Titre",
+                    .control = entry_.title,
+                    .hint = isArrival ? "Arrivage du 12 : iPhone et Samsung" : "iPhone 13 128 Go, très bon état"},
+                isWish ? View{} : brand,
+                Growing{.time = 240ms, .child = kindFields()},
+                isWish ? View{} : photos(),
+                isArrival ? View{} : details(),
+                ListingTown{town(shop)}};
+    }
+
+    // In place of the form, should the second step have failed.
+    MessageState whatIsLeft() const {
+        if (made_->statut == u"active") return {.icon = "circle-check", .message = "Votre annonce est en ligne"};
+        return {
+            .icon = "circle-check",
+            .title = "Votre annonce est enregistrée",
+            .message = "Elle n’est pas encore en ligne. Vous la gardez en brouillon, même si vous quittez cette page."};
+    }
+
+    std::vector<AppButton> actions(const BoutiqueModel& shop) {
+        const auto submitting = [this, shop](bool isPublic) {
+            return actionIf(!form_.isSaving(), [this, shop, isPublic] { start(submit(shop, isPublic)); });
+        };
+        return {{.label = "Brouillon", .look = ButtonLook::Outline, .onTap = submitting(false)},
+                {.label = form_.isSaving() ? "Envoi…" : "Mettre en ligne",
+                 .isBusy = form_.isSaving(),
+                 .onTap = submitting(true)}};
+    }
+
+    View build(Context& context) override {
+        const auto& shop = context.watch(myShopProvider);
+        if (!shop.hasData())
+            return RecordPage{.title = pageTitle,
+                              .sections = {whileLoading(loadStateOf(shop, "Votre boutique n’a pas pu être chargée."),
+                                                        [this] { providers().invalidate(myShopsProvider); })}};
+        if (!*shop)
+            return RecordPage{
+                .title = pageTitle,
+                .sections = {MessageState{.icon = "store",
+                                          .title = "Aucune boutique",
+                                          .message = "Rattachez-en une à votre compte avant de publier une annonce."}}};
+        return FormPage{
+            .title = pageTitle,
+            .subtitle = "À vendre, je cherche ou arrivage : seules les questions utiles à chaque nature.",
+            .fields = made_ ? std::vector<View>{whatIsLeft()} : fields(**shop),
+            .form = form_,
+            .holdsEntry = made_ ? std::optional{false} : std::nullopt,
+            .leavingIsAsked = Question{.title = "Quitter cette annonce ?",
+                                       .message = "Son brouillon reste sur cet ordinateur : vous le retrouverez ici.",
+                                       .confirmLabel = "Quitter",
+                                       .refusalLabel = "Continuer"},
+            .maxWidth = 672,
+            .actions = actions(**shop)};
+    }
+
+    FormState form_{[this] { rebuild(); }};
+    const ListingEntry entry_{form_};
+    ListingDraft kept_;  // as it lies on the disk, or as the form was when it opened
+    std::optional<PublicationModel> made_;
+    Timer keeping_;
+    std::vector<Subscription> typing_;
+    Subscription sharing_;
+    quint64 generation_ = 1;
+    bool isRestored_ = false, opensDetails_ = false;
+};
+OpenedPart ListingEditor::open() { return openState<ListingEditor>(); }
+
+// --- photos from other programs
+
+class SharedPhotosIntake::State final : public ViewState<SharedPhotosIntake> {
+    void opened() override {
+        answerChannel(sharingEventsChannel, [this](const QString&, const Json& shared, const Reply& reply) {
+            start(receive(jsonAt(shared, "files")));
+            reply.success();
+        });
+        signingIn_ = providers().listen([this] { handOver(); }, sessionProvider);
+    }
+    void closed() override { answerChannel(sharingEventsChannel, {}); }
+
+    Task<void> receive(Json files) {
+        std::vector<ListingPhoto> photos;
+        for (const Json& path : files) {
+            if (photos.size() == mostListingPhotos) break;
+            const std::function<std::optional<FormPart>()> read = [path = jsonText(path)] {
+                return photoForUpload(path, listingPhotoWidth);
+            };
+            if (const auto photo = co_await offLoop(read)) photos.push_back({photo->fileName, photo->bytes});
+        }
+        providers().set(sharedPhotosProvider, photos);
+        handOver();
+    }
+
+    void handOver() {
+        const bool isWaiting = !providers().read(sharedPhotosProvider).empty();
+        const bool isOpen = settledLocation(providers(), editorPath) == editorPath;
+        if (isWaiting && isOpen) goOrPush(providers(), editorPath);
+    }
+
+    View build(Context&) override { return nullptr; }
+
+    Subscription signingIn_;
+};
+OpenedPart SharedPhotosIntake::open() { return openState<SharedPhotosIntake>(); }

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "app/records/listings.h"
+#include "engine/views/view.h"
+
+// A new listing. What is typed is kept on this computer until the service has it.
+struct ListingEditor {
+    std::optional<ListingDraft> begunWith = {};  // its kind, its title and its photos
+    class State;
+    static OpenedPart open();
+};
+
+// Beside all pages: photos that another program hands over lead to a new listing. It shows nothing.
+struct SharedPhotosIntake {
+    bool operator==(const SharedPhotosIntake&) const = default;
+    class State;
+    static OpenedPart open();
+};

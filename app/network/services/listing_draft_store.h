@@ -1,0 +1,21 @@
+#pragma once
+
+#include "app/records/listings.h"
+#include "engine/providers.h"
+
+// The listing that is being written, on disk: it is found again after a crash. There is one on each computer. What is
+// asked of the store is done in that order, away from the event loop; it fails with the system's reason.
+class ListingDraftStore {
+public:
+    ListingDraftStore();
+
+    Task<std::optional<ListingDraft>> read() const;  // none when there is nothing worth keeping
+    Task<void> save(ListingDraft draft) const;
+    Task<void> clear() const;
+
+private:
+    class Files;
+    std::shared_ptr<Files> files_;
+    std::shared_ptr<QThreadPool> thread_;
+};
+extern const Provider<ListingDraftStore> listingDraftStoreProvider;
