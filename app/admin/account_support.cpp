@@ -27,9 +27,7 @@ View stateOf(const AccountFile& file) {
     return file.estVerifie ? View{AppBadge{.label = "Compte vérifié", .icon = "badge-check"}} : View{};
 }
 
-// In a wide window the account's state stands beside the name.
 View identity(const Context& context, const AccountFile& file) {
-    const bool isWide = isWideLayout(context);
     const QString shop = file.boutique ? "Boutique : " + *file.boutique + "\n" : "";
     const QString dates = "Inscrit le " + formatDateDayMonthYear(file.inscritLe) + " · vu " + formatSeenTime(file.vu);
     const Theme& theme = themeOf(context);
@@ -38,9 +36,8 @@ View identity(const Context& context, const AccountFile& file) {
                   .children = {SubjectCard{.leading = InitialsAvatar{.name = file.nom},
                                            .title = file.nom,
                                            .facts = {file.telephone, file.email, file.ville},
-                                           .otherwise = "Aucune coordonnée",
-                                           .trailing = isWide ? stateOf(file) : View{}},
-                               isWide ? View{} : Row{.children = {stateOf(file)}},
+                                           .otherwise = "Aucune coordonnée"},
+                               Row{.children = {stateOf(file)}},
                                Text{shop + dates, {.size = theme.text.small, .color = theme.mutedText}}}};
 }
 

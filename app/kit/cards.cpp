@@ -1,6 +1,7 @@
 #include "app/kit/cards.h"
 
 #include "app/kit/badges.h"
+#include "app/kit/figures.h"
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
@@ -129,9 +130,10 @@ View SubjectCard::build(Context& context) const {
     QStringList known = facts;
     known.removeAll({});
     for (QString& fact : known) fact.replace(' ', QChar::Nbsp);  // lines end between facts
+    const char* between = context.find<FigurePlace>().isColumn ? "\n" : " - ";
     const View texts = Column{
         .children = {Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 2}},
-                     textOrNothing(known.isEmpty() ? otherwise : known.join(" - "), {.color = theme.mutedText})}};
+                     textOrNothing(known.isEmpty() ? otherwise : known.join(between), {.color = theme.mutedText})}};
     return BorderedCard{.padding = {gap16, gap12},
                         .child = Row{.gap = gap12, .children = {leading, Expanded{texts}, trailing}}};
 }

@@ -31,7 +31,7 @@ void keepLastWordCompany(std::vector<QString>& lines, const QFont& font, double 
 
 // Where a text breaks within a width.
 std::vector<QString> breakLines(const QString& text, const QFont& font, double width, int maxLines) {
-    // A dash ends a line and begins none, and the groups of a number stay together.
+    // No line begins with a dash, and the groups of a number stay together.
     static const QRegularExpression unbroken{" (?=[-–—·] )|(?<=\\d) (?=\\d{3}(?!\\d))"};
     QString shown = text;
     shown.replace('\n', QChar::LineSeparator).replace(unbroken, QString{QChar::Nbsp});
@@ -56,6 +56,7 @@ std::vector<QString> breakLines(const QString& text, const QFont& font, double w
         }
         QString part = shown.mid(line.textStart(), line.textLength());
         while (part.endsWith(' ') || part.endsWith(QChar::LineSeparator)) part.chop(1);
+        if (part.endsWith(u"\u00A0-") || part.endsWith(u"\u00A0·")) part.chop(2);  // the line's end parts facts, too
         lines.push_back(part);
     }
     layout.endLayout();
