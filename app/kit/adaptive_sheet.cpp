@@ -50,7 +50,7 @@ struct SheetPanel {
 Overlay dialog(const Theme& theme, View content, double width) {
     return {.content = DialogPanel{width, std::move(content)},
             .place = Stand::Center,
-            .heightShare = 0.85,
+            .heightShare = 0.9,
             .barrier = theme.barrier};
 }
 
