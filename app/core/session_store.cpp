@@ -2,6 +2,7 @@
 
 #include "app/core/secure_storage.h"
 #include "app/core/startup_values.h"
+#include "app/core/user_changes.h"
 #include "app/core/valid_session.h"
 #include "engine/clock.h"
 
@@ -59,6 +60,11 @@ void countSession(const Providers& providers) {
     providers.set(sessionRevisionProvider, providers.read(sessionRevisionProvider) + 1);
 }
 
+void changeUser(const Providers& providers) {
+    providers.changeOwner();
+    providers.set(userChangesProvider, providers.read(userChangesProvider) + 1);
+}
+
 // The shop that the user worked in, as long as it is still open to them.
 std::optional<qint64> spaceToGoOnIn(const ExpiredSession& expired, const SessionModel& session) {
     const auto isMeant = [&expired](const EspaceCompte& space) { return space.boutiqueId == expired.space; };
@@ -82,7 +88,7 @@ Task<void> openSession(Providers providers, SessionModel session) {
     co_await within(keyStorePatience, keepSession(session));
     providers.setData(storedSessionProvider, session);
     providers.set(expiredSessionProvider, std::nullopt);
-    if (!goesOn) providers.changeOwner();
+    if (!goesOn) changeUser(providers);
     countSession(providers);
 }
 
@@ -96,10 +102,12 @@ void storeSession(const Providers& providers, const SessionModel& session) {
 void endSession(const Providers& providers) {
     providers.set(expiredSessionProvider, std::nullopt);
     forget(providers);
-    bumpSessionRevision(providers);
+    changeUser(providers);
+    countSession(providers);
 }
 
 const Provider<int> sessionRevisionProvider{[](Ref&) { return 0; }};
+const Provider<int> userChangesProvider{[](Ref&) { return 0; }};
 
 void bumpSessionRevision(const Providers& providers) {
     providers.changeOwner();

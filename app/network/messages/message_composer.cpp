@@ -2,7 +2,7 @@
 
 #include <QFileInfo>
 
-#include "app/core/session.h"
+#include "app/core/user_changes.h"
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/message_state.h"
@@ -36,26 +36,25 @@ struct Draft {
     bool operator==(const Draft&) const = default;
 };
 
-// Each user has drafts of their own, and finds them again after the next sign-in.
-struct DraftPlace {
-    qint64 user, conversation;
-    auto operator<=>(const DraftPlace&) const = default;
-};
-using Drafts = std::map<DraftPlace, Draft>;
-const Provider<Drafts> draftsProvider{[](Ref&) { return Drafts{}; }};
+// By conversation.
+using Drafts = std::map<qint64, Draft>;
+const Provider<Drafts> draftsProvider{[](Ref& ref) {
+    ref.watch(userChangesProvider);
+    return Drafts{};
+}};
 
-Draft draftAt(const Providers& providers, const DraftPlace& place) {
+Draft draftAt(const Providers& providers, qint64 conversation) {
     const Drafts& drafts = providers.read(draftsProvider);
-    const auto known = drafts.find(place);
+    const auto known = drafts.find(conversation);
     return known == drafts.end() ? Draft{} : known->second;
 }
 
-void keep(const Providers& providers, const DraftPlace& place, const Draft& draft) {
+void keep(const Providers& providers, qint64 conversation, const Draft& draft) {
     Drafts drafts = providers.read(draftsProvider);
     if (draft.isEmpty())
-        drafts.erase(place);
+        drafts.erase(conversation);
     else
-        drafts[place] = draft;
+        drafts[conversation] = draft;
     providers.set(draftsProvider, std::move(drafts));
 }
 
@@ -66,24 +65,26 @@ struct Sending {
 };
 
 // The user may go on typing or leave the conversation while this is sent.
-Task<bool> send(Providers providers, DraftPlace place, Sending sending) {
-    Draft draft = draftAt(providers, place);
+Task<bool> send(Providers providers, qint64 conversation, Sending sending) {
+    Draft draft = draftAt(providers, conversation);
     if (draft.isSending) {  // a file that was chosen or recorded while another one is sent waits for its turn
         if (sending.file) draft.unsent = sending.file;
-        keep(providers, place, draft);
+        keep(providers, conversation, draft);
         co_return false;
     }
     draft.isSending = true;
     draft.failure.clear();
-    keep(providers, place, draft);
+    keep(providers, conversation, draft);
     const auto file = sending.file ? std::optional{*sending.file} : std::nullopt;
+    const int user = providers.read(userChangesProvider);
     QString failure;
     try {
-        co_await sendMessage(providers, place.conversation, {sending.text, file, draft.begun});
+        co_await sendMessage(providers, conversation, {sending.text, file, draft.begun});
     } catch (...) {
         failure = failureMessage(std::current_exception(), "L’envoi a échoué. Réessayez.");
     }
-    draft = draftAt(providers, place);
+    if (providers.read(userChangesProvider) != user) co_return false;
+    draft = draftAt(providers, conversation);
     draft.isSending = false;
     draft.failure = failure;
     if (!draft.unsent || draft.unsent == sending.file) draft.unsent = failure.isEmpty() ? nullptr : sending.file;
@@ -91,7 +92,7 @@ Task<bool> send(Providers providers, DraftPlace place, Sending sending) {
         draft.begun = now();
         if (draft.text.startsWith(sending.typed)) draft.text.remove(0, sending.typed.size());
     }
-    keep(providers, place, draft);
+    keep(providers, conversation, draft);
     co_return failure.isEmpty();
 }
 
@@ -157,13 +158,11 @@ struct EmojiButton {
 
 class MessageComposer::State final : public ViewState<MessageComposer> {
     void opened() override {
-        const auto& session = providers().read(sessionProvider).session;
-        place_ = {session ? session->utilisateur.id : 0, view().conversation};
         text_.setText(draft().text);
         drafts_ = providers().listen([this] { follow(); }, draftsProvider);
     }
 
-    Draft draft() const { return draftAt(providers(), place_); }
+    Draft draft() const { return draftAt(providers(), view().conversation); }
     void follow() {
         if (const QString text = draft().text; text != text_.text()) text_.setText(text);
         rebuild();
@@ -171,7 +170,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
     void typed(const QString& text) {
         Draft draft = this->draft();
         draft.text = text;
-        keep(providers(), place_, draft);
+        keep(providers(), view().conversation, draft);
     }
 
     void insert(const QString& emoji) {
@@ -186,7 +185,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
 
     Task<void> submit(Sending sending) {
         const bool isFirst = this->isFirst();
-        const bool isSent = co_await send(providers(), place_, std::move(sending));
+        const bool isSent = co_await send(providers(), view().conversation, std::move(sending));
         if (isSent && isFirst && isShown()) callSafely(view().onFirstSent);
     }
     void submitText() {
@@ -210,7 +209,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
         draft.unsent = nullptr;
         draft.failure.clear();
         draft.begun = now();  // the next file is another message, even if this one has arrived
-        keep(providers(), place_, draft);
+        keep(providers(), view().conversation, draft);
     }
 
     std::vector<Action> attachments() {
@@ -262,7 +261,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
                                              .onRecorded = [this](const QByteArray& file) { submitVoice(file); }}};
     }
 
-    DraftPlace place_{};
+    qint64 conversation_{};
     TextControl text_;
     Subscription drafts_;
 };

@@ -1,4 +1,5 @@
 #include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "tests/app/fake_sound.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
@@ -9,7 +10,8 @@ constexpr auto sending = "POST /messagerie/conversations/2/messages";
 
 // In the talk with Ousmane.
 struct Talk {
-    Talk() {
+    Talk() { open(); }
+    void open() {
         app.open("/messagerie");
         app.tap("…Ousmane Diémé…");
         EXPECT_TRUE(app.shows("Il te reste des Oriva 12 ?"));
@@ -124,6 +126,24 @@ TEST(VoiceNotes, StayUntilTheyAreSent) {
     talk.tap("Envoyer");
     EXPECT_TRUE(talk.app.shows("Écouter le vocal"));
     EXPECT_EQ(talk.app.service.lastRequest(sending).files["fichier"], talk.sound.heard);
+}
+
+TEST(VoiceNotes, AreForgottenWhenTheirUserLeaves) {
+    Talk talk;
+    talk.app.service.failWith(500, "POST", 1);
+    talk.record(3s);
+    talk.tap("Envoyer le vocal");
+    EXPECT_TRUE(talk.app.shows("Vocal"));
+    talk.app.service.endAllSessions();
+    start(refreshSession(talk.app.providers()));
+    EXPECT_TRUE(talk.app.shows("Votre session a expiré…"));
+    talk.app.signIn();
+    EXPECT_TRUE(talk.app.shows("Vocal")) << "the user was only asked to sign in again";
+    start(signOut(talk.app.providers()));
+    EXPECT_TRUE(talk.app.shows("Content de vous revoir"));
+    talk.app.signIn();
+    talk.open();
+    EXPECT_TRUE(talk.app.hides("Vocal"));
 }
 
 TEST(VoiceNotes, AreAskedAboutWhenTheirConversationIsLeft) {

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "engine/providers.h"
+
+// Counts how often a user has left or another one has come. What a user began and didn't finish watches it, so that it
+// is gone then. Somebody whose session has expired hasn't left yet.
+extern const Provider<int> userChangesProvider;
