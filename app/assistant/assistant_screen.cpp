@@ -3,6 +3,7 @@
 #include "app/assistant/assistant_talk.h"
 #include "app/assistant/services/assistant.h"
 #include "app/core/navigation.h"
+#include "app/core/platform_services.h"
 #include "app/core/sound.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
@@ -15,6 +16,8 @@
 #include "app/kit/voice_visuals.h"
 #include "app/openers/counter.h"
 #include "app/openers/stock.h"
+#include "app/shop/parts/contacts_picker.h"
+#include "engine/channels/channel_names.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/spoken.h"
@@ -86,13 +89,27 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     void opened() override {
         pages_ = providers().listen(
             [this] {
-                if (!isUppermost(context())) stopListening();  // a page that can't be seen must not listen
+                if (isUppermost(context()))
+                    seen_.give({});
+                else
+                    stopListening();  // a page that can't be seen must not listen
             },
             openPagesProvider);
     }
     void closed() override {
         recorder_.reset();
         stopSounds(providers());
+        seen_.give({});
+    }
+
+    // False when the page was closed. A user who has gone to another page isn't interrupted, but finds what comes next
+    // on the way back.
+    Task<bool> isSeen() {
+        if (!isUppermost(context())) {
+            const Answer<Nothing> seen = seen_ = {};
+            co_await seen;
+        }
+        co_return isShown();
     }
 
     // --- she listens
@@ -158,10 +175,12 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         again_ = nullptr;
     }
 
-    // Gives the assistant's answer. When there is none, the page says why and offers to ask again.
+    // Gives the assistant's answer. When there is none, the page says why and offers to ask again. An answer to what
+    // has ended meanwhile isn't waited for.
     template <class T>
     Task<std::optional<T>> answerTo(Task<T> request) {
         enter(Phase::envoi);
+        const int own = ++lastRequest_;
         std::optional<T> answer;
         QString problem;
         try {
@@ -169,7 +188,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         } catch (...) {
             problem = failureMessage(std::current_exception(), "Une erreur est survenue.");
         }
-        if (!isShown()) co_return std::nullopt;
+        if (!isShown() || own != lastRequest_) co_return std::nullopt;
         enter(Phase::repos);
         problem_ = problem;
         co_return answer;
@@ -186,7 +205,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     Task<void> ask(QString intent, QString label, bool isAloud) {
         again_ = [=, this] { start(ask(intent, label, isAloud)); };
         std::optional<ReponseAssistant> said = co_await answerTo(askFor(providers(), intent));
-        if (!said || (isAloud && !entry_)) co_return;  // the sale or arrival in question has ended meanwhile
+        if (!said) co_return;
         if (!said->question && !label.isEmpty()) said->question = label;
         add(*said, isAloud);
     }
@@ -213,8 +232,8 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     Task<void> begin(bool isSale) {
         entry_ = {.isSale = isSale};
         rebuild();
-        const bool isSeen = isUppermost(context());  // a user who has gone to another page isn't interrupted
-        const std::optional<QString> number = isSeen ? co_await openCodeScanDialog(context()) : std::nullopt;
+        if (!co_await isSeen()) co_return;
+        const std::optional<QString> number = co_await openCodeScanDialog(context());
         if (!isShown()) co_return;
         if (!number)
             co_return end("Photo fermée",
@@ -258,7 +277,8 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
 
     Task<void> takeSupplier(ChampEntendu heard) {
         const auto& [name, isKnown] = heard.fournisseur;
-        if (!name) co_return refuse("Je n’ai pas entendu de nom. Redites-le ou touchez « Sans fournisseur ».");
+        const QString otherWay = isOffered(context(), contactsChannel) ? "Mes contacts" : "Sans fournisseur";
+        if (!name) co_return refuse("Je n’ai pas entendu de nom. Redites-le ou touchez « " + otherWay + " ».");
         entry_->supplier = *name;
         add(heard.texte, "Fournisseur : " + *name + (isKnown ? "" : " (nouveau)"));
         co_await fillIn();
@@ -269,8 +289,17 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         start(fillIn());
     }
 
+    Task<void> takeContact() {
+        const auto contacts = co_await pickPhoneContacts(context());
+        if (contacts.empty() || !isShown()) co_return;
+        entry_->supplier = contacts.front().title();
+        add(entry_->supplier, "Fournisseur : " + entry_->supplier);
+        co_await fillIn();
+    }
+
     // Opens the form with all that was told. The user checks it and decides whether to record it.
     Task<void> fillIn() {
+        if (!co_await isSeen()) co_return;
         entry_->step = ToldEntry::Form;
         start(ask(entry_->either("vente_prete", "entree_prete"), {}, true));
         const bool isRecorded = co_await openForm(context(), *entry_);
@@ -285,7 +314,8 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     void end(const QString& question, const QString& reply) {
         add(question, reply);
         entry_.reset();
-        problem_.clear();
+        ++lastRequest_;
+        enter(Phase::repos);
     }
 
     // --- look
@@ -317,13 +347,20 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
                                .look = ButtonLook::Outline,
                                .size = ButtonSize::Small,
                                .onTap = actionIf(isIdle, [this] { takeNobody(); })};
+        const AppButton contacts{.label = "Mes contacts",
+                                 .look = ButtonLook::Outline,
+                                 .size = ButtonSize::Small,
+                                 .icon = "book-user",
+                                 .onTap = actionIf(isIdle, [this] { start(takeContact()); })};
+        const bool isParty = entry_->step == ToldEntry::Party;
+        const bool hasContacts = !entry_->isSale && isOffered(context(), contactsChannel);
         return Row{.gap = gap8,
                    .along = Along::End,
                    .children = {AppButton{.label = "Arrêter",
                                           .look = ButtonLook::Ghost,
                                           .size = ButtonSize::Small,
                                           .onTap = actionIf(isIdle, stop)},
-                                entry_->step == ToldEntry::Party ? View{nobody} : View{}}};
+                                isParty ? View{nobody} : View{}, isParty && hasContacts ? View{contacts} : View{}}};
     }
 
     QString hint() const {
@@ -382,6 +419,8 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     std::vector<Exchange> exchanges_;
     std::optional<ToldEntry> entry_;
     QString problem_;
+    int lastRequest_ = 0;
+    Answer<Nothing> seen_;         // given once the user is back
     std::function<void()> again_;  // repeats the request that failed last
     const ScrollControl scroll_;
     Subscription pages_;

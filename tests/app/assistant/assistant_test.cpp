@@ -87,10 +87,12 @@ TEST(Assistant, InterruptsNobodyOnAnotherPage) {
     yova.app.service.holdBack(question, 1);
     yova.say();
     EXPECT_TRUE(yova.app.shows("Un instant…"));
-    goOrPush(yova.app.providers(), "/ventes");
+    goOrPush(yova.app.providers(), "/conditions");
     yova.app.service.letGo();
     EXPECT_TRUE(yova.app.waitForAnswers());
     EXPECT_TRUE(yova.app.hides("Valider"));
+    yova.app.tap("Retour");
+    EXPECT_TRUE(yova.app.shows("Valider"));
 }
 
 TEST(Assistant, FillsInASaleThatTheUserRecords) {
@@ -129,9 +131,12 @@ TEST(Assistant, FillsInGoodsThatArrive) {
     yova.app.scan(newPhone);
     yova.say();
     EXPECT_TRUE(yova.app.shows("Prix d’achat : 180 000 F"));
+    EXPECT_TRUE(yova.app.waitForAnswers());
+    yova.app.service.neverAnswer(question);
     yova.app.tap("Sans fournisseur");
     EXPECT_TRUE(yova.app.shows("Entrée en stock"));
     yova.app.press("Escape");
     yova.app.tap("Abandonner");
     EXPECT_TRUE(yova.app.shows("Rien n’a été enregistré."));
+    EXPECT_TRUE(yova.app.shows("Touchez et parlez")) << "what she would say to it isn't waited for";
 }
