@@ -87,7 +87,9 @@ View filterBar(Context& page, qint64 total) {
     return Column{.gap = gap8,
                   .across = Across::Stretch,
                   .children = {memberChips(page), familyChips(page),
-                               total > 0 ? Text{count, {.size = theme.text.small, .color = theme.mutedText}} : View{}}};
+                               total > 0 ? Text{formatCountOf(total, "action"),
+                                                {.size = theme.text.small, .color = theme.mutedText}}
+                                         : View{}}};
 }
 
 // --- entries
@@ -135,12 +137,10 @@ void open(const Context& page, const ActiviteModel& entry) {
 View entryRow(const Context& page, const ActiviteModel& entry) {
     const auto time = dateIn(entry.date);
     const bool hasAuthor = entry.auteur && !entry.auteur->nom.isEmpty();
-    QStringList facts{hasAuthor ? firstName(entry.auteur->nom) : "", time ? formatClockTime(*time) : "",
-                      activitySummary(entry.details)};
-    facts.removeAll({});
     const auto amount = activityAmount(entry.details);
     return RecordListRow{.title = entry.libelle,
-                         .subtitle = facts.join(" · "),
+                         .subtitle = joinKnown({hasAuthor ? firstName(entry.auteur->nom) : "",
+                                                time ? formatClockTime(*time) : "", activitySummary(entry.details)}),
                          .amount = amount ? formatMoney(amount) : "",
                          .leading = EntryMark{entry},
                          .onTap = actionIf(!linkOf(entry).isEmpty(), [page, entry] { open(page, entry); })};

@@ -70,12 +70,11 @@ View howItWorks(const std::optional<QString>& sponsor, const Theme& theme) {
 }
 
 View refereeRow(const Filleul& referee) {
-    QStringList facts{referee.ville.value_or(QString{}),
-                      referee.createdAt ? "inscrit " + formatRelativeTime(referee.createdAt) : QString{}};
-    facts.removeAll({});
-    return RecordListRow{.title = referee.nom,
-                         .subtitle = facts.join(" · "),
-                         .leading = InitialsAvatar{.name = referee.nom, .size = 36}};
+    return RecordListRow{
+        .title = referee.nom,
+        .subtitle = joinKnown(
+            {referee.ville, referee.createdAt ? "inscrit " + formatRelativeTime(referee.createdAt) : QString{}}),
+        .leading = InitialsAvatar{.name = referee.nom, .size = 36}};
 }
 
 View referees(const std::vector<Filleul>& all) {

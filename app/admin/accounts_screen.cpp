@@ -7,6 +7,7 @@
 #include "app/kit/cards.h"
 #include "app/kit/list_page.h"
 #include "app/kit/tables.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 
 namespace {
@@ -33,10 +34,8 @@ View accountsTable(const Context& page, const Accounts& accounts) {
 }
 
 View accountRow(const Context& page, const AccountEntry& account) {
-    QStringList facts{account.telephone, "vu " + formatSeenTime(account.vu)};
-    facts.removeAll({});
     return RecordListRow{.title = account.nom,
-                         .subtitle = facts.join(" · "),
+                         .subtitle = joinKnown({account.telephone, "vu " + formatSeenTime(account.vu)}),
                          .badge = account.isSuspended() ? "Suspendu" : "",
                          .badgeColor = themeOf(page).destructive,
                          .onTap = [page, id = account.id] { openAccount(page, id); }};

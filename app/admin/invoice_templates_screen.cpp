@@ -15,10 +15,8 @@
 namespace {
 
 QString usageOf(const ShopTemplate& known) {
-    QStringList facts{known.layoutName(), formatCount(known.factures) + " facture(s)"};
-    if (known.derniereFacture) facts += "dernière " + formatDateDayMonthYear(known.derniereFacture);
-    facts.removeAll({});
-    return facts.join(" · ");
+    return joinKnown({known.layoutName(), formatCount(known.factures) + " facture(s)",
+                      known.derniereFacture ? "dernière " + formatDateDayMonthYear(known.derniereFacture) : ""});
 }
 
 View templateRow(const Context& page, const ShopTemplate& known) {

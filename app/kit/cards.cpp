@@ -2,6 +2,7 @@
 
 #include "app/kit/badges.h"
 #include "app/kit/figures.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
@@ -12,10 +13,9 @@ namespace {
 View textOrNothing(const QString& text, const TextStyle& style) { return text.isEmpty() ? View{} : Text{text, style}; }
 
 QString spokenForm(const RecordListRow& row) {
-    QStringList texts{row.title, row.subtitle,
-                      row.isCancelled && !row.amount.isEmpty() ? row.amount + ", annulé" : row.amount, row.badge};
-    texts.removeAll({});
-    return texts.join(", ");
+    return joinKnown({row.title, row.subtitle,
+                      row.isCancelled && !row.amount.isEmpty() ? row.amount + ", annulé" : row.amount, row.badge},
+                     ", ");
 }
 
 View asLine(const RecordListRow& row, const Theme& theme, const RowPlace& place) {
@@ -128,12 +128,11 @@ View RowContent::build(Context& context) const {
 View SubjectCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
     QStringList known = facts;
-    known.removeAll({});
     for (QString& fact : known) fact.replace(' ', QChar::Nbsp);  // lines end between facts
-    const char* between = context.find<FigurePlace>().isColumn ? "\n" : " - ";
-    const View texts = Column{
-        .children = {Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 2}},
-                     textOrNothing(known.isEmpty() ? otherwise : known.join(between), {.color = theme.mutedText})}};
+    const QString text = joinKnown(known, context.find<FigurePlace>().isColumn ? "\n" : " - ");
+    const View texts =
+        Column{.children = {Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 2}},
+                            textOrNothing(text.isEmpty() ? otherwise : text, {.color = theme.mutedText})}};
     return BorderedCard{.padding = {gap16, gap12},
                         .child = Row{.gap = gap12, .children = {leading, Expanded{texts}, trailing}}};
 }

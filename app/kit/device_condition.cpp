@@ -5,7 +5,7 @@
 const std::vector<ConditionChoice> conditionChoices{
     {"neuf", "Neuf"}, {"comme_neuf", "Comme neuf"}, {"occasion", "Occasion"}, {"reconditionne", "Reconditionné"}};
 
-QString conditionLabel(const QString& code) {
+QString conditionLabel(const std::optional<QString>& code) {
     const auto choice = std::ranges::find(conditionChoices, code, &ConditionChoice::code);
     return choice == conditionChoices.end() ? QString{} : choice->label;
 }
@@ -14,8 +14,6 @@ const QStringList usualDefects{"Écran rayé",       "Écran fissuré",       "T
                                "Batterie changée", "Batterie réparée",    "Face ID off",          "Dos rayé",
                                "Dos fissuré",      "Batterie faible",     "Face ID hors service", "Bouton défectueux",
                                "Châssis cabossé",  "Appareil photo rayé", "Haut-parleur faible",  "Déjà réparé"};
-
-QString piecesText(qint64 count) { return formatCount(double(count)) + (count < 2 ? " pièce" : " pièces"); }
 
 QString storageText(const std::optional<qint64>& storage, const std::optional<QString>& unit) {
     constexpr qint64 terabyte = 1024;

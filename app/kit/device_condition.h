@@ -9,10 +9,8 @@ struct ConditionChoice {
     QString code, label;
 };
 extern const std::vector<ConditionChoice> conditionChoices;
-QString conditionLabel(const QString& code);  // empty for one that isn't among them
+QString conditionLabel(const std::optional<QString>& code);  // empty for one that isn't among them
 extern const QStringList usualDefects;
-
-QString piecesText(qint64 count);  // 1 pièce, 12 pièces
 
 // 128 Go, 1 To; empty when it isn't known.
 QString storageText(const std::optional<qint64>& storage, const std::optional<QString>& unit = {});

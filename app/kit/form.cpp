@@ -4,6 +4,7 @@
 
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
 #include "engine/views/stage.h"
 
 struct FormField::Shared {
@@ -84,8 +85,7 @@ std::vector<std::shared_ptr<FormField::Shared>> FormState::fields() const {
 QString FormState::allErrors() const {
     QStringList errors{error_};
     for (const auto& field : fields()) errors += field->error;
-    errors.removeAll({});
-    return errors.join('\n');
+    return joinKnown(errors, "\n");
 }
 
 bool FormState::accepts(const std::vector<std::pair<FormField, QString>>& refusals) {
@@ -146,8 +146,7 @@ void FormState::tell(const ApiException& refusal) {
         else
             (*field)->error = messages.value(0);
     }
-    others.removeAll({});
-    error_ = others.join('\n');
+    error_ = joinKnown(others, "\n");
     if (allErrors().isEmpty()) error_ = refusal.message;
 }
 
@@ -184,7 +183,6 @@ void FormState::tellHidden() {
         if (!field->error.isEmpty() && !field->place.isShown())
             hidden += (field->label.isEmpty() ? "" : field->label + " : ") + std::exchange(field->error, {});
     if (hidden.size() == 1) return;
-    hidden.removeAll({});
-    error_ = hidden.join('\n');
+    error_ = joinKnown(hidden, "\n");
     onChange_();
 }

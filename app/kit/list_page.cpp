@@ -84,7 +84,7 @@ View refreshButton(std::function<void()> onTap) {
 QString countOf(const ListPage& page) {
     const qint64 total = page.rows.source.paging.total;
     if (page.countedAs.isEmpty()) return {};
-    return formatCount(total) + " " + page.countedAs + (total > 1 ? "s au total" : "");
+    return formatCountOf(total, page.countedAs) + (total > 1 ? " au total" : "");
 }
 
 View widePage(const ListPage& page, const ScrollControl& scroll) {

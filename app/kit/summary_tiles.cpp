@@ -4,6 +4,7 @@
 #include "app/kit/badges.h"
 #include "app/kit/figures.h"
 #include "app/kit/hidden_amounts.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/layout.h"
 
@@ -19,7 +20,7 @@ View SummaryTiles::build(Context& context) const {
                           .onTap = wayTo(context, location)};
     };
     const TableauDeBord& now = figures;
-    const QString sales = formatCount(now.nombreVentes) + (now.nombreVentes < 2 ? " vente" : " ventes");
+    const QString sales = formatCountOf(now.nombreVentes, "vente");
     const QString files = formatCount(now.nombreCreances + now.nombreDettes) + " dossiers";
     const QString owed = "On vous doit " + money(now.creances) + " · vous devez " + money(now.dettes);
     const QString worth = "Stock " + money(now.valeurStock) + " + on vous doit − vous devez";

@@ -56,6 +56,10 @@ QString formatMoneyCompact(std::optional<double> amount) {
 
 QString formatCount(std::optional<double> count) { return count ? inFrench(*count) : absent; }
 
+QString formatCountOf(double count, const QString& what) {
+    return formatCount(count) + ' ' + what + (count < 2 ? "" : "s");
+}
+
 QString narrowNumberSpaces(QString text) {
     for (QChar& character : text)
         if (character == ' ' || character == QChar{0x00A0}) character = narrowSpace;
@@ -103,6 +107,16 @@ QString ageOf(const DateTime& date) {
 
 QString offlineBannerText(const OfflineState& state) {
     return state.cacheDate ? "Hors ligne — données " + ageOf(*state.cacheDate) : QString{"Pas de connexion internet"};
+}
+
+QString joinKnown(std::initializer_list<std::optional<QString>> texts, const QString& between) {
+    QStringList known;
+    for (const auto& text : texts) known += text.value_or(QString{});
+    return joinKnown(std::move(known), between);
+}
+QString joinKnown(QStringList texts, const QString& between) {
+    texts.removeAll({});
+    return texts.join(between);
 }
 
 QString searchForm(const QString& text) {

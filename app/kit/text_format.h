@@ -14,6 +14,7 @@ QString formatMoneyCompact(std::optional<double> amount);  // 151 k F, 1,50 M F:
 QString formatCount(std::optional<double> count);          // 1 234 567
 QString narrowNumberSpaces(QString text);
 
+QString formatCountOf(double count, const QString& what);  // 1 vente, 1 250 ventes
 QString formatDateDayMonthYear(const QDate& date);  // 3 déc. 2025
 QString formatDateDayMonthYear(const std::optional<DateTime>& time);
 QString formatLongDateFr(const QDate& date);  // 3 décembre 2025
@@ -27,4 +28,8 @@ QString offlineBannerText(const OfflineState& state);             // Hors ligne 
 
 QString searchForm(const QString& text);    // what a search compares: lower case, without accents
 QString nameInitials(const QString& name);  // of its first two words, or "?"
+// What is known of something: "Noir · 128 Go". What is absent or empty leaves no gap.
+QString joinKnown(std::initializer_list<std::optional<QString>> texts, const QString& between = " · ");
+QString joinKnown(QStringList texts, const QString& between = " · ");
+
 QString firstLetter(const QString& name);   // in upper case, or "?"

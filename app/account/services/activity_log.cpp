@@ -70,7 +70,7 @@ QString activitySummary(const Json& details) {
     for (const char* person : {"acheteur", "client"})
         if (const QString name = text(person); !name.isEmpty()) return name;
     if (quantity.isEmpty()) return {};
-    return piecesText(quantity.toLongLong());
+    return formatCountOf(quantity.toLongLong(), "pièce");
 }
 
 std::optional<double> activityAmount(const Json& details) {

@@ -60,15 +60,11 @@ QString captionFor(const PublicationModel& listing, std::optional<qint64> price)
     const QString phone = listing.auteur ? listing.auteur->telephone.value_or(QString{}) : "";
     const bool hasSeller = listing.boutique || listing.auteur;
     const QString seller = hasSeller ? sellerOf(listing).name : QString{"Tolvi"};
-    QStringList lines{listing.titre,
-                      condition.isEmpty() ? "" : "État : " + condition,
+    return joinKnown({listing.titre, condition.isEmpty() ? "" : "État : " + condition,
                       price.value_or(0) > 0 ? "Prix : " + formatMoney(double(*price)) : QString{"Prix sur demande"},
-                      text,
-                      "Disponible chez " + seller + (town.isEmpty() ? "" : " · " + town),
-                      phone.isEmpty() ? "" : "WhatsApp " + phone,
-                      "#" + seller.normalized(QString::NormalizationForm_D).remove(unfit) + " #telephone #Dakar"};
-    lines.removeAll({});
-    return lines.join('\n');
+                      text, "Disponible chez " + joinKnown({seller, town}), phone.isEmpty() ? "" : "WhatsApp " + phone,
+                      "#" + seller.normalized(QString::NormalizationForm_D).remove(unfit) + " #telephone #Dakar"},
+                     "\n");
 }
 
 QByteArray pngOf(const QImage& picture) {

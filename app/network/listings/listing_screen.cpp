@@ -57,13 +57,12 @@ View headline(const PublicationModel& listing, const Theme& theme) {
 View whereAndWhen(const PublicationModel& listing, const Theme& theme) {
     QStringList facts{townOf(listing), formatRelativeTime(dateOf(listing))};
     if (const auto views = listing.engagement ? listing.engagement->vues : std::nullopt)
-        facts += formatCount(double(*views)) + (*views < 2 ? " vue" : " vues");
+        facts += formatCountOf(*views, "vue");
     facts += publishedBy(listing);
-    facts.removeAll({});
     const TextStyle style{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
     constexpr double around = 6;  // the heart takes clicks so far around it
     return Row{.gap = gap4,
-               .children = {Icon{"map-pin", 14, theme.mutedText}, Expanded{Text{facts.join(" · "), style}},
+               .children = {Icon{"map-pin", 14, theme.mutedText}, Expanded{Text{joinKnown(facts), style}},
                             Box{.padding = {0, -around, -around, -around}, .child = LikeButton{listing}}}};
 }
 
@@ -72,9 +71,7 @@ using Fact = std::pair<QString, QString>;
 std::vector<Fact> factsOf(const PublicationModel& listing) {
     const ProduitAnnonceModel product = listing.produit.value_or(ProduitAnnonceModel{});
     const AppareilAnnonceModel device = listing.appareil.value_or(AppareilAnnonceModel{});
-    QStringList sim{simText(device.typeSim.value_or(QString{}))};
-    if (!sim.front().isEmpty()) sim += device.origineSim.value_or(QString{});
-    sim.removeAll({});
+    const QString sim = simText(device.typeSim.value_or(QString{}));
     const qint64 warranty = listing.garantieJours.value_or(0);
     const bool areSeveral = listing.quantite > 1;
     std::vector<Fact> facts{
@@ -82,13 +79,13 @@ std::vector<Fact> factsOf(const PublicationModel& listing) {
         {"Stockage", storageText(product.stockage, product.uniteStockage)},
         {"Couleur", product.couleur.value_or(QString{})},
         {"Batterie", device.batterie ? QString{"%1 %"}.arg(*device.batterie) : QString{}},
-        {"SIM", sim.join(" · ")},
+        {"SIM", sim.isEmpty() ? "" : joinKnown({sim, device.origineSim})},
         {"iCloud", icloudText(device.icloud.value_or(QString{}))},
         {"Pièces", device.toutOrigine ? "Tout d’origine" : ""},
-        {"Garantie", warranty > 0 ? QString{warranty > 1 ? "%1 jours" : "%1 jour"}.arg(warranty) : QString{}},
+        {"Garantie", warranty > 0 ? formatCountOf(warranty, "jour") : QString{}},
         {"Échange", listing.echangePossible ? "Possible" : ""},
         {"Livraison", listing.livraison ? "Proposée" : ""},
-        {"Disponible", areSeveral ? piecesText(listing.quantiteDisponible) : QString{}}};
+        {"Disponible", areSeveral ? formatCountOf(listing.quantiteDisponible, "pièce") : QString{}}};
     std::erase_if(facts, [](const Fact& fact) { return fact.second.isEmpty(); });
     return facts;
 }
@@ -135,11 +132,10 @@ View reputation(const BoutiqueModel& shop, const QString& town, const Theme& the
     const double rating = known ? known->noteMoyenne : shop.noteMoyennePlate.value_or(0);
     const qint64 reviews = known ? known->nombreAvis : shop.nombreAvisPlat.value_or(0);
     const TextStyle style{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
-    QStringList facts{reviews > 0 ? QString{"%1 (%2)"}.arg(rating, 0, 'f', 1).arg(reviews) : QString{}, town};
-    facts.removeAll({});
+    const QString rated = reviews > 0 ? QString{"%1 (%2)"}.arg(rating, 0, 'f', 1).arg(reviews) : QString{};
     return Row{.gap = gap4,
                .children = {reviews > 0 ? View{Icon{"star", 14, theme.accents.amber}} : View{},
-                            Shrinking{Text{facts.join(" · "), style}}}};
+                            Shrinking{Text{joinKnown({rated, town}), style}}}};
 }
 
 struct SellerCard {

@@ -51,10 +51,9 @@ struct ShopCard {
 
 private:
     QString spoken(const ShopFigures& figures, const QString& place) const {
-        QStringList texts{"Ouvrir " + shop.nom, shop.estVerifiee ? "vérifiée" : "", place, told(figures),
-                          figures.reviews > 0 ? ratingText(figures.rating) + " étoiles" : QString{}};
-        texts.removeAll({});
-        return texts.join(", ");
+        return joinKnown({"Ouvrir " + shop.nom, shop.estVerifiee ? "vérifiée" : "", place, told(figures),
+                          figures.reviews > 0 ? ratingText(figures.rating) + " étoiles" : QString{}},
+                         ", ");
     }
     static QString told(const ShopFigures& figures) {
         return counted(figures.listings, "annonce") + " · " + counted(figures.followers, "abonné");

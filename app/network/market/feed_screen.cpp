@@ -123,7 +123,7 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
 
     View head(const FeedChoice& choice) {
         const qint64 total = last_ ? last_->total : 0;
-        const QString count = formatCount(double(total)) + (total > 1 ? " annonces" : " annonce");
+        const QString count = formatCountOf(total, "annonce");
         const View counted = Text{last_ ? count : QString{}, {.weight = 500, .maxLines = 1}};
         return Row{.gap = gap12,
                    .children = {Expanded{Wrap{.gap = gap12, .children = {counted, searchChip(context(), choice)}}},

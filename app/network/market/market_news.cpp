@@ -23,10 +23,6 @@ namespace {
 
 constexpr auto loadFailed = "Le renseignement de marché n’a pas pu être chargé.";
 
-QString plural(qint64 count, const QString& word) {
-    return formatCount(double(count)) + ' ' + word + (count > 1 ? "s" : "");
-}
-
 std::function<void()> openerOf(const Context& context, qint64 listing) {
     return [context, listing] { start(openListing(context, listing)); };
 }
@@ -69,7 +65,7 @@ Pills pillsOf(SectionMarche section, const Context& context, const MarcheModel& 
         case SectionMarche::demandes:
             for (const DemandeMarche& each : market.demandesDuMarche)
                 pills.push_back({.title = each.modele,
-                                 .unit = plural(each.recherchesAujourdhui, "recherche"),
+                                 .unit = formatCountOf(each.recherchesAujourdhui, "recherche"),
                                  .onTap = searchOf(context, each.modele)});
             break;
         case SectionMarche::prix:
@@ -176,14 +172,14 @@ NewsRow rowOf(const Context& context, const DemandeMarche& demand) {
             .unit = "aujourd’hui",
             .valueColor = themeOf(context).accent,
             .onTap = searchOf(context, demand.modele),
-            .spokenLabel = demand.modele + " : " + plural(demand.recherchesAujourdhui, "recherche") +
+            .spokenLabel = demand.modele + " : " + formatCountOf(demand.recherchesAujourdhui, "recherche") +
                            " aujourd’hui. Chercher ce modèle."};
 }
 
 NewsRow rowOf(const Context& context, const PrixMarche& price) {
-    const QString shops = plural(price.boutiques, "boutique");
+    const QString shops = formatCountOf(price.boutiques, "boutique");
     return {.title = price.modele,
-            .details = plural(price.annonces, "annonce") + " · " + shops,
+            .details = formatCountOf(price.annonces, "annonce") + " · " + shops,
             .value = rangeText(price),
             .unit = price.prixMoyen < 1 ? QString{} : "moy. " + formatMoneyCompact(double(price.prixMoyen)),
             .onTap = searchOf(context, price.modele),
@@ -326,11 +322,11 @@ class MarketTrends::State final : public ViewState<MarketTrends> {
         for (const ModelePlusVendu& each : trends->plusVendus)
             sold.push_back({.title = each.nom,
                             .value = formatMoney(double(each.prixMoyen)),
-                            .unit = plural(each.unites, "vendu"),
+                            .unit = formatCountOf(each.unites, "vendu"),
                             .onTap = searchOf(context, each.nom)});
         for (const ModelePlusRecherche& each : trends->plusRecherches)
             wanted.push_back({.title = each.modele,
-                              .unit = plural(each.recherches, "recherche"),
+                              .unit = formatCountOf(each.recherches, "recherche"),
                               .onTap = searchOf(context, each.modele)});
         std::vector<View> toggles;
         if (!sold.empty()) toggles.push_back(button("Lan mo guena dokh ?", "trending-up", Open::Sold));

@@ -153,11 +153,6 @@ struct RankedRow {
     }
 };
 
-QString joined(QStringList texts, const char* between) {
-    texts.removeAll({});
-    return texts.join(between);
-}
-
 View rankedShops(const Context& context, const std::vector<BoutiqueModel>& shops) {
     if (shops.empty())
         return MessageState{.icon = "store",
@@ -169,19 +164,17 @@ View rankedShops(const Context& context, const std::vector<BoutiqueModel>& shops
     for (const BoutiqueModel& shop : shops) {
         const int rank = int(rows.tiles.size()) + 1;
         const ShopFigures figures = figuresOf(shop);
-        const QString details = joined({shop.ville.value_or(QString{}),
-                                        formatCount(double(figures.sales)) + (figures.sales > 1 ? " ventes" : " vente"),
-                                        formatCount(double(figures.reviews)) + " avis"},
-                                       " · ");
+        const QString details = joinKnown(
+            {shop.ville, formatCountOf(figures.sales, "vente"), formatCount(double(figures.reviews)) + " avis"});
         const QString rating = figures.reviews > 0 ? ratingText(figures.rating) : QString{};
         const View mark =
             Row{.gap = gap12,
                 .children = {Rank{rank},
                              InitialsAvatar{.name = shop.nom, .photo = shop.logo.value_or(QString{}), .size = 36}}};
         const QString spoken =
-            joined({QString{"Numéro %1"}.arg(rank), shop.nom, shop.estVerifiee ? "vérifiée" : "", details,
-                    rating.isEmpty() ? QString{} : "note " + rating + " sur 5", "Ouvrir la vitrine."},
-                   ", ");
+            joinKnown({QString{"Numéro %1"}.arg(rank), shop.nom, shop.estVerifiee ? "vérifiée" : "", details,
+                       rating.isEmpty() ? QString{} : "note " + rating + " sur 5", "Ouvrir la vitrine."},
+                      ", ");
         rows.tiles.push_back(
             RankedRow{.leading = mark,
                       .title = shop.nom,
@@ -205,8 +198,7 @@ View wantedModels(const Context& context, const std::vector<ModelePlusRecherche>
     TileGroup rows;
     for (const ModelePlusRecherche& each : models) {
         const int rank = int(rows.tiles.size()) + 1;
-        const QString count =
-            formatCount(double(each.recherches)) + (each.recherches > 1 ? " recherches" : " recherche");
+        const QString count = formatCountOf(each.recherches, "recherche");
         rows.tiles.push_back(RankedRow{
             .leading = Rank{rank},
             .title = each.modele,
@@ -228,7 +220,7 @@ View openDemands(const Context& context, const std::vector<PublicationModel>& li
     for (const PublicationModel& listing : listings)
         rows.tiles.push_back(RankedRow{.leading = Icon{"search", 16, themeOf(context).mutedText},
                                        .title = listing.titre,
-                                       .details = joined({sellerOf(listing).name, townOf(listing)}, " · "),
+                                       .details = joinKnown({sellerOf(listing).name, townOf(listing)}),
                                        .onTap = [context, id = listing.id] { start(openListing(context, id)); },
                                        .spokenLabel = "Demande : " + listing.titre});
     return rows;

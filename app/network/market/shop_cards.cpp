@@ -7,6 +7,7 @@
 #include "app/kit/contact_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/network/market/market_page.h"
@@ -98,7 +99,7 @@ class HolderCard::State final : public ViewState<HolderCard> {
 };
 
 QString holdersText(size_t count, bool areListingsFound) {
-    const QString shops = QString{"%1 boutique%2 l’%3"}.arg(count).arg(count > 1 ? "s" : "", count > 1 ? "ont" : "a");
+    const QString shops = formatCountOf(count, "boutique") + (count > 1 ? " l’ont" : " l’a");
     return areListingsFound ? shops + " aussi en stock" : "Personne ne l’a publié, mais " + shops + " en stock.";
 }
 
@@ -147,7 +148,7 @@ struct SuggestedShop {
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const ShopFigures figures = figuresOf(shop);
-        QString facts = QString{"%1 annonce%2"}.arg(figures.listings).arg(figures.listings > 1 ? "s" : "");
+        QString facts = formatCountOf(figures.listings, "annonce");
         if (figures.reviews > 0) facts += " · ★ " + ratingText(figures.rating);
         const View texts =
             Column{.gap = 2,

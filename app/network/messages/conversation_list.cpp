@@ -56,15 +56,11 @@ struct TalkRow {
 QString TalkRow::spokenForm() const {
     const InterlocuteurModel partner = talk.partner();
     const QString unread = QString{talk.nonLus == 1 ? "%1 non lu" : "%1 non lus"}.arg(talk.nonLus);
-    QStringList texts{talk.name(),
-                      partner.estVerifie ? "professionnel vérifié" : "",
-                      talk.estSupport ? QString{} : partner.place(),
-                      line,
-                      talk.dernierMessageA ? dateLabel(*talk.dernierMessageA) : QString{},
-                      talk.nonLus > 0 ? unread : QString{},
-                      talk.epingle ? "épinglée" : ""};
-    texts.removeAll({});
-    return texts.join(", ");
+    return joinKnown(
+        {talk.name(), partner.estVerifie ? "professionnel vérifié" : "", talk.estSupport ? QString{} : partner.place(),
+         line, talk.dernierMessageA ? dateLabel(*talk.dernierMessageA) : QString{},
+         talk.nonLus > 0 ? unread : QString{}, talk.epingle ? "épinglée" : ""},
+        ", ");
 }
 
 View TalkRow::firstLine(const Theme& theme) const {

@@ -7,6 +7,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/photos.h"
 #include "app/kit/screen_state.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/network/messages/conversation_menu.h"
@@ -65,12 +66,11 @@ View head(const Context& context, const ConversationScreen& screen, const Conver
 View listingBanner(const Context& context, const PublicationModel& listing,
                    const std::optional<InterlocuteurModel>& partner) {
     const Theme& theme = themeOf(context);
-    QStringList facts{priceText(listing), isSoldOut(listing) ? "Épuisé" : "", townOf(listing)};
-    facts.removeAll({});
     const QColor ink = isSoldOut(listing) ? theme.mutedText : theme.accent;
-    const View texts = Column{
-        .children = {Text{listing.titre, {.weight = 500, .maxLines = 1}},
-                     Text{facts.join(" · "), {.size = theme.text.small, .weight = 600, .color = ink, .maxLines = 1}}}};
+    const View texts =
+        Column{.children = {Text{listing.titre, {.weight = 500, .maxLines = 1}},
+                            Text{joinKnown({priceText(listing), isSoldOut(listing) ? "Épuisé" : "", townOf(listing)}),
+                                 {.size = theme.text.small, .weight = 600, .color = ink, .maxLines = 1}}}};
     const View photo =
         NetworkPhoto{.path = coverOf(listing), .width = 44, .height = 44, .radius = 6, .emptyIcon = "smartphone"};
     const AppButton orderButton{

@@ -56,11 +56,10 @@ View offer(const MessageModel& message, const Theme& theme) {
 
 View citedListing(const AnnonceCitee& listing, const Theme& theme) {
     const auto price = listing.prixFinal ? listing.prixFinal : listing.prix;
-    QStringList facts{price ? formatMoney(price) : QString{"Prix à discuter"}, listing.ville.value_or(QString{})};
-    facts.removeAll({});
     const View texts =
         Column{.children = {Text{listing.titre, {.weight = 600, .maxLines = 2}},
-                            Text{facts.join(" · "), {.size = theme.text.extraSmall, .weight = 700, .maxLines = 1}}}};
+                            Text{joinKnown({price ? formatMoney(price) : QString{"Prix à discuter"}, listing.ville}),
+                                 {.size = theme.text.extraSmall, .weight = 700, .maxLines = 1}}}};
     const QString address = webAddress(listing.photo);
     const View thumbnail =
         address.isEmpty() ? View{} : Box{.width = 46, .height = 46, .child = Picture{.address = address, .radius = 6}};

@@ -102,19 +102,16 @@ View partyRow(const Context& page, const QString& role, const std::optional<Aute
     const Theme& theme = themeOf(page);
     const QString name = person ? person->nom : otherwise;
     const QString phone = person ? person->telephone.value_or("").trimmed() : QString{};
-    QStringList place;
-    if (shop) place = {shop->quartier.value_or(""), shop->ville.value_or("")};
-    place.removeAll({});
-    if (place.isEmpty() && person) place = {person->ville.value_or("")};
+    QString place = shop ? placeOf(*shop) : QString{};
+    if (place.isEmpty() && person) place = person->ville.value_or("");
 
     const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
-    QStringList facts{shop ? shop->nom : QString{}, place.join(", ")};
-    facts.removeAll({});
+    const QString facts = joinKnown({shop ? shop->nom : "", place});
     const View mark = person && person->estVerifie ? VerifiedMark{} : View{};
     const View texts =
         Column{.children = {Text{role, secondary},
                             Row{.gap = gap4, .children = {Shrinking{Text{name, {.weight = 600, .maxLines = 2}}}, mark}},
-                            facts.isEmpty() ? View{} : Text{facts.join(" · "), secondary}}};
+                            facts.isEmpty() ? View{} : Text{facts, secondary}}};
     const View call = phone.isEmpty()
                           ? View{}
                           : IconOnlyButton{.icon = "phone", .label = "Appeler " + name, .onTap = [page, name, phone] {
@@ -147,7 +144,7 @@ View goods(const Context& page, const CommandeModel& order) {
     for (const LigneCommande& line : order.articles)
         lines.tiles.push_back(
             RecordListRow{.title = line.designation,
-                          .subtitle = piecesText(line.quantite) + " × " + formatMoney(line.prixUnitaire),
+                          .subtitle = formatCountOf(line.quantite, "pièce") + " × " + formatMoney(line.prixUnitaire),
                           .amount = formatMoney(line.total),
                           .onTap = wayToListing(page, line)});
     const View nothing = Text{"Aucune ligne sur cette commande.", {.color = themeOf(page).mutedText}};

@@ -68,7 +68,7 @@ class OrderForm::State : public ViewState<OrderForm> {
         Line& line = lines_[place];
         const qint64 available = line.listing.quantiteDisponible;
         if (by > 0 && line.quantity >= available)
-            return tell("Il ne reste que " + piecesText(available) + " de cet appareil.");
+            return tell("Il ne reste que " + formatCountOf(available, "pièce") + " de cet appareil.");
         line.quantity += by;
         if (line.quantity < 1) lines_.erase(lines_.begin() + place);
         tell({});

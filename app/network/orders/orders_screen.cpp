@@ -10,6 +10,7 @@
 #include "app/kit/list_page.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/tables.h"
+#include "app/kit/text_format.h"
 #include "app/network/orders/order_detail_screen.h"
 #include "app/network/orders/order_review.h"
 #include "app/network/orders/order_steps.h"
@@ -46,7 +47,7 @@ QString timeOf(const CommandeModel& order) {
 
 QString countedPieces(const CommandeModel& order) {
     const qint64 pieces = pieceCount(order);
-    return pieces < 1 ? QString{} : formatCount(pieces) + (pieces > 1 ? " articles" : " article");
+    return pieces < 1 ? QString{} : formatCountOf(pieces, "article");
 }
 
 QString goodsOf(const CommandeModel& order) {
@@ -139,16 +140,15 @@ View tablesByDay(const Context& page, const Orders& orders, SensCommande directi
 View orderRow(const Context& page, const CommandeModel& order, SensCommande direction) {
     const auto [name, photo, isNamed] = otherSideOf(order, direction);
     const AppBadge status = statusBadge(order, themeOf(page));
-    QStringList facts{countedPieces(order), timeOf(order), isNamed ? order.numero : QString{}};
-    facts.removeAll({});
-    return RecordListRow{.title = name,
-                         .subtitle = facts.join(" · "),
-                         .amount = formatMoney(order.total),
-                         .badge = status.label,
-                         .badgeColor = status.color,
-                         .leading = InitialsAvatar{.name = name, .photo = photo},
-                         .trailing = QuickWays{page, order, direction},
-                         .onTap = [page, order] { start(openOrder(page, order)); }};
+    return RecordListRow{
+        .title = name,
+        .subtitle = joinKnown({countedPieces(order), timeOf(order), isNamed ? order.numero : QString{}}),
+        .amount = formatMoney(order.total),
+        .badge = status.label,
+        .badgeColor = status.color,
+        .leading = InitialsAvatar{.name = name, .photo = photo},
+        .trailing = QuickWays{page, order, direction},
+        .onTap = [page, order] { start(openOrder(page, order)); }};
 }
 
 // --- totals; what isn't known yet reads "—"

@@ -50,8 +50,7 @@ QString factsOf(const PublicationModel& listing) {
         if (device->toutOrigine) facts += "Tout d’origine";
         facts += simText(device->typeSim.value_or(QString{}));
     }
-    facts.removeAll({});
-    return facts.join(" · ");
+    return joinKnown(facts);
 }
 
 QString warningsOf(const PublicationModel& listing) {

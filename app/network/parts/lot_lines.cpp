@@ -9,9 +9,7 @@
 namespace {
 
 View lineRow(const LigneArrivageModel& line, double size, const Theme& theme) {
-    QStringList facts{line.designation, storageText(line.stockage), line.couleur.value_or(QString{})};
-    facts.removeAll({});
-    const QString text = facts.join(" · ");
+    const QString text = joinKnown({line.designation, storageText(line.stockage), line.couleur});
     const bool areSeveral = line.quantite > 1;
     const QString price = line.prix ? formatMoney(double(*line.prix)) : QString{};
     const TextStyle style{.size = size,
@@ -19,11 +17,10 @@ View lineRow(const LigneArrivageModel& line, double size, const Theme& theme) {
                           .maxLines = 1,
                           .equalFigures = true,
                           .isStruck = !line.disponible};
-    QStringList spoken{text, areSeveral ? piecesText(line.quantite) : QString{}, price,
-                       line.disponible ? "" : "épuisé"};
-    spoken.removeAll({});
     return Spoken{
-        .label = spoken.join(", "),
+        .label = joinKnown({text, areSeveral ? formatCountOf(line.quantite, "pièce") : QString{}, price,
+                            line.disponible ? "" : "épuisé"},
+                           ", "),
         .hidesChildText = true,
         .child = Row{
             .gap = gap12,

@@ -71,11 +71,7 @@ ShopFigures figuresOf(const BoutiqueModel& shop) {
             .rating = shop.noteMoyennePlate.value_or(0)};
 }
 
-QString placeOf(const BoutiqueModel& shop) {
-    QStringList names{shop.quartier.value_or(QString{}), shop.ville.value_or(QString{})};
-    names.removeAll({});
-    return names.join(", ");
-}
+QString placeOf(const BoutiqueModel& shop) { return joinKnown({shop.quartier, shop.ville}, ", "); }
 
 QString ratingText(double rating) { return QString::number(rating, 'f', 1).replace('.', ','); }
 

@@ -110,7 +110,6 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         const TradeInPhone& phone = phones_[place];
         QStringList known{phone.imei ? formatImeiGroups(phone.imei) : "", conditionLabel(phone.condition)};
         known += phone.defects;
-        known.removeAll({});
         const auto remove = [this, place] {
             phones_.erase(phones_.begin() + place);
             rebuild();
@@ -118,7 +117,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         const QString label = formatProductLabel(phone.product);
         return ActionTile{.icon = "smartphone",
                           .title = label,
-                          .subtitle = known.join(" · "),
+                          .subtitle = joinKnown(known),
                           .trailing = IconOnlyButton{.icon = "trash-2", .label = "Retirer " + label, .onTap = remove}};
     }
 

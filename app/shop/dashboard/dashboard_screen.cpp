@@ -33,10 +33,6 @@
 
 namespace {
 
-QString counted(qint64 count, const QString& thing) {
-    return formatCount(count) + ' ' + thing + (count < 2 ? "" : "s");
-}
-
 // --- the sales of the day
 
 QString compared(qint64 today, qint64 before) {
@@ -71,7 +67,7 @@ private:
                             .variant = BadgeVariant::Contour};
         };
         const QString count =
-            today.ventes == 0 ? "Aucune vente enregistrée aujourd’hui" : counted(today.ventes, "vente");
+            today.ventes == 0 ? "Aucune vente enregistrée aujourd’hui" : formatCountOf(today.ventes, "vente");
         const TextStyle amount{.size = theme.text.huge, .weight = 600};
         const View badges =
             Wrap{.gap = gap8, .rowGap = gap8, .children = {badge("Hier", yesterday), badge("Il y a 7 jours", weekAgo)}};
@@ -124,7 +120,7 @@ struct RestockBanner {
                 .padding = {gap12, 0},
                 .child = Row{.gap = gap8,
                              .children = {Icon{"triangle-alert", 18, color},
-                                          Expanded{Text{counted(references, "référence") + " à réapprovisionner",
+                                          Expanded{Text{formatCountOf(references, "référence") + " à réapprovisionner",
                                                         {.weight = 500, .color = color}}},
                                           Icon{"chevron-right", 16, color}}}};
         return Box{.fill = faded(color, 0.07),

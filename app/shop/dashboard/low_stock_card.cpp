@@ -30,13 +30,13 @@ View LowStockCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const QString references = low->size() < 2 ? " référence" : " références";
     const TextStyle title{.size = theme.text.large, .weight = 500, .maxLines = 2};
-    const View heading = Column{
-        .gap = 2,
-        .across = Across::Stretch,
-        .children = {Row{.gap = gap8,
-                         .children = {Icon{"triangle-alert", 18, theme.destructive},
-                                      Expanded{Text{"Stock sous le seuil", title}}}},
-                     Text{formatCount(low->size()) + references + " à réapprovisionner.", {.color = theme.mutedText}}}};
+    const View heading = Column{.gap = 2,
+                                .across = Across::Stretch,
+                                .children = {Row{.gap = gap8,
+                                                 .children = {Icon{"triangle-alert", 18, theme.destructive},
+                                                              Expanded{Text{"Stock sous le seuil", title}}}},
+                                             Text{formatCountOf(low->size(), "référence") + " à réapprovisionner.",
+                                                  {.color = theme.mutedText}}}};
     Column rows{.gap = gap8, .across = Across::Stretch};
     for (size_t i = 0; i < std::min(low->size(), mostListed); ++i) rows.children.push_back(articleRow((*low)[i]));
     const View more =

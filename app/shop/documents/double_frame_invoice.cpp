@@ -2,6 +2,7 @@
 
 #include <QRegularExpression>
 
+#include "app/kit/text_format.h"
 #include "app/shop/documents/invoice_pdf.h"
 #include "app/shop/documents/template_invoice.h"
 
@@ -65,10 +66,9 @@ PdfPart customer(const FactureModel& invoice) {
     const ClientFacture known = invoiceCustomer(invoice).value_or(ClientFacture{});
     constexpr QChar leftToRight{0x200E};  // without this mark, an Arabic name in front reverses the number
     const QString phone = known.telephone.value_or(QString{});
-    QStringList texts{known.nom.value_or(QString{}), phone.isEmpty() ? phone : leftToRight + phone};
-    texts.removeAll(QString{});
     return pdfRow({labelCell("M. ", {.size = 10}),
-                   {underlined(pdfText(texts.join(" · "), {.size = 10, .maxLines = 1}))},
+                   {underlined(pdfText(joinKnown({known.nom, phone.isEmpty() ? phone : leftToRight + phone}),
+                                       {.size = 10, .maxLines = 1}))},
                    labelCell(" DOIT", {.size = 10})},
                   Qt::AlignBottom);
 }

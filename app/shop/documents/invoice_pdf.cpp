@@ -85,13 +85,8 @@ QString invoiceShopPhone(const FactureModel& invoice) {
 
 QString shopAddressLine(const FactureModel& invoice) {
     if (!invoice.boutique) return {};
-    const auto joined = [](QStringList texts, const QString& separator) {
-        texts.removeAll(QString{});
-        return texts.join(separator);
-    };
     const BoutiqueModel& shop = *invoice.boutique;
-    const QString town = joined({shop.quartier.value_or(QString{}), shop.ville.value_or(QString{})}, ", ");
-    return joined({shop.adresse.value_or(QString{}), town}, " - ");
+    return joinKnown({shop.adresse, joinKnown({shop.quartier, shop.ville}, ", ")}, " - ");
 }
 
 std::optional<QColor> invoiceBrandColor(const FactureModel& invoice) {

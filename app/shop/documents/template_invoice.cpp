@@ -3,6 +3,7 @@
 #include <numeric>
 #include <QPainter>
 
+#include "app/kit/text_format.h"
 #include "app/shop/documents/invoice_pdf.h"
 
 namespace {
@@ -62,13 +63,11 @@ TemplateInvoice readTemplate(const FactureModel& invoice, const QImage& picture)
         return own.isEmpty() ? otherwise : own;
     };
     const QString phone = invoiceShopPhone(invoice);
-    QStringList remarks{text("remarques"), invoice.notes.value_or(QString{}).trimmed()};
-    remarks.removeAll(QString{});
     return {.invoice = invoice,
             .picture = picture,
             .brand = invoiceBrandColor(invoice).value_or(usualBrand),
             .subtitle = text("sous_titre"),
-            .remarks = remarks.join('\n'),
+            .remarks = joinKnown({text("remarques"), invoice.notes.value_or(QString{}).trimmed()}, "\n"),
             .footNote = text("mention_pied"),
             .whatsApp = text("whatsapp", phone),
             .phones = text("telephones", phone),

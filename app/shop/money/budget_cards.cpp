@@ -100,7 +100,7 @@ struct BudgetBreakdown {
                                    .children = {Text{label, secondary}, Text{amount, value}, Text{below, secondary}}}};
         };
         const qint64 count = known.telephonesEnStock;
-        const QString phones = boxes ? formatCount(count) + (count < 2 ? " téléphone" : " téléphones") : QString{" "};
+        const QString phones = boxes ? formatCountOf(count, "téléphone") : QString{" "};
         const QColor deeper = theme.onAccent.lightnessF() > 0.5 ? Qt::black : Qt::white;
         return Box{.padding = gap12,
                    .fill = faded(deeper, 0.12),

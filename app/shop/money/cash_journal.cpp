@@ -144,11 +144,10 @@ View paymentRow(const Context& page, const PaiementModel& payment) {
     const Theme& theme = themeOf(page);
     const ModePaiement method = paymentMethodOf(payment.mode);
     const QString origin = paymentOriginLabel(payment), reference = payment.reference.value_or(QString{});
-    QStringList facts{payment.client ? origin : QString{}, formatRelativeTime(payment.date()),
-                      reference.isEmpty() ? reference : "réf. " + reference};
-    facts.removeAll(QString{});
     return RecordListRow{.title = payment.client ? payment.client->nom : origin,
-                         .subtitle = facts.join(" - "),
+                         .subtitle = joinKnown({payment.client ? origin : QString{}, formatRelativeTime(payment.date()),
+                                                reference.isEmpty() ? reference : "réf. " + reference},
+                                               " - "),
                          .amount = (payment.isIncoming() ? "+ " : "- ") + formatMoney(payment.montant),
                          .amountColor = payment.isCancelled()  ? theme.mutedText
                                         : payment.isIncoming() ? theme.accent

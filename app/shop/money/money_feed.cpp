@@ -38,18 +38,16 @@ View MoneyRow::build(Context& context) const {
     const char* icon = way == Way::In ? "arrow-down-left" : way == Way::Out ? "arrow-up-right" : "arrow-left-right";
     const bool isGain = way == Way::In && !isAside;
     const QColor ink = isGain ? theme.accent : isAside || way == Way::Between ? theme.mutedText : theme.foreground;
-    QStringList known = facts;
-    known.removeAll({});
+    const QString known = joinKnown(facts);
     const View secondary =
-        known.isEmpty() ? View{}
-                        : Text{known.join(" · "), {.size = theme.text.small, .color = theme.mutedText, .maxLines = 2}};
+        known.isEmpty() ? View{} : Text{known, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 2}};
     const View line =
         Row{.gap = gap12,
             .children = {Icon{icon, 18, isGain ? theme.accent : theme.mutedText},
                          Expanded{Column{.children = {Text{title, {.weight = 500, .maxLines = 2}}, secondary}}},
                          Text{amount, {.weight = 600, .color = ink, .maxLines = 1, .equalFigures = true}}}};
     const View row = Box{.minHeight = theme.controlHeight + gap12, .padding = {gap16, gap8}, .child = line};
-    const QString spoken = (QStringList{title} + known + QStringList{amount}).join(", ");
+    const QString spoken = joinKnown({title, joinKnown(facts, ", "), amount}, ", ");
     if (!onCancel) return Spoken{.label = spoken, .hidesChildText = true, .child = row};
     return Tap{.onTap = onCancel,
                .spokenLabel = spoken + ", toucher pour annuler",

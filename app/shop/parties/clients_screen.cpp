@@ -84,10 +84,8 @@ View clientsTable(const Context& page, const Clients& clients) {
 }
 
 View clientRow(const Context& page, const ClientModel& client) {
-    QStringList known{client.telephone.value_or(""), client.ville.value_or("")};
-    known.removeAll({});
     return RecordListRow{.title = client.nom,
-                         .subtitle = known.join(" - "),
+                         .subtitle = joinKnown({client.telephone, client.ville}, " - "),
                          .amount = client.totalAchete < 1 ? "" : formatMoneyCompact(client.totalAchete),
                          .leading = InitialsAvatar{.name = client.nom},
                          .onTap = [page, client] { openClientDetail(page, client.id, client); }};

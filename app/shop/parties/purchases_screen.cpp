@@ -141,10 +141,8 @@ View purchaseRow(const Context& page, const AchatModel& purchase) {
     const Theme& theme = themeOf(page);
     const QString supplier = purchase.fournisseur.value_or(QString{});
     const QString date = purchase.purchaseDate() ? formatRelativeTime(purchase.purchaseDate()) : QString{};
-    QStringList known{supplier.isEmpty() ? QString{} : purchase.numero, date};
-    known.removeAll({});
     RecordListRow row{.title = supplier.isEmpty() ? purchase.numero : supplier,
-                      .subtitle = known.join(" - "),
+                      .subtitle = joinKnown({supplier.isEmpty() ? QString{} : purchase.numero, date}, " - "),
                       .amount = formatMoney(purchase.total),
                       .onTap = showing(page, purchase)};
     if (purchase.isPending()) {

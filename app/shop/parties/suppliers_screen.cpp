@@ -28,10 +28,8 @@ QString lastPurchaseOf(const Supplier& supplier) {
 
 QString summaryOf(const Supplier& supplier) {
     if (supplier.entrees < 1) return nothingBought;
-    QStringList known{formatCount(supplier.appareils) + " appareil(s)", formatMoney(supplier.montant),
-                      lastPurchaseOf(supplier)};
-    known.removeAll({});
-    return known.join(" · ");
+    return joinKnown(
+        {formatCount(supplier.appareils) + " appareil(s)", formatMoney(supplier.montant), lastPurchaseOf(supplier)});
 }
 
 // --- adding one, or putting one right

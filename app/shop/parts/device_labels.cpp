@@ -1,19 +1,20 @@
 #include "app/shop/parts/device_labels.h"
 
+#include "app/kit/text_format.h"
+
 QString formatImeiGroups(const std::optional<QString>& number) {
     if (!number || number->isEmpty()) return "Sans IMEI";
     if (number->size() != 15) return *number;
     return QStringList{number->left(2), number->mid(2, 6), number->mid(8, 6), number->right(1)}.join(' ');
 }
 
-QString simLabel(const QString& code) { return code == u"sim" ? "SIM" : code == u"esim" ? "eSIM" : ""; }
+QString simLabel(const std::optional<QString>& code) { return code == u"sim" ? "SIM" : code == u"esim" ? "eSIM" : ""; }
 
 QString describeDeviceCondition(const AppareilModel& device) {
-    QStringList known{conditionLabel(device.etat.value_or(QString{}))};
+    QStringList known{conditionLabel(device.etat)};
     if (device.batterie) known += QString{"batterie %1 %"}.arg(*device.batterie);
     known += device.defauts;
-    known.removeAll({});
-    return known.join(" · ");
+    return joinKnown(known);
 }
 
 QString modelWithBrand(const std::optional<QString>& brand, const std::optional<QString>& model) {

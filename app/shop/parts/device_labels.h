@@ -7,7 +7,7 @@
 
 QString formatImeiGroups(const std::optional<QString>& number);  // 35 693803 564380 9
 
-QString simLabel(const QString& code);
+QString simLabel(const std::optional<QString>& code);
 QString describeDeviceCondition(const AppareilModel& device);  // empty when nothing is known
 QString modelWithBrand(const std::optional<QString>& brand, const std::optional<QString>& model);  // Oriva 12
 QString deviceStateText(const std::optional<QString>& state);  // its state alone; also one that no form offers

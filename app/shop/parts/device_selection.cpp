@@ -57,10 +57,8 @@ class DeviceSelectionSheet::State final : public ViewState<DeviceSelectionSheet>
     }
 
     View tile(const AppareilModel& device) {
-        QStringList known{device.couleur.value_or(QString{}), simLabel(device.typeSim.value_or(QString{}))};
-        known.removeAll({});
         return ActionTile{.title = formatImeiGroups(device.numeroImei),
-                          .subtitle = known.join(" · "),
+                          .subtitle = joinKnown({device.couleur, simLabel(device.typeSim)}),
                           .value = device.prixVente ? formatMoney(*device.prixVente) : "",
                           .isChecked = ticked_.contains(device.id),
                           .onTap = [this, id = device.id] { toggle(id); }};

@@ -148,8 +148,6 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     }
 
     View recognised() {
-        QStringList name{known_->marque.value_or(QString{}), *known_->modele};
-        name.removeAll({});
         Wrap choices{.gap = gap8, .rowGap = gap8};
         for (const ProduitModel& variant : known_->variantes)
             choices.children.push_back(
@@ -159,10 +157,10 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
                 choices.children.push_back(capacity(storage));
         const View adding =
             Text{isAdding_ ? "Ajout du modèle…" : "Modèle pris avec son nom : ses capacités ne sont pas connues."};
-        return Column{
-            .gap = gap8,
-            .across = Across::Stretch,
-            .children = {Text{name.join(" · "), {.weight = 700}}, choices.children.empty() ? adding : View{choices}}};
+        return Column{.gap = gap8,
+                      .across = Across::Stretch,
+                      .children = {Text{joinKnown({known_->marque, *known_->modele}), {.weight = 700}},
+                                   choices.children.empty() ? adding : View{choices}}};
     }
 
     View capacity(const TacRecognition::Capacity& storage) {

@@ -36,15 +36,8 @@ QString refusalOf(const QString& number) {
 }
 
 QString statusLabel(const QString& code) {
-    static const std::map<QString, QString> labels{{"en_stock", "En stock"},
-                                                   {"reserve", "Réservé"},
-                                                   {"vendu", "Vendu"},
-                                                   {"transfere", "Cédé à un confrère"},
-                                                   {"retourne", "Rendu par un client"},
-                                                   {"perdu", "Déclaré perdu ou volé"},
-                                                   {"sav", "En réparation"}};
-    const auto label = labels.find(code);
-    return label == labels.end() ? "Statut inconnu" : label->second;
+    const QString label = deviceStatusLabel(code);
+    return code == u"perdu" ? "Déclaré perdu ou volé" : label == code ? "Statut inconnu" : label;
 }
 
 View tinted(const QColor& tint, View child) {
@@ -179,14 +172,13 @@ class NotInStockPanel::State final : public ViewState<NotInStockPanel> {
         const QString name = model_ ? model_->modele.value_or(QString{}) : QString{};
         const QString unknown = "Modèle inconnu de Tolvi : vous le choisirez à l’entrée.";
         if (name.isEmpty()) return Text{failure_.isEmpty() ? unknown : failure_, {.color = theme.mutedText}};
-        QStringList names{model_->marque.value_or(QString{}), name}, sizes;
-        names.removeAll({});
+        QStringList sizes;
         for (const ProduitModel& variant : model_->variantes)
             if (variant.stockage)
                 sizes += QString{"%1 %2"}.arg(*variant.stockage).arg(variant.uniteStockage.value_or("Go"));
         for (const auto& [storage, unit] : model_->capacites) sizes += QString{"%1 %2"}.arg(storage).arg(unit);
         sizes.removeDuplicates();
-        std::vector<View> facts{fact("Modèle", names.join(" · ")), fact("Capacités", sizes.join(" · ")),
+        std::vector<View> facts{fact("Modèle", joinKnown({model_->marque, name})), fact("Capacités", sizes.join(" · ")),
                                 fact("Couleurs", model_->couleurs.mid(0, 6).join(", "))};
         std::erase_if(facts, [](const View& fact) { return !fact; });
         return TileGroup{.tiles = std::move(facts)};

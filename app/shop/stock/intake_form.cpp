@@ -8,6 +8,7 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/openers/parties.h"
@@ -360,7 +361,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             .begun = form_.begun(),
         };
         const qint64 count = movement.movement.quantite;
-        const QString label = QString{"%1 · %2 appareil%3"}.arg(line->label()).arg(count).arg(count > 1 ? "s" : "");
+        const QString label = line->label() + " · " + formatCountOf(count, "appareil");
         if (!isEntry())
             co_await recordStockMovement(providers(), movement);
         else if (!co_await enterOrKeep(providers(), movement, label))

@@ -219,7 +219,7 @@ QString StockIntakeLine::costPreview() const {
     const qint64 share = std::llround(double(fees()) / double(count));
     const std::optional<qint64> price = perDevicePricesShown() ? std::nullopt : unitPrice();
     if (price) return "Prix de revient : " + formatMoney(share + *price) + (count > 1 ? " l’unité" : "");
-    return QString{"Partagé sur %1 appareil%2 : +%3 chacun"}.arg(count).arg(count > 1 ? "s" : "", formatMoney(share));
+    return "Partagé sur " + formatCountOf(count, "appareil") + " : +" + formatMoney(share) + " chacun";
 }
 
 // --- in words
@@ -230,10 +230,8 @@ QString StockIntakeLine::label(const QString& otherwise) const {
 
 QString StockIntakeLine::facts() const {
     const qint64 count = quantityValue();
-    QStringList facts{QString{"%1 appareil%2"}.arg(count).arg(count > 1 ? "s" : ""), (*colour).value_or(QString{}),
-                      simLabel((*simType).value_or(QString{})), unitPrice() ? formatMoney(*unitPrice()) : ""};
-    facts.removeAll({});
-    return facts.join(" · ");
+    return joinKnown(
+        {formatCountOf(count, "appareil"), *colour, simLabel(*simType), unitPrice() ? formatMoney(*unitPrice()) : ""});
 }
 
 // --- what is sent

@@ -32,8 +32,6 @@ Entries knownEntries(Context& context) {
 }
 qint64 countPending(const Entries& entries) { return std::ranges::count_if(entries, &PendingStockEntry::isPending); }
 
-QString counted(qint64 count, const QString& word) { return formatCount(count) + ' ' + word + (count > 1 ? "s" : ""); }
-
 // --- sending, as the user asks for it
 
 Task<void> sendAndTell(Context from, Task<int> sending) {
@@ -45,7 +43,7 @@ Task<void> sendAndTell(Context from, Task<int> sending) {
         const QString nothingSent =
             countPending(left) == 0 ? "Rien à envoyer." : "Toujours pas de réseau : nouvel essai dans une minute.";
         const QString ending = sent > 1 ? "s." : ".";
-        showToast(from, {sent == 0 ? nothingSent : counted(sent, "entrée") + " envoyée" + ending});
+        showToast(from, {sent == 0 ? nothingSent : formatCountOf(sent, "entrée") + " envoyée" + ending});
     } catch (const std::exception&) {
         const QString message = failureMessage(std::current_exception(), "Les entrées n’ont pas pu être envoyées.");
         if (from.isShown()) showToast(from, {.title = message, .isFailure = true});
@@ -247,10 +245,10 @@ class ShownBanner::State final : public ViewState<ShownBanner> {
         const Theme& theme = themeOf(context);
         const qint64 pending = countPending(view().entries), refused = qint64(view().entries.size()) - pending;
         const QColor tone = refused > 0 ? theme.destructive : theme.accent;
-        const QString first =
-            pending == 0 ? "Aucune entrée en attente d’envoi" : counted(pending, "entrée") + " en attente d’envoi";
+        const QString first = pending == 0 ? "Aucune entrée en attente d’envoi"
+                                           : formatCountOf(pending, "entrée") + " en attente d’envoi";
         const QString second = refused == 0 ? "Elles partiront seules au retour du réseau."
-                                            : counted(refused, "refusée") + " par le serveur : à corriger";
+                                            : formatCountOf(refused, "refusée") + " par le serveur : à corriger";
         const View texts = Column{
             .children = {
                 Text{first, {.weight = 500, .maxLines = 2}},

@@ -57,8 +57,7 @@ View headOf(const LotModel& lot, const Theme& theme, bool seesCost) {
         style.color = color;
         return Text{text, style};
     };
-    Wrap facts{.gap = gap4,
-               .children = {Text{formatCount(lot.nombre) + " appareil" + (lot.nombre > 1 ? "s" : ""), second}}};
+    Wrap facts{.gap = gap4, .children = {Text{formatCountOf(lot.nombre, "appareil"), second}}};
     if (lot.sansImei > 0) {
         facts.children.push_back(Text{"·", second});
         facts.children.push_back(tinted(formatCount(lot.sansImei) + " sans IMEI", theme.accents.amber));
@@ -111,13 +110,11 @@ View StockDeviceTile::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const QString second = device.imeiSecondaire.value_or(QString{});
     QStringList known{device.hasImei() ? "" : "Numéro à renseigner", device.couleur.value_or(QString{}),
-                      simLabel(device.typeSim.value_or(QString{}))};
-    if (device.hasImei())
-        known << conditionLabel(device.etat.value_or(QString{})) << (second.isEmpty() ? "" : "IMEI 2 : " + second);
-    known.removeAll({});
+                      simLabel(device.typeSim)};
+    if (device.hasImei()) known << conditionLabel(device.etat) << (second.isEmpty() ? "" : "IMEI 2 : " + second);
     const QString state = device.statut == u"en_stock" ? "" : deviceStatusLabel(device.statut);
     return RecordListRow{.title = formatImeiGroups(device.numeroImei),
-                         .subtitle = known.join(" · "),
+                         .subtitle = joinKnown(known),
                          .amount = device.prixVente ? formatMoney(*device.prixVente) : QString{},
                          .badge = !state.isEmpty()   ? state
                                   : device.hasImei() ? ""

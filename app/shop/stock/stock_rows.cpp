@@ -63,18 +63,16 @@ View StockMovementRow::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const auto [label, icon, color] = lookOfMovement(movement.type, context);
     const QColor ink = color.isValid() ? color : theme.mutedText;
-    QStringList facts{formatDateDayMonthYear(movement.dateMouvement), counterparty(movement),
-                      movement.motif.value_or(QString{})};
-    facts.removeAll({});
-    return RecordListRow{.title = label,
-                         .subtitle = facts.join(" · "),
-                         .amount = signedQuantity(movement),
-                         .amountColor = ink,
-                         .leading = Box{.width = 36,
-                                        .height = 36,
-                                        .fill = faded(ink, 0.12),
-                                        .radius = theme.controlRadius,
-                                        .child = Placed{.child = Icon{icon, 18, ink}}}};
+    return RecordListRow{
+        .title = label,
+        .subtitle = joinKnown({formatDateDayMonthYear(movement.dateMouvement), counterparty(movement), movement.motif}),
+        .amount = signedQuantity(movement),
+        .amountColor = ink,
+        .leading = Box{.width = 36,
+                       .height = 36,
+                       .fill = faded(ink, 0.12),
+                       .radius = theme.controlRadius,
+                       .child = Placed{.child = Icon{icon, 18, ink}}}};
 }
 
 View StockBottomBar::build(Context& context) const {

@@ -17,11 +17,10 @@ using Article = const ArticleStockModel&;
 TableName modelName(Article article) {
     if (!article.produit) return {"Produit", "—"};
     const ProduitModel& product = *article.produit;
-    QStringList notes{storageText(product.stockage, product.uniteStockage), product.couleur.value_or(QString{})};
-    notes.removeAll({});
+    const QString notes = joinKnown({storageText(product.stockage, product.uniteStockage), product.couleur});
     const QString brand = product.marque ? product.marque->nom : QString{};
     const bool isNamed = product.nom.startsWith(brand, Qt::CaseInsensitive);
-    return {isNamed ? product.nom : brand + ' ' + product.nom, notes.isEmpty() ? "—" : notes.join(" · ")};
+    return {isNamed ? product.nom : brand + ' ' + product.nom, notes.isEmpty() ? "—" : notes};
 }
 
 struct QuantityCell {
