@@ -2,9 +2,9 @@
 
 #include "app/core/api_client.h"
 #include "app/core/app_settings.h"
-#include "app/frame/input_watch.h"
 #include "app/frame/notice_bars.h"
 #include "app/frame/program_end.h"
+#include "app/kit/input_watch.h"
 #include "app/kit/toast.h"
 #include "engine/channels/channel_names.h"
 
@@ -82,7 +82,7 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
         if (found && found->isMandatory && !isEntryHeld(context())) co_return co_await install(*found);
         ready_ = found;
         isTold_ = isTold_ && ready_;
-        input_ = ready_ ? std::make_unique<InputWatch>([this] { waitForRest(); }) : nullptr;
+        input_ = ready_ ? std::make_unique<InputWatch>([this](const QEvent&) { waitForRest(); }) : nullptr;
         if (!ready_ || !rest_.isRunning()) waitForRest();
         rebuild();
     }

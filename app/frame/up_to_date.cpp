@@ -2,7 +2,7 @@
 
 #include "app/core/offline_cache.h"
 #include "app/core/unread_notifications.h"
-#include "app/frame/input_watch.h"
+#include "app/kit/input_watch.h"
 
 namespace {
 
@@ -57,7 +57,7 @@ class UpToDate::State final : public ViewState<UpToDate> {
     View build(Context&) override { return nullptr; }
 
     static constexpr Millis shortest = 2s, longestWhileAway = 8s, longest = 1min;
-    const InputWatch input_{[this] { userIsThere(); }};
+    const InputWatch input_{[this](const QEvent&) { userIsThere(); }};
     double lastInput_ = uptime();
     Subscription line_, answers_;
     Millis gap_ = shortest;

@@ -1,6 +1,7 @@
 #include "app/kit/adaptive_sheet.h"
 
 #include <QApplication>
+#include "app/kit/input_watch.h"
 #include <QKeyEvent>
 
 #include "app/kit/confirm_dialog.h"
@@ -66,6 +67,12 @@ Overlay sheet(const Theme& theme, View content, double heightFraction) {
 struct EntryNote {
     std::shared_ptr<bool> isTouched;
     bool operator==(const EntryNote&) const = default;
+bool isTyping(const QEvent& input) {
+    const QEvent::Type type = input.type();
+    const bool isKey = type == QEvent::KeyPress && static_cast<const QKeyEvent&>(input).key() != Qt::Key_Escape;
+    return isKey || type == QEvent::InputMethod || type == QEvent::MouseButtonPress;
+}
+
 };
 
 bool isTypedIn(const QWidget& widget) { return widget.testAttribute(Qt::WA_InputMethodEnabled); }
@@ -108,11 +115,11 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
     void watchInput() {
         if (isWideLayout(context())) focusFirstField(context());
         QWidget* focused = QApplication::focusWidget();
-        if (focused && context().part()->holds(*focused)) watcher_.watchTyping(*focused);
-        watcher_.onFocus = [this](const QWidget& now) {
-            if (isTypedIn(now) && isShown() && context().part()->holds(now)) *isTouched_ = true;
-        };
-        watcher_.onTyping = [this] { *isTouched_ = true; };
+        const auto hear = [this](const QEvent& input) { *isTouched_ |= isTyping(input); };
+        if (focused && context().part()->holds(*focused)) firstField_ = std::make_unique<InputWatch>(hear, *focused);
+        QObject::connect(qApp, &QApplication::focusChanged, &fields_, [this](QWidget*, const QWidget* now) {
+            if (now && isTypedIn(*now) && isShown() && context().part()->holds(*now)) *isTouched_ = true;
+        });
     }
 
     void updated(const UnsavedInputGuard&) override { isGivenUp_ = false; }
@@ -143,28 +150,8 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
                        view().child}};
     }
 
-    class InputWatcher final : public QObject {
-    public:
-        std::function<void(const QWidget&)> onFocus;
-        std::function<void()> onTyping;
-
-        InputWatcher() {
-            connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, const QWidget* now) {
-                if (now && onFocus) onFocus(*now);
-            });
-        }
-        void watchTyping(QWidget& field) { field.installEventFilter(this); }
-
-    private:
-        bool eventFilter(QObject*, QEvent* event) override {
-            const QEvent::Type type = event->type();
-            const bool isKey = type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
-            if (isKey || type == QEvent::InputMethod || type == QEvent::MouseButtonPress) onTyping();
-            return false;
-        }
-    };
-
-    InputWatcher watcher_;
+    std::unique_ptr<InputWatch> firstField_;
+    QObject fields_;  // ends the hearing of those that get the keyboard later
     const std::shared_ptr<bool> isTouched_ = std::make_shared<bool>(false);
     bool isAsking_ = false, isGivenUp_ = false;
 };

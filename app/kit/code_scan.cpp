@@ -4,6 +4,7 @@
 
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
+#include "app/kit/input_watch.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
@@ -111,21 +112,6 @@ bool isLetter(const QKeyEvent& key) {
 bool isShift(const QKeyEvent& key) {  // or another that only changes what is pressed with it
     return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
 }
-
-// Hears every click before whatever it is meant for.
-class ClickWatch final : public QObject {
-public:
-    explicit ClickWatch(std::function<void()> onClick) : onClick_{std::move(onClick)} {
-        qApp->installEventFilter(this);
-    }
-
-private:
-    bool eventFilter(QObject*, QEvent* event) override {
-        if (event->type() == QEvent::MouseButtonPress) onClick_();
-        return false;
-    }
-    std::function<void()> onClick_;
-};
 
 }  // namespace
 
@@ -250,7 +236,9 @@ class ScanGun::State final : public ViewState<ScanGun> {
     std::vector<std::function<void()>> waysBack_;  // of all such fields
     std::vector<HeldKey> held_;
     Timer rest_;
-    const ClickWatch clicks_{[this] { typeHeld(); }};  // a button that saves is to find all that was typed
+    const InputWatch clicks_{[this](const QEvent& input) {
+        if (input.type() == QEvent::MouseButtonPress) typeHeld();  // a button that saves is to find all that was typed
+    }};
     bool isTypingHeld_ = false, hasEnded_ = false;
 };
 OpenedPart ScanGun::open() { return openState<ScanGun>(); }

@@ -5,18 +5,19 @@
 #include <QApplication>
 #include <QMouseEvent>
 
-// Hears every touch of the mouse and the keyboard, whatever it is meant for.
+// Hears every touch of the mouse and the keyboard before the widget it is meant for, or all widgets.
 class InputWatch final : public QObject {
 public:
-    explicit InputWatch(std::function<void()> onInput) : onInput_{std::move(onInput)} {
-        qApp->installEventFilter(this);
+    explicit InputWatch(std::function<void(const QEvent&)> onInput, QObject& widget = *qApp)
+        : onInput_{std::move(onInput)} {
+        widget.installEventFilter(this);
     }
 
 private:
     bool eventFilter(QObject*, QEvent* event) override {
-        static const QList kinds{QEvent::MouseMove, QEvent::MouseButtonPress, QEvent::Wheel, QEvent::KeyPress,
-                                 QEvent::TouchBegin};
-        if (kinds.contains(event->type()) && !isAtRest(*event)) onInput_();
+        static const QList kinds{QEvent::MouseMove, QEvent::MouseButtonPress, QEvent::Wheel,
+                                 QEvent::KeyPress,  QEvent::InputMethod,      QEvent::TouchBegin};
+        if (kinds.contains(event->type()) && !isAtRest(*event)) onInput_(*event);
         return false;
     }
     // Qt tells of the pointer again when what lies below it has changed.
@@ -26,6 +27,6 @@ private:
         return std::exchange(pointer_, place).value_or(place) == place;
     }
 
-    std::function<void()> onInput_;
+    std::function<void(const QEvent&)> onInput_;
     std::optional<QPointF> pointer_;
 };
