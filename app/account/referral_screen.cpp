@@ -91,11 +91,6 @@ View referees(const std::vector<Filleul>& all) {
 }  // namespace
 
 class ReferralScreen::State final : public ViewState<ReferralScreen> {
-    // Somebody may have signed up since the last look.
-    void opened() override {
-        if (providers().known(referralProvider)) providers().invalidate(referralProvider);
-    }
-
     View content(Context& context) {
         const auto& referral = context.watch(referralProvider);
         if (!referral.hasData())

@@ -205,8 +205,6 @@ View content(Context& page) {
 }  // namespace
 
 class TeamScreen::State : public ViewState<TeamScreen> {
-    void opened() override { providers().invalidate(teamProvider); }
-
     View build(Context& context) override {
         const View body = content(context);
         if (!isWideLayout(context)) return TitledSection{.title = "Mon équipe", .body = body};

@@ -201,7 +201,4 @@ Task<void> openPage(Context from, qint64 id) { co_await pushPage(from, AccountPa
 
 }  // namespace
 
-void openAccount(const Context& from, qint64 id) {
-    from.providers().invalidate(accountFileProvider, id);  // what is known may be old
-    start(openPage(from, id));
-}
+void openAccount(const Context& from, qint64 id) { start(openPage(from, id)); }

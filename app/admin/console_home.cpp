@@ -101,8 +101,6 @@ View links(const Context& context) {
 }  // namespace
 
 class ConsoleHome::State final : public ViewState<ConsoleHome> {
-    void opened() override { providers().invalidate(platformFiguresProvider); }  // what is known may be old
-
     View build(Context& context) override {
         return Column{.gap = gap24,
                       .across = Across::Stretch,

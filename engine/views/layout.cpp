@@ -397,11 +397,12 @@ class MeasuredPart final : public WrappingPart<Measured> {
 
 class KeptPart final : public WidgetPart<Kept> {
     bool showsWidget() const override { return !view().isHidden; }
+    bool sleeps() const override { return view().isAsleep; }
     void shown(const Kept* previous) override {
-        if (previous && previous->isHidden != view().isHidden) {
-            layoutChanged();
+        if (previous && previous->isHidden != view().isHidden) layoutChanged();
+        if (previous && previous->isAsleep != view().isAsleep) {
             wakeParts();
-            if (view().isHidden) letSleep();
+            if (view().isAsleep) letSleep();
         }
         if (!view().isHidden) show(view().child);
     }

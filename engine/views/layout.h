@@ -97,7 +97,7 @@ struct Measured {
 
 // A part that can be hidden without losing its widgets and state. It takes no room then, and builds nothing.
 struct Kept {
-    bool isHidden = false;
+    bool isHidden = false, isAsleep = isHidden;
     View child;
     static OpenedPart open();
 };

@@ -61,12 +61,14 @@ class PageStack::State final : public ViewState<PageStack> {
 
     View shown(const Page& page, bool isHidden, bool isLeaving) {
         const bool comes = passing_ && !passing_->isAbove && page.key == view().pages.back().key;
-        return Kept{isHidden, Appearing{.transition = page.transition,
-                                        .startsThere = !comes,
-                                        .isLeaving = isLeaving,
-                                        .onRest = [this, key = page.key] { rested(key); },
-                                        .child = Provide<CloseGuards>{
-                                            page.guards, Box{.fill = view().background, .child = page.content}}}};
+        const bool isCovered = page.key != view().pages.back().key && !isLeaving;
+        return Kept{isHidden, isCovered,
+                    Appearing{.transition = page.transition,
+                              .startsThere = !comes,
+                              .isLeaving = isLeaving,
+                              .onRest = [this, key = page.key] { rested(key); },
+                              .child = Provide<CloseGuards>{page.guards,
+                                                            Box{.fill = view().background, .child = page.content}}}};
     }
     // Either the page that came has covered the other, or the one that left is gone.
     void rested(quint64 key) {

@@ -132,7 +132,7 @@ void Part::buildLater() { stage_->buildLater(*this); }
 
 bool Part::isAsleep() const {
     for (const Part* part = parent_; part; part = part->parent_)
-        if (!part->showsWidget()) return true;
+        if (part->sleeps()) return true;
     return false;
 }
 

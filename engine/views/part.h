@@ -104,6 +104,7 @@ protected:
     virtual void paint(QPainter&, const QRectF& /*bounds*/) const {}
     virtual void paintChildren(QPainter& painter, const QRectF& exposed) const;
     virtual bool showsWidget() const { return true; }
+    virtual bool sleeps() const { return false; }      // its parts are built only once it wakes
     virtual QPointF placeWidget(const QRect& bounds);  // and says where on it the children begin
     virtual void settled() {}                          // its widget and children are in their places
     virtual void buildAgain() {}
@@ -121,8 +122,8 @@ protected:
     Part* childAt(size_t index) const { return slots_[index].get(); }  // none where the description was nothing
     void setInheritanceScope() { scope_ = this; }
     void tellInheritedChange(const std::type_info& type);
-    void wakeParts();  // hidden parts are built only when they are shown again
-    void letSleep();   // meanwhile they watch no values, so that nothing loads for them
+    void wakeParts();
+    void letSleep();  // its parts watch no values any more, so that nothing loads for them
     void closeContext();
     void closeChildren();
     void openAsRoot(Stage& stage);

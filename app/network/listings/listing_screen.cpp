@@ -229,8 +229,6 @@ struct ListingScreen {
 };
 
 class ListingScreen::State final : public ViewState<ListingScreen> {
-    void opened() override { providers().invalidate(listingProvider, view().id); }  // what is known may be old
-
     Task<void> write(PublicationModel listing) {
         become(true);
         co_await writeTo(context(), listing.auteur->id, sellerOf(listing).name, listing.id);

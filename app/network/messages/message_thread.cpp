@@ -75,7 +75,6 @@ Standing standingOf(const Providers& providers, qint64 conversation) {
 class MessageThread::State final : public ViewState<MessageThread> {
     void opened() override {
         const qint64 id = view().conversation;
-        if (providers().known(messagesProvider, id)) providers().invalidate(messagesProvider, id);  // it may be old
         standing_ = standingOf(providers(), id);
         conversations_ = providers().listen([this] { conversationsChanged(); }, conversationsProvider, false);
         coming_ = onReturnTo(context(), [this] {

@@ -110,7 +110,6 @@ struct NotificationRow {
 
 class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
     void opened() override {
-        providers().invalidate(inboxProvider);
         counting_ = providers().listen([this] { followCount(); }, unreadNotificationsProvider);
     }
 

@@ -322,6 +322,5 @@ Action reviewAction(const Context& page, const CommandeModel& order) {
 }
 
 Task<void> openOrdersToReview(Context from, qint64 person, QString name) {
-    from.providers().invalidate(ordersToReviewProvider, person);
     co_await showAdaptiveSheet<Nothing>(from, OrdersToReview{person, name}, {.guardsInput = false});
 }

@@ -135,8 +135,6 @@ struct TipPage {
 }  // namespace
 
 class DailyTipsCard::State final : public ViewState<DailyTipsCard> {
-    void opened() override { providers().invalidate(tipsProvider); }  // their authors may have changed them
-
     View build(Context& context) override {
         constexpr double height = 176;
         const auto& loaded = context.watch(tipsProvider);

@@ -85,12 +85,6 @@ struct NarrowBudget {
 }  // namespace
 
 class BudgetScreen::State : public ViewState<BudgetScreen> {
-    void opened() override {  // what is known may be old
-        providers().invalidate(budgetProvider);
-        providers().invalidate(cashBoxesProvider);
-        providers().invalidate(moneyHistoryProvider, Nothing{});
-    }
-
     // In a wide window only two actions stand at the top. Each of the others stands beside what it changes.
     View build(Context& context) override {
         const std::vector<Action> actions = actionsOn(context, context.watch(budgetProvider));

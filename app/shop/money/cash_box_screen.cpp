@@ -150,6 +150,5 @@ struct CashBoxScreen {
 }  // namespace
 
 Task<void> openCashBox(Context from, qint64 id) {
-    from.providers().invalidate(cashBoxProvider, id);  // what is known may be old
     if (co_await pushPage<bool>(from, CashBoxScreen{id})) showToast(from, {"Caisse fermée."});
 }

@@ -47,6 +47,19 @@ TEST(UpToDate, WhoeverComesBackToAPageOrToTheProgramSeesWhatOthersHaveDone) {
 }
 
 TEST(UpToDate, TheCounterSellsWhatIsThereNow) {
+TEST(UpToDate, APageAsksAgainForWhatTheOneItCoversShowsToo) {
+    SharedShop app;
+    app.waitForAnswers();
+    app.pass(5s);
+    reduceMotion(false);  // both are seen for a moment
+    app.service.forgetRequests();
+    app.tap("Mon budget");
+    app.waitForAnswers();
+    for (const char* shared : {"GET /caisses", "GET /budget/historique"})
+        EXPECT_EQ(app.service.countRequests(shared), 1) << shared;
+    EXPECT_EQ(app.service.countRequests("GET /budget"), 2) << "with the history";
+}
+
     SharedShop app;
     server::Shop& shop = app.service.world().shops.front();
     const auto id = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name)->id;
