@@ -83,7 +83,6 @@ ChipRow familyChips(const Context& page) {
 
 View filterBar(Context& page, qint64 total) {
     const Theme& theme = themeOf(page);
-    const QString count = total == 1 ? "1 action" : formatCount(total) + " actions";
     return Column{.gap = gap8,
                   .across = Across::Stretch,
                   .children = {memberChips(page), familyChips(page),

@@ -56,11 +56,8 @@ class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
     using Image = std::optional<FormPart> ShopImages::*;
 
     Task<void> choose(Image which, int greatestWidth) {
-        isChoosing_ = true;
-        rebuild();
+        const auto busy = markMeanwhile(isChoosing_);
         const auto photo = co_await choosePhoto(context(), greatestWidth);
-        isChoosing_ = false;
-        rebuild();
         if (!photo || !isShown()) co_return;
         ShopImages images = view().images;
         images.*which = photo;

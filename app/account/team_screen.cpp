@@ -83,11 +83,8 @@ class MemberCard::State : public ViewState<MemberCard> {
                                 .confirmLabel = "Retirer",
                                 .isDestructive = true};
         if (!co_await showConfirmDialog(page, question)) co_return;
-        isRemoving_ = true;
-        rebuild();
+        const auto busy = markMeanwhile(isRemoving_);
         co_await tellOutcome(page, removeTeamMember(providers(), team.shop, member), member.nom + " retiré.");
-        isRemoving_ = false;
-        if (isShown()) rebuild();
     }
 
     View build(Context& context) override {

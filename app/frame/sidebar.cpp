@@ -16,7 +16,6 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
-#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -35,9 +34,7 @@ class InSightOnceChosen::State final : public ViewState<InSightOnceChosen> {
     void updated(const InSightOnceChosen& previous) override { follow(previous.isChosen); }
     void follow(bool wasChosen) {
         if (!view().isChosen || wasChosen) return;
-        context().part()->stage().afterFrame([context = context()] {
-            if (context.isShown()) reveal(*context.part());
-        });
+        afterFrame([this] { reveal(*context().part()); });
     }
     View build(Context&) override { return view().child; }
 };

@@ -1,16 +1,12 @@
 #include "app/kit/adaptive_sheet.h"
 
-#include <QApplication>
-#include "app/kit/input_watch.h"
-#include <QKeyEvent>
-
 #include "app/kit/confirm_dialog.h"
+#include "app/kit/input_watch.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/close_guard.h"
 #include "engine/views/field.h"
-#include "engine/views/stage.h"
 
 namespace {
 
@@ -67,15 +63,15 @@ Overlay sheet(const Theme& theme, View content, double heightFraction) {
 struct EntryNote {
     std::shared_ptr<bool> isTouched;
     bool operator==(const EntryNote&) const = default;
+};
+
+bool isTypedIn(const QWidget& widget) { return widget.testAttribute(Qt::WA_InputMethodEnabled); }
+
 bool isTyping(const QEvent& input) {
     const QEvent::Type type = input.type();
     const bool isKey = type == QEvent::KeyPress && static_cast<const QKeyEvent&>(input).key() != Qt::Key_Escape;
     return isKey || type == QEvent::InputMethod || type == QEvent::MouseButtonPress;
 }
-
-};
-
-bool isTypedIn(const QWidget& widget) { return widget.testAttribute(Qt::WA_InputMethodEnabled); }
 
 }  // namespace
 
@@ -107,9 +103,7 @@ void forgetEntry(const Context& within) {
 // A field that has the keyboard from the start doesn't count as touched: nothing was typed yet.
 class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
     void opened() override {
-        context().part()->stage().afterFrame([context = context(), this] {
-            if (context.isShown()) watchInput();
-        });
+        afterFrame([this] { watchInput(); });
     }
 
     void watchInput() {

@@ -8,7 +8,6 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
-#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -43,10 +42,7 @@ struct InSightAtFirst {
 
 class InSightAtFirst::State final : public ViewState<InSightAtFirst> {
     void opened() override {
-        if (!view().isWanted) return;
-        context().part()->stage().afterFrame([context = context()] {
-            if (context.isShown()) context.find<Strip>().scroll.jumpTo(context);
-        });
+        if (view().isWanted) afterFrame([this] { context().find<Strip>().scroll.jumpTo(context()); });
     }
     View build(Context&) override { return view().child; }
 };

@@ -1,12 +1,10 @@
 #include "app/kit/code_scan.h"
 
-#include <QApplication>
-
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
-#include "app/kit/input_watch.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
+#include "app/kit/input_watch.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"

@@ -15,7 +15,6 @@
 #include "engine/views/box.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
-#include "engine/views/stage.h"
 
 namespace {
 
@@ -135,7 +134,7 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
         const bool isShort = endRow() - firstRow() < pageSize && list().rows.count < paging.total;
         if (list().rows.count == 0 || !isShort || paging.isLoading || !paging.error.isEmpty() || !paging.onMore) return;
         if (std::exchange(hasAsked_, true)) return;
-        context().part()->stage().afterFrame([onMore = paging.onMore] { onMore(); });
+        afterFrame(paging.onMore);
     }
 
     void turnTo(int page) {
@@ -207,8 +206,7 @@ class ListPage::State : public ViewState<ListPage> {
         const ListPaging& paging = view().rows.source.paging;
         const bool isSearching = paging.isPartial && view().rows.count < pageSize;
         isComingBack_ = isComingBack();
-        if ((isSearching || isComingBack_) && !paging.isLoading && paging.error.isEmpty())
-            context().part()->stage().afterFrame(paging.onMore);
+        if ((isSearching || isComingBack_) && !paging.isLoading && paging.error.isEmpty()) afterFrame(paging.onMore);
 
         if (!view().rows.source.state.isLoading && !isComingBack_) {
             last_ = view();

@@ -11,7 +11,6 @@
 #include "engine/views/part.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
-#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -140,9 +139,7 @@ class DestructiveAlert::State final : public ViewState<DestructiveAlert> {
         if (view() != previous) comeIntoSight();
     }
     void comeIntoSight() {
-        context().part()->stage().afterFrame([context = context()] {
-            if (context.isShown()) reveal(*context.part());
-        });
+        afterFrame([this] { reveal(*context().part()); });
     }
 
     View build(Context& context) override {

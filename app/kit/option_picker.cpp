@@ -12,7 +12,6 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
-#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -31,9 +30,7 @@ struct OptionRow {
 class OptionRow::State : public ViewState<OptionRow> {
     void updated(const OptionRow& previous) override {
         if (!view().isReached || previous.isReached) return;
-        context().part()->stage().afterFrame([context = context()] {
-            if (context.isShown()) reveal(*context.part());
-        });
+        afterFrame([this] { reveal(*context().part()); });
     }
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
@@ -157,17 +154,14 @@ class PickerSheet::State : public ViewState<PickerSheet> {
 
     Task<void> take(std::function<Task<std::optional<AnyOption>>()> source, QString failureText) {
         if (isBusy_) co_return;
-        isBusy_ = true;
         error_.clear();
-        rebuild();
+        const auto busy = markMeanwhile(isBusy_);
         try {
             const std::optional<AnyOption> option = co_await source();
             if (option && isShown()) closeOverlay(context(), *option);
         } catch (...) {
             error_ = failureMessage(std::current_exception(), failureText);
         }
-        isBusy_ = false;
-        rebuild();
     }
 
     // --- look

@@ -142,11 +142,8 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
     }
 
     Task<void> pick() {
-        isPicking_ = true;
-        rebuild();
+        const auto busy = markMeanwhile(isPicking_);
         const std::vector<FormPart> picked = co_await choosePhotos(context(), most(), view().picker.greatestWidth);
-        isPicking_ = false;
-        rebuild();
         if (picked.empty() || !isShown()) co_return;
         PickedPhotos changed = most() == 1 ? PickedPhotos{} : photos();
         for (const FormPart& photo : picked)

@@ -110,9 +110,8 @@ class FieldWithError::State : public ViewState<FieldWithError> {
         view().entry.isShownIn(context(), view().label);
         const QString note = error().isEmpty() ? view().help : error();
         if (std::exchange(described_, note) == note) return;
-        context().part()->stage().afterFrame([context = context(), note] {
-            if (QWidget* control = context.isShown() ? firstControl(context) : nullptr)
-                control->setAccessibleDescription(note);
+        afterFrame([this, note] {
+            if (QWidget* control = firstControl(context())) control->setAccessibleDescription(note);
         });
     }
 

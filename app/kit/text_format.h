@@ -1,6 +1,8 @@
 #pragma once
 
+#include <initializer_list>
 #include <optional>
+#include <QStringList>
 
 #include "engine/date_time.h"
 
@@ -12,9 +14,9 @@ struct OfflineState;
 QString formatMoney(std::optional<double> amount);         // 1 234 567 F
 QString formatMoneyCompact(std::optional<double> amount);  // 151 k F, 1,50 M F: where room is scarce
 QString formatCount(std::optional<double> count);          // 1 234 567
+QString formatCountOf(double count, const QString& what);  // 1 vente, 1 250 ventes
 QString narrowNumberSpaces(QString text);
 
-QString formatCountOf(double count, const QString& what);  // 1 vente, 1 250 ventes
 QString formatDateDayMonthYear(const QDate& date);  // 3 déc. 2025
 QString formatDateDayMonthYear(const std::optional<DateTime>& time);
 QString formatLongDateFr(const QDate& date);  // 3 décembre 2025
@@ -26,10 +28,10 @@ QString clockSuffix(const std::optional<DateTime>& time);         // " · 09:05"
 int daysFromToday(const DateTime& time);                          // 1 is yesterday
 QString offlineBannerText(const OfflineState& state);             // Hors ligne — données de 09:05
 
-QString searchForm(const QString& text);    // what a search compares: lower case, without accents
-QString nameInitials(const QString& name);  // of its first two words, or "?"
 // What is known of something: "Noir · 128 Go". What is absent or empty leaves no gap.
 QString joinKnown(std::initializer_list<std::optional<QString>> texts, const QString& between = " · ");
 QString joinKnown(QStringList texts, const QString& between = " · ");
 
+QString searchForm(const QString& text);    // what a search compares: lower case, without accents
+QString nameInitials(const QString& name);  // of its first two words, or "?"
 QString firstLetter(const QString& name);   // in upper case, or "?"

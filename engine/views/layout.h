@@ -95,7 +95,8 @@ struct Measured {
     static OpenedPart open();
 };
 
-// A part that can be hidden without losing its widgets and state. It takes no room then, and builds nothing.
+// A part that can be hidden without losing its widgets and state. It takes no room then, and builds nothing. One that
+// sleeps builds nothing either, but is still seen.
 struct Kept {
     bool isHidden = false, isAsleep = isHidden;
     View child;

@@ -87,17 +87,16 @@ class PageStack::State final : public ViewState<PageStack> {
     void takeKeyboardBack(quint64 key) {
         const auto known = keyboard_.find(key);
         if (known == keyboard_.end()) return;
-        context().part()->stage().afterFrame([widget = known->second] {
+        afterFrame([widget = known->second] {
             if (widget && widget->isVisible()) widget->setFocus(Qt::PopupFocusReason);
         });
     }
 
     void sayTitle() {
-        context().part()->stage().afterFrame([context = context(), this] {
-            if (!context.isShown()) return;
-            const auto& shown = context.part()->children().front()->children();
+        afterFrame([this] {
+            const auto& shown = context().part()->children().front()->children();
             const bool isBelowLeaving = passing_ && passing_->isAbove;
-            sayNow(context, titleOf(*shown[shown.size() - (isBelowLeaving ? 2 : 1)]));
+            sayNow(context(), titleOf(*shown[shown.size() - (isBelowLeaving ? 2 : 1)]));
         });
     }
 

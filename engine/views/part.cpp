@@ -217,6 +217,12 @@ void AnyViewState::start(Task<void> task, QString prefix) {
     ::start(keepUntilDone(shared_from_this(), std::move(task)), std::move(prefix));
 }
 
+void AnyViewState::afterFrame(std::function<void()> action) {
+    context_.part()->stage().afterFrame([context = context_, action = std::move(action)] {
+        if (context.isShown()) callSafely(action);
+    });
+}
+
 // --- layout
 
 void Part::layoutChanged() {

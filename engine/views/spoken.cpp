@@ -363,10 +363,9 @@ class News::State final : public ViewState<News> {
     void opened() override { sayWhenThere(); }
     void updated(const News&) override { sayWhenThere(); }
     void sayWhenThere() {
-        context().part()->stage().afterFrame([context = context(), this] {
-            if (!context.isShown()) return;
-            const QString text = spokenName(*context.part());
-            if (std::exchange(said_, text) != text) sayNow(context, text);
+        afterFrame([this] {
+            const QString text = spokenName(*context().part());
+            if (std::exchange(said_, text) != text) sayNow(context(), text);
         });
     }
     View build(Context&) override { return view().child; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <QScopeGuard>
 #include <vector>
 
 #include "engine/providers.h"
@@ -104,6 +105,16 @@ protected:
     const Providers& providers() const { return context_.providers(); }
     void rebuild();                                                        // this part only, before the next frame
     void start(Task<void> task, QString prefix = "Tâche interrompue : ");  // keeps this state until the task has ended
+    void afterFrame(std::function<void()> action);  // once all is in its place, unless this part is gone by then
+
+    // Marks something and shows so until the end of the scope, such as a button that is busy while a task runs:
+    //     const auto busy = markMeanwhile(isSending_);
+    template <class T>
+    [[nodiscard]] auto markMeanwhile(T& mark, std::type_identity_t<T> value = true) {
+        const T before = std::exchange(mark, value);
+        rebuild();
+        return QScopeGuard{[this, &mark, before] { mark = before, rebuild(); }};
+    }
 
 private:
     friend class StatePart;

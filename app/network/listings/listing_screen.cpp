@@ -230,13 +230,8 @@ struct ListingScreen {
 
 class ListingScreen::State final : public ViewState<ListingScreen> {
     Task<void> write(PublicationModel listing) {
-        become(true);
+        const auto busy = markMeanwhile(isWriting_);
         co_await writeTo(context(), listing.auteur->id, sellerOf(listing).name, listing.id);
-        become(false);
-    }
-    void become(bool isWriting) {
-        isWriting_ = isWriting;
-        if (isShown()) rebuild();
     }
 
     std::vector<Action> waysToSeller(const PublicationModel& listing) {

@@ -40,7 +40,7 @@ struct HolderCard {
 class HolderCard::State final : public ViewState<HolderCard> {
     // The shop's page is loaded first, since only it tells who owns the shop.
     Task<void> write() {
-        become(true);
+        const auto busy = markMeanwhile(isWriting_);
         const BoutiqueModel shop = view().holder.boutique;
         QString refusal;
         try {
@@ -53,11 +53,6 @@ class HolderCard::State final : public ViewState<HolderCard> {
             refusal = failureMessage(std::current_exception(), "La conversation n’a pas pu être ouverte. Réessayez.");
         }
         if (!refusal.isEmpty()) showToast(context(), {.title = refusal, .isFailure = true});
-        become(false);
-    }
-    void become(bool isWriting) {
-        isWriting_ = isWriting;
-        if (isShown()) rebuild();
     }
 
     View build(Context& context) override {

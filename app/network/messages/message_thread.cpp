@@ -15,7 +15,6 @@
 #include "engine/views/motion.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
-#include "engine/views/stage.h"
 
 namespace {
 
@@ -114,7 +113,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
     }
 
     void showNewest() {
-        context().part()->stage().afterFrame([scroll = view().scroll] { scroll.jumpTo(1e9); });
+        afterFrame([this] { view().scroll.jumpTo(1e9); });
     }
 
     Task<void> remove(MessageModel message) {

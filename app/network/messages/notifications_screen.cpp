@@ -124,17 +124,13 @@ class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
     }
 
     Task<void> markAllRead() {
-        isMarking_ = true;
-        rebuild();
-        QString failure;
+        const auto busy = markMeanwhile(isMarking_);
         try {
             co_await markAllNotificationsRead(providers());
         } catch (...) {
-            failure = failureMessage(std::current_exception(), "Réessayez dans un instant.");
+            const QString failure = failureMessage(std::current_exception(), "Réessayez dans un instant.");
+            showToast(context(), {.title = failure, .isFailure = true});
         }
-        isMarking_ = false;
-        rebuild();
-        if (!failure.isEmpty()) showToast(context(), {.title = failure, .isFailure = true});
     }
 
     static View list(const Context& context, const Loaded<Inbox>& inbox) {

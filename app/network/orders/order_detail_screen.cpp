@@ -18,6 +18,7 @@
 #include "app/kit/toast.h"
 #include "app/network/orders/order_review.h"
 #include "app/network/orders/order_steps.h"
+#include "app/network/services/market.h"
 #include "app/network/services/orders.h"
 #include "app/openers/documents.h"
 #include "app/openers/listings.h"
@@ -196,7 +197,7 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
                                            " sera ajoutée à vos factures. Chaque appui en crée une nouvelle.",
                                 .confirmLabel = "Facturer"};
         if (isInvoicing_ || !co_await showConfirmDialog(context(), question) || !isShown()) co_return;
-        become(true);
+        const auto busy = markMeanwhile(isInvoicing_);
         try {
             const qint64 made = (co_await makeInvoice(providers(), order)).id;
             showToast(context(), {"Facture créée."});
@@ -207,11 +208,6 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
                                   .description = failureMessage(std::current_exception(), otherwise),
                                   .isFailure = true});
         }
-        become(false);
-    }
-    void become(bool isInvoicing) {
-        isInvoicing_ = isInvoicing;
-        if (isShown()) rebuild();
     }
 
     // What this user may do with the order: take it a step further or review it, and make an invoice of it.

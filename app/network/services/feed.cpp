@@ -28,7 +28,7 @@ const std::vector<qint64> feedBatteries{80, 85, 90, 95}, feedStorages{64, 128, 2
 
 namespace {
 
-FeedOptions<QString> optionsOf(const QStringList& codes, QString (*label)(const QString& code)) {
+FeedOptions<QString> optionsOf(const QStringList& codes, const auto& label) {
     FeedOptions<QString> options;
     for (const QString& code : codes) options.emplace_back(label(code), code);
     return options;

@@ -65,17 +65,11 @@ struct ShopPage {
 };
 
 class ShopPage::State final : public ViewState<ShopPage> {
-    void opened() override { reload(); }  // what is known may be old
     void reload() { providers().invalidate(shopPageProvider, view().id); }
 
     Task<void> write(ProprietaireModel owner, QString shop) {
-        become(true);
+        const auto busy = markMeanwhile(isWriting_);
         co_await writeTo(context(), owner.id, shop);
-        become(false);
-    }
-    void become(bool isWriting) {
-        isWriting_ = isWriting;
-        if (isShown()) rebuild();
     }
 
     View waysTo(const VitrineModel& page) {

@@ -14,7 +14,6 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
-#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -191,8 +190,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
 
     void showNewest() {
         const size_t count = draft().lines.size();
-        if (count > std::exchange(shown_, count))
-            context().part()->stage().afterFrame([scroll = scroll_] { scroll.glideTo(scroll.end()); });
+        if (count > std::exchange(shown_, count)) afterFrame([this] { scroll_.glideTo(scroll_.end()); });
     }
 
     View build(Context& context) override {

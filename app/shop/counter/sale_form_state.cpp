@@ -92,10 +92,8 @@ void SaleFormState::opened() {
     changed();
     this->start(learnPrices(), "Prix inconnus : ");
     if (start.unitPrice)
-        context().part()->stage().afterFrame([context = context(), this] {
-            if (context.isShown())
-                this->start(addEdited({.number = view().start.number, .unitPrice = view().start.unitPrice}));
-        });
+        afterFrame(
+            [this] { this->start(addEdited({.number = view().start.number, .unitPrice = view().start.unitPrice})); });
 }
 
 // Once the stock is loaded, every article that is added gets its usual price at once.
@@ -352,7 +350,7 @@ void SaleFormState::ask(LineFields& line, bool forPrice) {
     else if (empty != line.numbers.end())
         empty->focus();
     rebuild();
-    context().part()->stage().afterFrame([] {  // the field may have had the keyboard already while it was out of sight
+    afterFrame([] {  // the field may have had the keyboard already while it was out of sight
         QWidget* focused = QApplication::focusWidget();
         if (const Part* part = focused ? partShowing(*focused) : nullptr) reveal(*part);
     });

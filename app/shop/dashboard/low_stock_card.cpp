@@ -28,7 +28,6 @@ View LowStockCard::build(Context& context) const {
     const auto& low = context.watch(stockAlertsProvider);
     if (!low.hasData() || low->empty()) return {};
     const Theme& theme = themeOf(context);
-    const QString references = low->size() < 2 ? " référence" : " références";
     const TextStyle title{.size = theme.text.large, .weight = 500, .maxLines = 2};
     const View heading = Column{.gap = 2,
                                 .across = Across::Stretch,

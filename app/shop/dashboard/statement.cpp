@@ -75,7 +75,7 @@ QByteArray buildStatement(const Statement& statement) {
 
 class StatementButton::State final : public ViewState<StatementButton> {
     Task<void> print(StatementButton wanted) {
-        become(true);
+        const auto busy = markMeanwhile(isBusy_);
         try {
             const auto& session = providers().read(sessionProvider).session;
             Statement statement{session ? session->utilisateur.nom : "Tolvi", wanted.days};
@@ -87,11 +87,6 @@ class StatementButton::State final : public ViewState<StatementButton> {
             const QString why = failureMessage(std::current_exception(), "Le relevé n’a pas pu être préparé.");
             showToast(context(), {.title = why, .isFailure = true});
         }
-        become(false);
-    }
-    void become(bool isBusy) {
-        isBusy_ = isBusy;
-        if (isShown()) rebuild();
     }
 
     View build(Context& context) override {

@@ -93,12 +93,9 @@ struct SaveReportButton {
 
 class SaveReportButton::State final : public ViewState<SaveReportButton> {
     Task<void> save() {
-        isBusy_ = true;
-        rebuild();
+        const auto busy = markMeanwhile(isBusy_);
         co_await tellOutcome(context(), saveReport(providers(), view().days),
                              "Rapport enregistré : la période est figée telle quelle.");
-        isBusy_ = false;
-        rebuild();
     }
     View build(Context&) override {
         return AppButton{.label = "Figer en rapport",

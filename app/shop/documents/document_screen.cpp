@@ -91,7 +91,7 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
 
     Task<void> leaveProgram(Work kind, FactureModel invoice) {
         const bool isPrinting = kind == Work::Printing;
-        become(kind);
+        const auto busy = markMeanwhile(work_, kind);
         try {
             const QByteArray pdf = co_await loadInvoicePdf(providers(), invoice);
             const QString file = invoice.numero + ".pdf";
@@ -105,7 +105,6 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
                                                       : "Le document n’a pas pu être partagé.",
                                   .isFailure = true});
         }
-        become(Work::None);
     }
 
     Task<void> confirmDeleteInvoice(FactureModel invoice) {
@@ -116,7 +115,7 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
                         .confirmLabel = "Supprimer",
                         .isDestructive = true});
         if (!isSure || !isShown()) co_return;
-        become(Work::Deleting);
+        const auto busy = markMeanwhile(work_, Work::Deleting);
         try {
             co_await deleteInvoice(providers(), invoice.id);
             showToast(context(), {"Document supprimé."});
@@ -124,12 +123,6 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
         } catch (const ApiException& failure) {
             showToast(context(), {.title = failure.message, .isFailure = true});
         }
-        become(Work::None);
-    }
-
-    void become(Work work) {
-        work_ = work;
-        if (isShown()) rebuild();
     }
 
     std::vector<Action> actionsFor(const FactureModel& invoice) {

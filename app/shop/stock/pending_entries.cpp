@@ -200,11 +200,8 @@ class PendingEntriesSheet::State final : public ViewState<PendingEntriesSheet> {
     }
 
     Task<void> send(Task<int> sending) {
-        isSending_ = true;
-        rebuild();
+        const auto busy = markMeanwhile(isSending_);
         co_await sendAndTell(context(), std::move(sending));
-        isSending_ = false;
-        rebuild();
     }
 
     Task<void> correct(PendingStockEntry entry) {
@@ -276,11 +273,8 @@ class ShownBanner::State final : public ViewState<ShownBanner> {
     }
 
     Task<void> send() {
-        isSending_ = true;
-        rebuild();
+        const auto busy = markMeanwhile(isSending_);
         co_await sendAndTell(context(), sendPendingEntries(providers()));
-        isSending_ = false;
-        rebuild();
     }
 
     bool isSending_ = false;

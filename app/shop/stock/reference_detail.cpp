@@ -109,7 +109,6 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         providers().invalidate(articleDetailProvider, id());
         providers().invalidate(referenceMovementsProvider, id());
     }
-    void opened() override { reload(); }  // what is known may be old
 
     // --- what can be done with it
 

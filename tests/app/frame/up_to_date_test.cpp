@@ -1,6 +1,7 @@
 #include <QTest>
 
 #include "app/shop/services/stock.h"
+#include "engine/views/motion.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
@@ -46,7 +47,6 @@ TEST(UpToDate, WhoeverComesBackToAPageOrToTheProgramSeesWhatOthersHaveDone) {
     EXPECT_TRUE(app.shows("Abdou Camara"));
 }
 
-TEST(UpToDate, TheCounterSellsWhatIsThereNow) {
 TEST(UpToDate, APageAsksAgainForWhatTheOneItCoversShowsToo) {
     SharedShop app;
     app.waitForAnswers();
@@ -60,6 +60,7 @@ TEST(UpToDate, APageAsksAgainForWhatTheOneItCoversShowsToo) {
     EXPECT_EQ(app.service.countRequests("GET /budget"), 2) << "with the history";
 }
 
+TEST(UpToDate, TheCounterSellsWhatIsThereNow) {
     SharedShop app;
     server::Shop& shop = app.service.world().shops.front();
     const auto id = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name)->id;
