@@ -31,6 +31,15 @@ Task<void> change(Providers providers, PublicationModel listing, ApiWrite write,
     reloadShopOf(providers, listing);
 }
 
+// The new state shows at once, so that what can be done next is right before the listing is loaded again.
+Task<void> bringTo(Providers providers, PublicationModel listing, QString verb, QString state, Sign isDone) {
+    co_await change(providers, listing, {"POST", pathOf(listing) + verb}, isDone);
+    showChange(providers, listingProvider, listing.id, [state](PublicationModel& known) {
+        known.statut = state;
+        known.epuisee = state == u"epuisee";
+    });
+}
+
 Task<bool> isGone(Providers providers, QString path) {
     constexpr int notFound = 404;
     try {
@@ -73,16 +82,16 @@ QString stateOf(const PublicationModel& listing) {
 }
 
 Task<void> hideListing(Providers providers, PublicationModel listing) {
-    return change(providers, listing, {"POST", pathOf(listing) + "/archiver"}, isHidden);
+    return bringTo(providers, listing, "/archiver", "archivee", isHidden);
 }
 
 Task<void> republishListing(Providers providers, PublicationModel listing) {
-    return change(providers, listing, {"POST", pathOf(listing) + "/publier"},
-                  [](const PublicationModel& now) { return now.statut == u"active"; });
+    return bringTo(providers, listing, "/publier", "active",
+                   [](const PublicationModel& now) { return now.statut == u"active"; });
 }
 
 Task<void> markSoldOut(Providers providers, PublicationModel listing) {
-    return change(providers, listing, {"POST", pathOf(listing) + "/epuiser"}, isSoldOut);
+    return bringTo(providers, listing, "/epuiser", "epuisee", isSoldOut);
 }
 
 Task<void> deleteListing(Providers providers, PublicationModel listing) {
