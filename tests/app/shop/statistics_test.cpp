@@ -169,6 +169,7 @@ TEST(ModelReport, TellsByKeyboardWhatEachModelBroughtInSinceADay) {
     ShopApp app;
     app.open("/bilan-modeles");
     EXPECT_TRUE(app.isSelected("Depuis le début"));
+    app.waitForAnswers();
     EXPECT_EQ(app.service.lastRequest("GET /statistiques/bilan-modeles").query, Json::object());
 
     const char* answer = R"({"data": {"totaux": {"vendus": 2, "gagne": 45000, "perdu": 57500}, "meilleur": null,
