@@ -61,7 +61,7 @@ class PageStack::State final : public ViewState<PageStack> {
 
     View shown(const Page& page, bool isHidden, bool isLeaving) {
         const bool comes = passing_ && !passing_->isAbove && page.key == view().pages.back().key;
-        const bool isCovered = page.key != view().pages.back().key && !isLeaving;
+        const bool isCovered = holds(view().pages, page.key) && page.key != view().pages.back().key;
         return Kept{isHidden, isCovered,
                     Appearing{.transition = page.transition,
                               .startsThere = !comes,

@@ -126,6 +126,7 @@ TEST_F(AccountDeletion, AsksWhoHasNoSecretCodeToCopyOne) {
 }
 
 TEST(Referral, GivesTheCodeAwayAndShowsWhoCame) {
+    ManualClock clock{now()};
     ShopApp app;
     const QString code = app.service.world().accountCalled(logins::owner.phone)->referralCode;
     QString shared;
@@ -145,6 +146,7 @@ TEST(Referral, GivesTheCodeAwayAndShowsWhoCame) {
     server::Account newcomer{.id = 990, .name = "Penda Faye", .town = "Mbour", .joined = now()};
     newcomer.referrer = app.service.world().accountCalled(logins::owner.phone)->id;
     app.service.world().accounts.push_back(newcomer);
+    app.pass(clock, 5s);
     app.open("/parrainage");
     EXPECT_TRUE(app.shows("Penda Faye…"));
 }

@@ -4,6 +4,7 @@
 // The tips that administrators write, and what the shops see of them.
 
 TEST(WrittenTips, ReachTheShopsUntilTheyAreHidden) {
+    ManualClock clock{now()};
     ShopApp app{logins::administrator};
     app.open("/admin/astuces");
     app.tap("Ajouter");
@@ -17,6 +18,7 @@ TEST(WrittenTips, ReachTheShopsUntilTheyAreHidden) {
     app.service.cutAnswer("POST", 1);
     app.tabTo("Enregistrer");
     app.press("Space");
+    app.pass(clock, 3s);  // until it has looked whether the tip arrived
     EXPECT_TRUE(app.shows("Fiche enregistrée."));
     EXPECT_EQ(app.service.world().tips.size(), 1);
 
@@ -25,6 +27,7 @@ TEST(WrittenTips, ReachTheShopsUntilTheyAreHidden) {
     EXPECT_TRUE(app.shows("Un geste"));
     app.open("/ventes");
     app.service.world().tips.push_back({900, "Deux gestes", "Touchez encore."});
+    app.pass(clock, 5s);
     app.open("/tableau-de-bord");
     EXPECT_TRUE(app.shows("Fiche 1 sur 2"));
     app.service.world().tips.pop_back();
