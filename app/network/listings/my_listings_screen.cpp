@@ -74,7 +74,7 @@ AppBadge stateBadge(const PublicationModel& listing, const Theme& theme) {
 
 QString amountOf(const PublicationModel& listing) {
     const qint64 lines = std::ssize(listing.lignes);
-    if (isArrival(listing)) return formatCount(double(lines)) + (lines < 2 ? " ligne" : " lignes");
+    if (isArrival(listing)) return formatCountOf(lines, "ligne");
     const auto price = priceOf(listing);
     return price ? formatMoney(double(*price)) : "—";
 }
@@ -139,22 +139,20 @@ View wideRow(const Context& page, const PublicationModel& listing) {
 View narrowRow(const Context& page, const PublicationModel& listing) {
     const AppBadge state = stateBadge(listing, themeOf(page));
     const qint64 views = listing.engagement ? listing.engagement->vues.value_or(0) : 0;
-    QStringList facts{townOf(listing), formatRelativeTime(dateOf(listing)),
-                      views < 1 ? QString{} : formatCount(double(views)) + (views < 2 ? " vue" : " vues"),
-                      publishedBy(listing)};
-    facts.removeAll({});
-    return RecordListRow{.title = listing.titre,
-                         .subtitle = facts.join(" · "),
-                         .amount = amountOf(listing),
-                         .badge = state.label,
-                         .badgeColor = state.color,
-                         .leading = NetworkPhoto{.path = coverOf(listing),
-                                                 .width = 44,
-                                                 .height = 44,
-                                                 .radius = themeOf(page).controlRadius,
-                                                 .emptyIcon = "smartphone"},
-                         .trailing = actionsOf(page, listing),
-                         .onTap = opening(page, listing)};
+    return RecordListRow{
+        .title = listing.titre,
+        .subtitle = joinKnown({townOf(listing), formatRelativeTime(dateOf(listing)),
+                               views < 1 ? QString{} : formatCountOf(views, "vue"), publishedBy(listing)}),
+        .amount = amountOf(listing),
+        .badge = state.label,
+        .badgeColor = state.color,
+        .leading = NetworkPhoto{.path = coverOf(listing),
+                                .width = 44,
+                                .height = 44,
+                                .radius = themeOf(page).controlRadius,
+                                .emptyIcon = "smartphone"},
+        .trailing = actionsOf(page, listing),
+        .onTap = opening(page, listing)};
 }
 
 View wayToShowcase(const Context& page) {
