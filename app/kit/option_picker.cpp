@@ -273,7 +273,7 @@ View SelectField::build(Context& context) const {
                      selected && !selected->subtitle.isEmpty() ? View{Text{selected->subtitle, second}} : View{}}};
     const View mark = hasFailed ? Icon{"refresh-cw", 16, ink} : Icon{"chevrons-up-down", 16, theme.mutedText};
     const Tap button{.onTap = hasFailed ? onRetry : actionIf(!isEmpty || isLoading, onOpen),
-                     .spokenLabel = label + " : " + shownText,
+                     .spokenLabel = label.isEmpty() ? shownText : label + " : " + shownText,
                      .role = Role::Choice,
                      .hidesChildText = true,
                      .radius = theme.controlRadius,

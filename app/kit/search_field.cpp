@@ -32,7 +32,7 @@ class SearchField::State : public ViewState<SearchField> {
 
     void typed() {
         rebuild();  // the cross comes and goes
-        if (view().delay == 0ms)
+        if (view().delay == 0ms || field_.text().isEmpty())
             tell();
         else
             pause_ = after(view().delay, [this] { tell(); });

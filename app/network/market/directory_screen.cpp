@@ -77,10 +77,14 @@ private:
     }
 };
 
+View gridOf(std::vector<View> cards) {
+    return Grid{.tileWidth = 240, .columns = 4, .gap = gap16, .rowGap = gap16, .children = std::move(cards)};
+}
+
 View cardsOf(const Shops& shops) {
-    Grid cards{.tileWidth = 240, .columns = 4, .gap = gap16, .rowGap = gap16};
-    for (const BoutiqueModel& shop : shops) cards.children.push_back(keyed(quint64(shop.id), ShopCard{shop}));
-    return cards;
+    std::vector<View> cards;
+    for (const BoutiqueModel& shop : shops) cards.push_back(keyed(quint64(shop.id), ShopCard{shop}));
+    return gridOf(std::move(cards));
 }
 
 struct NetworkShops {
@@ -88,7 +92,7 @@ struct NetworkShops {
     View build(Context& context) const {
         const ShopSearch& search = context.watch(shopSearchProvider);
         const auto& known = context.watch(directoryProvider, search);
-        if (!known.hasData() && known.isLoading) return ListSkeleton{};
+        if (!known.hasData() && known.isLoading) return gridOf(std::vector<View>(8, CardSkeleton{.height = 170}));
         if (!known.hasData())
             return loadFailure(failureMessage(known.failure, "L’annuaire n’a pas pu être chargé."),
                                [context, search] { context.providers().invalidate(directoryProvider, search); });

@@ -74,6 +74,7 @@ View select(const Edit& edit, const QString& label, const QString& placeholder,
 
 View orderField(const Edit& edit, const QString& label) {
     auto field = select(label, edit.now.filter.tri, feedOrders);
+    field.picker.title = "Trier par";
     field.onChanged = [edit](const PickerOption<TriFil>& option) { edit.set(&FeedFilter::tri, option.value); };
     return field;
 }

@@ -241,8 +241,11 @@ struct SectionPage {
                                 .title = "Rien à signaler",
                                 .message = "Le réseau n’a rien remonté pour cette section aujourd’hui."};
         else
-            body = PageBody{listOf(section, context, *market)};
-        return TitledSection{.title = shown.title, .subtitle = shown.description, .body = body};
+            body = PageBody{Column{.gap = gap16,
+                                   .across = Across::Stretch,
+                                   .children = {Text{shown.description, {.color = themeOf(context).mutedText}},
+                                                listOf(section, context, *market)}}};
+        return TitledSection{.title = shown.title, .body = body};
     }
 };
 

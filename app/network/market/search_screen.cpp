@@ -51,13 +51,13 @@ View recentSearches(Context& context) {
 // Each kind of news from the network has a section of its own, so that one that fails doesn't hide the others.
 template <class T>
 View sectionOf(Context& context, const QString& title, const Loader<T>& loader, const QString& otherwise,
-               const std::function<View(const T&)>& content) {
+               const std::function<View(const T&)>& content, const View& waiting = ListSkeleton{3}) {
     const auto& known = context.watch(loader);
     const LoadState state = loadStateOf(known, otherwise);
     const auto retry = [context, &loader] { context.providers().invalidate(loader); };
     return PageSection{{.title = title},
                        known.hasData()   ? content(*known)
-                       : state.isLoading ? View{ListSkeleton{3}}
+                       : state.isLoading ? waiting
                                          : View{SectionFailure{state.error, retry}}};
 }
 
@@ -90,11 +90,15 @@ struct BrandTile {
     }
 };
 
+View gridOf(std::vector<View> tiles) {
+    return Grid{.tileWidth = 96, .gap = gap12, .rowGap = gap12, .children = std::move(tiles)};
+}
+
 View brandTiles(const std::vector<MarqueCatalogue>& brands) {
-    Grid tiles{.tileWidth = 96, .gap = gap12, .rowGap = gap12};
+    std::vector<View> tiles;
     for (const MarqueCatalogue& brand : brands)
-        if (brand.nombreAnnonces.value_or(1) > 0) tiles.children.push_back(keyed(quint64(brand.id), BrandTile{brand}));
-    if (!tiles.children.empty()) return tiles;
+        if (brand.nombreAnnonces.value_or(1) > 0) tiles.push_back(keyed(quint64(brand.id), BrandTile{brand}));
+    if (!tiles.empty()) return gridOf(std::move(tiles));
     if (brands.empty())
         return MessageState{.icon = "tag",
                             .title = "Aucune marque",
@@ -239,7 +243,8 @@ struct Discoveries {
             .across = Across::Stretch,
             .children = {
                 sectionOf<std::vector<MarqueCatalogue>>(context, "Marques", brandsProvider,
-                                                        "Les marques n’ont pas pu être chargées.", brandTiles),
+                                                        "Les marques n’ont pas pu être chargées.", brandTiles,
+                                                        gridOf(std::vector<View>(6, PulsingPlaceholder{.height = 88}))),
                 trends("Les plus recherchés", "Le classement n’a pas pu être chargé.",
                        [&](const TendancesReseau& trends) { return wantedModels(context, trends.plusRecherches); }),
                 sectionOf<Shops>(context, "Boutiques en tête", topShopsProvider,
