@@ -164,7 +164,7 @@ TEST(Market, PricesInTheWrongOrderAreTurnedRound) {
     EXPECT_EQ(app.choice().filter.prixMax, 10'020);
 }
 
-TEST(Market, ANarrowFeedGrowsAsItIsScrolled) {
+TEST(Market, ANarrowFeedGrowsAsItIsScrolledAndStaysThereWhenItIsRefreshed) {
     MarketApp app{"/fil", narrow};
     app.waitForAnswers();
     app.publish(35);
@@ -172,6 +172,9 @@ TEST(Market, ANarrowFeedGrowsAsItIsScrolled) {
     app.tap("À vendre");
     app.tap("Filtrer");
     app.scrollTo("À vendre. Lot 35…");
+    app.tap("Actualiser");
+    app.waitForAnswers();
+    EXPECT_TRUE(app.shows("À vendre. Lot 35…"));
     app.scrollTo("Vous avez tout vu.");
 }
 
