@@ -1,6 +1,7 @@
 #include "app/shop/money/budget_screen.h"
 
 #include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "app/kit/list_page.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/round_button.h"
@@ -55,17 +56,18 @@ View stacked(std::vector<View> parts) {
 // All cards of the page. Those that grow longer stand last.
 struct BudgetCards {
     bool operator==(const BudgetCards&) const = default;
-    View build(Context&) const {
-        return Measured{[](Context&, QSizeF room) -> View {
+    View build(Context& context) const {
+        const View figures = seesMargins(context.watch(sessionProvider)) ? View{ShopFiguresCard{}} : View{};
+        return Measured{[figures](Context&, QSizeF room) -> View {
             constexpr double twoColumns = 640;
             const View total =
                 Column{.across = Across::Stretch, .children = {BudgetTotalCard{}, BudgetSuggestionCard{}}};
             if (room.width() < twoColumns)
-                return stacked({total, CashBoxesCard{}, ExpensesCard{}, ShopFiguresCard{}, MoneyFeed{}});
+                return stacked({total, CashBoxesCard{}, ExpensesCard{}, figures, MoneyFeed{}});
             return Row{.gap = gap24,
                        .across = Across::Start,
                        .children = {Expanded{stacked({total, CashBoxesCard{}, MoneyFeed{}}), 3},
-                                    Expanded{stacked({ShopFiguresCard{}, ExpensesCard{}}), 2}}};
+                                    Expanded{stacked({figures, ExpensesCard{}}), 2}}};
         }};
     }
 };

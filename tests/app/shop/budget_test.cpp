@@ -198,6 +198,16 @@ TEST(Budget, ALineCutRightAfterAWriteBringsNoOlderAmountBack) {
 }
 
 // What the dashboard tells while not all is known.
+TEST(Budget, AnEmployeeSeesTheBoxesWithoutTheOwnersFigures) {
+    ShopApp app{logins::employee};
+    app.service.world().accountCalled(logins::employee.phone)->memberships.front().access = {"caisse"};
+    resultOf(reloadSession(app.providers()));
+    app.open("/budget");
+    EXPECT_TRUE(app.shows("Mes caisses"));
+    EXPECT_TRUE(app.hides("En chiffres"));
+    EXPECT_EQ(app.service.countRequests("GET /statistiques/tableau-de-bord"), 0);
+}
+
 TEST(Budget, TheTileTellsTheBestThatIsKnown) {
     const struct {
         const char *boxes, *budget, *told, *note;
