@@ -26,7 +26,7 @@ StockIntakeLine::StockIntakeLine(SensMouvement kind, Owner owner)
     }));
     typing_.push_back(purchasePrice.listen([this] {
         for (const Row& row : rows_) followPrice(row);
-        if (fees() > 0) changed();
+        changed();
     }));
 }
 

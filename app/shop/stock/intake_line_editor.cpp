@@ -47,16 +47,25 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
             });
     }
 
+    // Enter leads to the next number. The price stands above the numbers, so the last one leads back to it while it is
+    // missing.
+    std::function<void()> onEnter() const {
+        if (const DeviceRow next = view().next) return [next] { next->number.focus(); };
+        const Line line = view().line;
+        if (line->unitPrice() || line->perDevicePricesShown()) return {};
+        return [line] { line->purchasePrice.focus(); };
+    }
+
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
         const IntakeDeviceRowView& shown = view();
-        const View number = CompactImeiSerialField{
-            .label = QString{"Appareil %1 sur %2"}.arg(shown.place).arg(shown.count),
-            .control = shown.row->number,
-            .kind = shown.code,
-            .hasFailed = !shown.refusal.isEmpty(),
-            .onChanged = [this](const QString& text) { numberTyped(text); },
-            .onSubmitted = shown.next ? std::function<void()>{[next = shown.next] { next->number.focus(); }} : nullptr};
+        const View number =
+            CompactImeiSerialField{.label = QString{"Appareil %1 sur %2"}.arg(shown.place).arg(shown.count),
+                                   .control = shown.row->number,
+                                   .kind = shown.code,
+                                   .hasFailed = !shown.refusal.isEmpty(),
+                                   .onChanged = [this](const QString& text) { numberTyped(text); },
+                                   .onSubmitted = onEnter()};
         const View remove = IconOnlyButton{.icon = "x",
                                            .label = QString{"Retirer l’appareil %1"}.arg(shown.place),
                                            .onTap = [line = shown.line, row = shown.row] { line->remove(row); }};

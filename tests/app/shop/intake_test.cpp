@@ -203,6 +203,17 @@ TEST(StockIntake, WhoeverHasASilentLineGoesOnAndNothingComesInTwice) {
     EXPECT_EQ(app.service.countRequests("POST /stocks"), 2);
 }
 
+TEST(StockIntake, EnterPassesNoPriceBy) {
+    IntakeApp app;
+    app.openForm({.product = app.product("Kalyo K15")});
+    app.type("Appareil 1 sur 1", app.newNumber("Kalyo K15", 1));
+    app.press("Return");
+    app.type("75000");
+    app.press("Return, Return");
+    EXPECT_TRUE(app.keyboardIsAt("Fournisseur"));
+    EXPECT_EQ(app.valueOf("Prix d’achat (FCFA)"), "75.000");
+}
+
 TEST(StockIntake, PricesAndSharedCostsReachEveryDevice) {
     IntakeApp app;
     app.openForm({.product = app.product("Kalyo K15")});
