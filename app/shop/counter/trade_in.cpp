@@ -121,12 +121,15 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
                           .trailing = IconOnlyButton{.icon = "trash-2", .label = "Retirer " + label, .onTap = remove}};
     }
 
+    // The phone of a sale that is corrected has come into stock since. The sale doesn't tell which one it was.
+    bool isRepeated() const { return view().deal && view().deal->phones.empty(); }
+
     View phone() {
         const QString heading = phones_.empty() ? "Son téléphone" : "Un autre téléphone ?";
         const View entry = ItemPickerField{.number = number_,
                                            .model = model_,
                                            .takesFocus = complement_.error().isEmpty(),
-                                           .refusesOwnStock = true,
+                                           .refusesOwnStock = !isRepeated(),
                                            .onSkipped = [this] { submit(); }};
         const View number = ImeiSerialField{.label = "IMEI (facultatif)", .control = number_};
         const View conditions = ChoiceField<QString>{.label = "État", .choice = condition_, .options = states()};

@@ -250,6 +250,9 @@ TEST(Counter, TheClientsOldPhonePaysAPart) {
     EXPECT_TRUE(app.shows("Le client ajoute 120 000 F."));
     app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Indiquez de nouveau le téléphone repris, ou retirez l’échange."));
+    app.tap("Le client donne son téléphone");
+    app.scan(old.imei);  // it is in stock by now
+    EXPECT_TRUE(app.shows("Comme neuf"));
 }
 
 // What was agreed on with one client is out of sight once the basket is empty.
