@@ -5,6 +5,7 @@
 #include "app/core/lost_writes.h"
 #include "app/core/paged_list.h"
 #include "app/kit/input_filters.h"
+#include "app/network/services/feed.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/listings.h"
 #include "app/network/services/shops.h"
@@ -14,7 +15,10 @@ namespace {
 constexpr auto listingsPath = "/publications";
 QString pathOf(const PublicationModel& listing) { return QString{"%1/%2"}.arg(listingsPath).arg(listing.id); }
 
-void reloadShopOf(const Providers& providers, const PublicationModel& listing) {
+void reloadWhatShows(const Providers& providers, const PublicationModel& listing) {
+    const FeedChoice& choice = providers.read(feedChoiceProvider);
+    providers.invalidate(feedProvider, choice);
+    providers.invalidate(feedPageProvider, NumberedFeed{choice, providers.read(feedPageNumberProvider)});
     providers.invalidate(ownListingsProvider, Nothing{});
     providers.invalidate(hiddenListingsProvider);
     providers.invalidate(showcaseProvider);
@@ -28,7 +32,7 @@ Task<void> change(Providers providers, PublicationModel listing, ApiWrite write,
     write.isAside = true;
     co_await changeOnce(providers, write, nowAt<PublicationModel>(providers, pathOf(listing), isDone));
     providers.invalidate(listingProvider, listing.id);
-    reloadShopOf(providers, listing);
+    reloadWhatShows(providers, listing);
 }
 
 // The new state shows at once, so that what can be done next is right before the listing is loaded again.
@@ -97,7 +101,7 @@ Task<void> markSoldOut(Providers providers, PublicationModel listing) {
 Task<void> deleteListing(Providers providers, PublicationModel listing) {
     const QString path = pathOf(listing);
     co_await deleteOnce(providers, path, [=] { return isGone(providers, path); });
-    reloadShopOf(providers, listing);
+    reloadWhatShows(providers, listing);
 }
 
 Task<void> deletePhoto(Providers providers, PublicationModel listing, qint64 photo) {
@@ -107,7 +111,7 @@ Task<void> deletePhoto(Providers providers, PublicationModel listing, qint64 pho
     co_await deleteOnce(providers, pathOf(listing) + QString{"/medias/%1"}.arg(photo),
                         nowAt<PublicationModel>(providers, pathOf(listing), isWithout));
     providers.invalidate(listingProvider, listing.id);
-    reloadShopOf(providers, listing);
+    reloadWhatShows(providers, listing);
 }
 
 ListingEdit editOf(const PublicationModel& listing) {
@@ -259,6 +263,6 @@ Task<PublicationModel> createListing(Providers providers, NewListing listing) {
                     .text = [](const PublicationModel& found) { return found.titre + " · " + priceText(found); },
                     .begun = listing.begun,
                     .send = [=] { return send(providers, listing); }});
-    reloadShopOf(providers, made);
+    reloadWhatShows(providers, made);
     co_return PublicationModel{made};
 }

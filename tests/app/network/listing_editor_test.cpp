@@ -1,9 +1,13 @@
-#include "app/network/services/listing_draft_store.h"
+#include "app/network/listings/listing_editor.h"
 
 #include <QDir>
 #include <QStandardPaths>
 
+#include "app/kit/theme.h"
+#include "app/network/services/listing_draft_store.h"
+#include "app/network/services/shared_photos.h"
 #include "engine/save_file.h"
+#include "engine/views/overlay.h"
 #include "tests/app/account/picture_file.h"
 #include "tests/result_of.h"
 #include "tests/service/sample.h"
@@ -89,12 +93,14 @@ TEST(ListingEditor, KeepsWhatIsTypedUntilItIsPublished) {
     EXPECT_TRUE(app.shows("Photo 1 sur 1"));
     EXPECT_TRUE(app.waitUntil([&] { return app.draft() && app.draft()->photos.size() == 1; }));
 
+    app.type("Quantité", "2");
     app.tap("Retour");
     EXPECT_TRUE(app.shows("Quitter cette annonce ?"));
     app.tap("Quitter");
     app.openEditor();
     EXPECT_TRUE(app.shows("Brouillon restauré"));
     EXPECT_EQ(app.valueOf("Titre"), "Oriva 12 comme neuf");
+    EXPECT_EQ(app.valueOf("Quantité"), "2") << "typed just before the page was left";
     EXPECT_TRUE(app.shows("Photo 1 sur 1"));
 
     app.tap("Mettre en ligne");
@@ -110,6 +116,18 @@ TEST(ListingEditor, KeepsWhatIsTypedUntilItIsPublished) {
     EXPECT_TRUE(app.waitUntil([] { return !QFile::exists(draftFile()) && photoFiles().empty(); }));
     app.openEditor();
     EXPECT_EQ(app.valueOf("Titre"), "");
+}
+
+TEST(ListingEditor, BeginsWithWhatItWasOpenedFor) {
+    ListingEditorApp app;
+    const ListingDraft draft{.titre = "Oriva 12", .description = "Avec chargeur", .prix = "90000"};
+    resultOf(app.providers().read(listingDraftStoreProvider).save(draft));
+    const ListingEditor wish{ListingDraft{.type = "recherche", .titre = "Nimba Note"}};
+    app.show(withTheme(chooseTheme(false, true), OverlayHost{wish}));
+    EXPECT_TRUE(app.shows("Brouillon restauré"));
+    EXPECT_EQ(app.valueOf("Titre"), "Nimba Note");
+    EXPECT_EQ(app.valueOf("Budget (FCFA)"), "90000");
+    EXPECT_EQ(app.valueOf("Description"), "Avec chargeur") << "the details are open";
 }
 
 TEST(ListingEditor, ClearsARestoredDraft) {
@@ -253,8 +271,7 @@ TEST(ListingEditor, TakesPhotosThatWereSharedBeforeSigningIn) {
     app.signIn();
     app.openClosed("/publier");
     EXPECT_TRUE(app.shows("Photo 1 sur 1"));
-    app.openClosed("/publier");
-    EXPECT_TRUE(app.hides("Photo 1 sur 1")) << "they are taken once";
+    EXPECT_TRUE(app.providers().read(sharedPhotosProvider).empty()) << "they are taken once";
 }
 
 // --- the shop's own listings
