@@ -76,8 +76,8 @@ ShapedLine::ShapedLine(QString text, const FontFace& face, bool hasEqualFigures)
     const auto isApart = [&](QChar letter) {
         return letter == narrowBlank || (hasEqualFigures && letter >= u'0' && letter <= u'9');
     };
-    const auto reachesBack = [&](qsizetype at) {  // to a figure, as in "1 janv."
-        return at > 1 && text[at] == u'j' && text[at - 1].isSpace() && text[at - 2].isDigit();
+    const auto reachesBack = [&](qsizetype at) {  // to a 1, as in "1 janv."
+        return at > 1 && text[at] == u'j' && text[at - 1].isSpace() && text[at - 2] == u'1';
     };
     for (qsizetype at = 0; at < text.size();) {
         if (text[at] == narrowBlank) {
