@@ -56,11 +56,12 @@ std::vector<QString> breakLines(const QString& text, const QFont& font, double w
         }
         QString part = shown.mid(line.textStart(), line.textLength());
         while (part.endsWith(' ') || part.endsWith(QChar::LineSeparator)) part.chop(1);
-        if (part.endsWith(u"\u00A0-") || part.endsWith(u"\u00A0·")) part.chop(2);  // the line's end parts facts, too
         lines.push_back(part);
     }
     layout.endLayout();
     if (isLastWrapped) keepLastWordCompany(lines, font, width);
+    for (QString& line : lines)  // where a line ends, the facts in it need nothing else between them
+        if (line.endsWith(u"\u00A0-") || line.endsWith(u"\u00A0·")) line.chop(2);
     return lines;
 }
 
