@@ -26,10 +26,9 @@ View ListingKindField::build(Context&) const {
     for (const auto& each : kinds) {
         const bool isChosen = each.kind == *kind;
         if (isChosen) meaning = each.meaning;
-        buttons.push_back({.label = each.label,
-                           .size = ButtonSize::Small,
-                           .isChosen = isChosen,
-                           .onTap = [choice = kind, kind = each.kind] { choice.choose(kind); }});
+        buttons.push_back({.label = each.label, .isChosen = isChosen, .onTap = [choice = kind, kind = each.kind] {
+                               choice.choose(kind);
+                           }});
     }
     return FieldWithError{.label = "Nature de l’annonce", .field = buttonRow(buttons), .help = meaning, .entry = kind};
 }
