@@ -157,6 +157,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         }
         if (!isShown()) co_return;
         if (!isSpeech(samples)) co_return refuse("Trop court. Parlez, puis touchez le carré pour envoyer.");
+        sayNow(context(), "Un instant…");
         co_await (entry_ && entry_->isHeard() ? answer(samples) : question(samples));
     }
 
@@ -213,13 +214,20 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     // The assistant only speaks while the user looks at this page, or at the form that it has filled in.
     bool isHeeded() { return isUppermost(context()) || (entry_ && entry_->step == ToldEntry::Form); }
 
+    // Whoever can't see the answer hears it from the screen reader when there is no voice.
+    Task<void> speak(ReponseAssistant said, SoundSource fetch) {
+        co_await playSound(providers(), said.voix, std::move(fetch));
+        if (isShown() && soundCalled(context(), said.voix).failure != SoundFailure::None)
+            sayNow(context(), said.reponse);
+    }
+
     void add(const ReponseAssistant& said, bool isAloud) {
         exchanges_.push_back({said});
         if (isAloud && !said.voix.isEmpty() && isHeeded()) {
             const SoundSource fetch = [providers = providers(), voice = said.voix] {
                 return fetchVoice(providers, voice);
             };
-            start(playSound(providers(), said.voix, fetch));
+            start(speak(said, fetch));
         } else {
             sayNow(context(), said.reponse);
         }

@@ -51,6 +51,19 @@ View dayAbove(const Messages& messages, size_t index) {
     return day && isFirst ? View{DayLabel{*day}} : View{};
 }
 
+// The text of a message, or what it is when it has none.
+QString spokenContent(const MessageModel& message) {
+    if (!message.contenu.isEmpty()) return message.contenu;
+    switch (message.kind()) {
+        case MessageKind::Photo: return "photo";
+        case MessageKind::Voice: return "vocal";
+        case MessageKind::Document: return message.fileName();
+        case MessageKind::Offer: return "proposition de " + formatMoney(message.montantPropose);
+        case MessageKind::Text: break;
+    }
+    return {};
+}
+
 // What the lists of conversations tell about new messages.
 struct Standing {
     qint64 unreadHere = 0, unreadInAll = 0;
@@ -104,10 +117,8 @@ class MessageThread::State final : public ViewState<MessageThread> {
         for (const MessageModel& message : messages) {
             if (!message.id || !seen_.insert(message.id).second || !hasShownAny_) continue;
             arrivedAt_[message.id] = uptime();
-            if (message.deMoi)
-                showNewest();
-            else
-                sayNow(context(), "Nouveau message : " + message.contenu);
+            if (message.deMoi) showNewest();
+            sayNow(context(), message.deMoi ? "Message envoyé." : "Nouveau message : " + spokenContent(message));
         }
         hasShownAny_ = true;
     }
