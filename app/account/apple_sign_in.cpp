@@ -73,7 +73,7 @@ class FirstSetupScreen::State final : public ViewState<FirstSetupScreen> {
     const FormText name_{form_, "nom"}, phone_{form_, "telephone"}, shopName_{form_, "nom_boutique"};
 };
 
-Task<void> signInFrom(Context page) {
+Task<void> startAppleSignIn(Context page) {
     std::optional<AppleIdentity> identity;
     std::optional<SocialSignUpRequired> unknown;
     QString failure;
@@ -97,7 +97,7 @@ class AppleSignInButton::State final : public ViewState<AppleSignInButton> {
     Task<void> signIn() {
         isBusy_ = true;
         rebuild();
-        co_await signInFrom(context());
+        co_await startAppleSignIn(context());
         isBusy_ = false;
         rebuild();
     }

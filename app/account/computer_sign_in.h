@@ -4,5 +4,5 @@
 
 class Context;
 
-// From a phone: signs in the computer whose code the camera reads. To be offered where the platform has one.
+// Signs in the computer whose code the phone's camera reads. It is offered only where the platform has a camera.
 Task<void> openComputerSignIn(Context from);

@@ -14,7 +14,7 @@ Task<void> tellToken(Providers providers, Json token) {
     co_await ApiClient{providers}.aside().put("/profil", {{"token_fcm", token}});
 }
 
-// Debts count their notices upwards from 1.
+// It is negative, since a notice about a debt has the positive id of that debt.
 qint64 noticeIdOf(const Json& message) { return -1 - qint64(quint32(qHash(QString::fromStdString(message.dump())))); }
 
 Task<void> showNow(Json message) {

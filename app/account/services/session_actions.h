@@ -10,7 +10,7 @@ Task<void> signIn(Providers providers, QString identifier, QString secret);
 // Opens the account and signs in. An account that was opened though its answer was lost is found, not opened twice.
 Task<void> registerShop(Providers providers, Registration registration);
 
-// The same with the identity that the user has with Apple: none when they would rather not. Signing in fails with
+// The same with the identity that the user has with Apple. There is none when they cancel, and signing in fails with
 // SocialSignUpRequired when it has no account yet.
 struct AppleIdentityNotConfirmed : std::exception {};
 Task<std::optional<AppleIdentity>> askForAppleIdentity();

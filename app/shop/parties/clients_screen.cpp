@@ -28,7 +28,7 @@ Task<void> addClient(Context page) {
 Task<void> copyToPhone(Context page) {
     QString told, failure;
     try {
-        const int count = co_await copyClientsToPhone(page);
+        const int count = co_await copyClientsToPhoneContacts(page);
         told = count > 0 ? QString{"%1 client(s) ajouté(s) à vos contacts."}.arg(count)
                          : "Tous vos clients sont déjà dans vos contacts.";
     } catch (const ContactsRefused&) {

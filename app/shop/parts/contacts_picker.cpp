@@ -34,7 +34,7 @@ class ContactPickerSheet::State final : public ViewState<ContactPickerSheet> {
         std::optional<Contacts> contacts;
         MessageState failure;
         try {
-            contacts = co_await loadPhoneContacts();
+            contacts = co_await loadPhoneContactEntries();
         } catch (const ContactsRefused&) {
             failure = {.message = "Autorisez l’accès aux contacts pour les voir ici.",
                        .actions = {button("Réglages", [] { ::start(openContactSettings()); })}};

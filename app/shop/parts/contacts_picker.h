@@ -5,10 +5,11 @@
 
 // Names and numbers from the phone's address book. Where there is none, nothing offers it.
 
-// Those that the user ticks, in that order; none when they leave.
+// Gives those that the user ticks, in that order, and none when they leave.
 Task<std::vector<PhoneContact>> pickPhoneContacts(Context from);
 
-// At the head of a form for a new record: one contact fills it in, several are recorded one after the other.
+// The button stands at the head of a form for a new record. One contact fills in the form, several are recorded one
+// after the other.
 View contactsButton(const Context& form, std::function<void()> onTap);
 void fillIn(const Context& form, const PhoneContact& contact, const FormText& name, const FormText& phone);
 

@@ -22,7 +22,7 @@ struct SupplierNameField {
     static OpenedPart open();
 };
 
-// At the end of any field for a supplier's name: takes it from the address book, where there is one.
+// Stands at the end of a field for a supplier's name, and takes the name from the address book, where there is one.
 View supplierContactButton(const Context& field, const FormText& name);
 
 Picker<ClientModel> clientPicker(const Context& from);  // to be completed with its title

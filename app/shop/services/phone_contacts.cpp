@@ -36,7 +36,7 @@ Task<std::vector<ClientModel>> loadAllClients(Providers providers) {
 
 }  // namespace
 
-QString localPhoneDigits(const QString& phone) {
+QString toLocalPhoneDigits(const QString& phone) {
     static const QRegularExpression otherThanDigits{"[^0-9]"};
     QString digits = phone;
     digits.remove(otherThanDigits);
@@ -45,23 +45,23 @@ QString localPhoneDigits(const QString& phone) {
     return digits;
 }
 
-Task<std::vector<PhoneContact>> loadPhoneContacts() {
+Task<std::vector<PhoneContact>> loadPhoneContactEntries() {
     std::vector<PhoneContact> contacts;
     for (const auto& [name, phones] : co_await readAddressBook(false))
         for (const QString& phone : phones)
-            if (const QString digits = localPhoneDigits(phone); !digits.isEmpty()) contacts.push_back({name, digits});
+            if (const QString digits = toLocalPhoneDigits(phone); !digits.isEmpty()) contacts.push_back({name, digits});
     std::ranges::stable_sort(contacts, {}, [](const PhoneContact& contact) { return contact.name.toLower(); });
     co_return std::vector<PhoneContact>{std::move(contacts)};
 }
 
-Task<int> copyClientsToPhone(Providers providers) {
+Task<int> copyClientsToPhoneContacts(Providers providers) {
     const std::vector<ClientModel> clients = co_await loadAllClients(providers);
     QSet<QString> known;
     for (const auto& entry : co_await readAddressBook(true))
-        for (const QString& phone : entry.phones) known += localPhoneDigits(phone);
+        for (const QString& phone : entry.phones) known += toLocalPhoneDigits(phone);
     int count = 0;
     for (const ClientModel& client : clients) {
-        const QString phone = client.telephone.value_or(QString{}), digits = localPhoneDigits(phone);
+        const QString phone = client.telephone.value_or(QString{}), digits = toLocalPhoneDigits(phone);
         if (digits.isEmpty() || known.contains(digits)) continue;
         co_await ask(contactsChannel, "add", {{"name", client.nom}, {"phone", phone}});
         known += digits;

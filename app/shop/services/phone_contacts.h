@@ -4,10 +4,10 @@
 
 // The phone's own address book, where the platform has one, and the shop's client book.
 
-// One for each number of a contact.
+// A contact has one of these for each of its numbers.
 struct PhoneContact {
     QString name;   // may be empty
-    QString phone;  // see localPhoneDigits
+    QString phone;  // see toLocalPhoneDigits
     bool operator==(const PhoneContact&) const = default;
 
     QString title() const { return name.isEmpty() ? phone : name; }
@@ -15,11 +15,11 @@ struct PhoneContact {
 
 struct ContactsRefused : std::exception {};
 
-// By name. Fails with ContactsRefused, or with ChannelFailure.
-Task<std::vector<PhoneContact>> loadPhoneContacts();
+// Gives them by name. Fails with ContactsRefused when the user allows no access, and otherwise with ChannelFailure.
+Task<std::vector<PhoneContact>> loadPhoneContactEntries();
 
 // Adds the clients to the phone whose numbers it doesn't know yet, and gives how many they were.
-Task<int> copyClientsToPhone(Providers providers);
+Task<int> copyClientsToPhoneContacts(Providers providers);
 
-// What two writings of one number have in common: "+221 77 123 45 67" becomes 771234567.
-QString localPhoneDigits(const QString& phone);
+// Gives what all writings of a number have in common: "+221 77 123 45 67" becomes 771234567.
+QString toLocalPhoneDigits(const QString& phone);

@@ -47,7 +47,7 @@ TEST(PhoneDigits, AreTheSameInEveryWriting) {
                                                          {"22177123456", "22177123456"},
                                                          {"0033 6 12 34", "003361234"},
                                                          {"bureau", ""}};
-    for (const auto& [phone, digits] : cases) EXPECT_EQ(localPhoneDigits(phone), digits) << phone;
+    for (const auto& [phone, digits] : cases) EXPECT_EQ(toLocalPhoneDigits(phone), digits) << phone;
 }
 
 TEST_F(PhoneContacts, FillInAClientOrAreRecordedTogether) {
