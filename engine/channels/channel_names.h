@@ -114,7 +114,7 @@ inline constexpr auto updatesChannel = "updates";
 // Push messages.
 //   requestPermission -> bool
 //   token -> text or null   where the service sends them
-//   hasOpened -> bool       whether the program was started by opening one
+//   hasOpened -> bool       whether the program was started by opening one, told once
 inline constexpr auto pushChannel = "push";
 
 // Answered by the application.
