@@ -31,10 +31,19 @@ struct ComputerSignInScreen {
 };
 
 class ComputerSignInScreen::State final : public ViewState<ComputerSignInScreen> {
-    void opened() override { start(look()); }
+    void opened() override {
+        start(look());
+        pages_ = providers().listen([this] { leaveOnceCovered(); }, openPagesProvider);
+    }
     void closed() override {
+        pages_ = {};
         answerChannel(cameraEventsChannel, {});
         callChannel(cameraChannel, "stop", Json::object(), [](const Json&, const auto&) {});
+    }
+
+    // The camera doesn't run behind another page.
+    void leaveOnceCovered() {
+        if (!isUppermost(context())) popPage(context());
     }
 
     Task<void> look() {
@@ -127,6 +136,7 @@ class ComputerSignInScreen::State final : public ViewState<ComputerSignInScreen>
     QImage picture_;
     QString message_, failure_;
     bool isAsking_ = false;
+    Subscription pages_;
 };
 
 }  // namespace

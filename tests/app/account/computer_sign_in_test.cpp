@@ -1,3 +1,4 @@
+#include "app/core/navigation.h"
 #include "engine/channels/channel_names.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
@@ -59,6 +60,14 @@ TEST_F(ComputerSignIn, ValidatesTheCodeThatTheCameraReads) {
     EXPECT_TRUE(app.shows("Mon compte"));
     EXPECT_EQ(world.qrTickets["abc"].account, world.accountCalled(logins::owner.phone)->id);
     EXPECT_EQ(calls.last(), "stop");
+}
+
+TEST_F(ComputerSignIn, LeavesTheCameraOffBehindAnotherPage) {
+    open();
+    EXPECT_TRUE(app.waitUntil([&] { return calls.last() == "start"; }));
+    goOrPush(app.providers(), "/notifications");
+    EXPECT_TRUE(app.waitUntil([&] { return calls.last() == "stop"; }));
+    EXPECT_EQ(app.location(), "/notifications");
 }
 
 TEST_F(ComputerSignIn, SaysWhyTheCameraShowsNothing) {
