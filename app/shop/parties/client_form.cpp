@@ -62,9 +62,7 @@ class ClientForm::State : public ViewState<ClientForm> {
         if (areSaved && isShown()) closeOverlay(context(), *firstSaved_);
     }
     Task<void> save(PhoneContact contact) {
-        const ClientEntry entry{.name = contact.title(), .phone = contact.phone, .begun = now()};
-        if (const QString refusal = refusalsOf(entry).phone; !refusal.isEmpty()) throw ApiException{refusal};
-        const ClientModel client = co_await saveClient(providers(), entry);
+        const ClientModel client = co_await createClient(providers(), contact);
         if (!firstSaved_) firstSaved_ = client;
     }
 

@@ -44,14 +44,13 @@ Task<std::optional<ClientOption>> clientFromContact(Context from) {
     const PhoneContact contact = contacts.front();
     std::exception_ptr refusal;
     try {
-        co_return clientOption(
-            co_await saveClient(from, {.name = contact.title(), .phone = contact.phone, .begun = now()}));
+        co_return clientOption(co_await createClient(from, contact));
     } catch (const ApiException&) {
         refusal = std::current_exception();
     }
-    const auto known = co_await findClients(from, contact.phone);
-    if (known.empty()) std::rethrow_exception(refusal);
-    co_return std::optional{known.front()};
+    for (const ClientOption& known : co_await findClients(from, contact.phone))
+        if (toLocalPhoneDigits(known.subtitle) == contact.phone) co_return std::optional{known};
+    std::rethrow_exception(refusal);
 }
 
 }  // namespace

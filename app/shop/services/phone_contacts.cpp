@@ -3,7 +3,7 @@
 #include <QRegularExpression>
 #include <QSet>
 
-#include "app/records/parties.h"
+#include "app/shop/services/clients.h"
 #include "engine/channels/channel_names.h"
 
 namespace {
@@ -52,6 +52,12 @@ Task<std::vector<PhoneContact>> loadPhoneContactEntries() {
             if (const QString digits = toLocalPhoneDigits(phone); !digits.isEmpty()) contacts.push_back({name, digits});
     std::ranges::stable_sort(contacts, {}, [](const PhoneContact& contact) { return contact.name.toLower(); });
     co_return std::vector<PhoneContact>{std::move(contacts)};
+}
+
+Task<ClientModel> createClient(Providers providers, PhoneContact contact) {
+    const ClientEntry entry{.name = contact.title(), .phone = contact.phone, .begun = now()};
+    if (const QString refusal = refusalsOf(entry).phone; !refusal.isEmpty()) throw ApiException{refusal};
+    co_return co_await saveClient(providers, entry);
 }
 
 Task<int> copyClientsToPhoneContacts(Providers providers) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/core/api_client.h"
+#include "app/records/parties.h"
 
 // The phone's own address book, where the platform has one, and the shop's client book.
 
@@ -17,6 +18,9 @@ struct ContactsRefused : std::exception {};
 
 // Gives them by name. Fails with ContactsRefused when the user allows no access, and otherwise with ChannelFailure.
 Task<std::vector<PhoneContact>> loadPhoneContactEntries();
+
+// Adds the contact to the client book. Fails with ApiException, also when the number is too short.
+Task<ClientModel> createClient(Providers providers, PhoneContact contact);
 
 // Adds the clients to the phone whose numbers it doesn't know yet, and gives how many they were.
 Task<int> copyClientsToPhoneContacts(Providers providers);

@@ -108,12 +108,19 @@ TEST_F(PhoneContacts, NameASupplier) {
 }
 
 TEST_F(PhoneContacts, GiveTheClientOfADebtWhoMayBeKnown) {
-    book.contacts[0]["phones"][0] = "77 555 01 01";
+    server::Client& known = app.service.world().shops.front().clients.front();
+    known.phone = "+221775550101";
+    book.contacts = {{{"name", "Ma cousine"}, {"phones", {"77 555 01 01"}}},
+                     {{"name", "Répondeur"}, {"phones", {"77"}}}};
     app.open("/dettes/nouvelle");
     app.tap("Client : Choisir un client");
     app.tap("Mes contacts");
-    choose({"awa Ndao"});
-    EXPECT_TRUE(app.shows("awa Ndao"));
+    choose({"Répondeur"});
+    EXPECT_TRUE(app.shows("Ce numéro de téléphone est trop court.")) << "though many numbers have a 77";
+    app.tap("Mes contacts");
+    choose({"Ma cousine"});
+    EXPECT_TRUE(app.hides("Mes contacts"));
+    EXPECT_TRUE(app.shows(known.name));
 }
 
 TEST(WithoutAnAddressBook, NothingOffersIt) {
