@@ -95,7 +95,7 @@ class ContactPickerSheet::State final : public ViewState<ContactPickerSheet> {
     }
 
     Contacts matching() const {
-        const QString text = searchForm(search_), digits = QString{search_}.remove(QRegularExpression{"[^0-9]"});
+        const QString text = searchForm(search_), digits = toLocalPhoneDigits(search_);
         Contacts found;
         for (const PhoneContact& contact : *contacts_)
             if (searchForm(contact.name).contains(text) || (!digits.isEmpty() && contact.phone.contains(digits)))
