@@ -26,25 +26,35 @@ Task<void> addClient(Context page) {
 }
 
 Task<void> copyToPhone(Context page) {
-    QString told, failure;
+    int count = 0;
     try {
-        const int count = co_await copyClientsToPhoneContacts(page);
-        told = count > 0 ? QString{"%1 client(s) ajouté(s) à vos contacts."}.arg(count)
-                         : "Tous vos clients sont déjà dans vos contacts.";
+        count = co_await copyClientsToPhoneContacts(page);
     } catch (const ContactsRefused&) {
-        failure = "Autorisez l’accès aux contacts dans les réglages du téléphone.";
+        throw ApiException{"Autorisez l’accès aux contacts dans les réglages du téléphone."};
     } catch (...) {
-        failure = failureMessage(std::current_exception(), "Les contacts n’ont pas pu être enregistrés.");
+        throw ApiException{failureMessage(std::current_exception(), "Les contacts n’ont pas pu être enregistrés.")};
     }
-    showToast(page, {.title = told + failure, .isFailure = !failure.isEmpty()});
+    showToast(page, {count > 0 ? QString{"%1 client(s) ajouté(s) à vos contacts."}.arg(count)
+                               : "Tous vos clients sont déjà dans vos contacts."});
+}
+
+// A second copy beside the first would add the same clients once more.
+const Provider<bool> isCopyingProvider{[](Ref&) { return false; }};
+
+Task<void> copyToPhoneOnce(Context page) {
+    const Providers providers = page;
+    providers.set(isCopyingProvider, true);
+    co_await tellFailure(page, copyToPhone(page));
+    providers.set(isCopyingProvider, false);
 }
 
 std::vector<Action> waysToPhone(const Context& page) {
     if (!isOffered(page, contactsChannel)) return {};
     return {{.label = "Copier dans mes contacts",
              .icon = "book-user",
-             .onTap = [page] { start(copyToPhone(page)); },
-             .subtitle = "Les clients absents du téléphone y sont ajoutés."}};
+             .onTap = [page] { start(copyToPhoneOnce(page)); },
+             .subtitle = "Les clients absents du téléphone y sont ajoutés.",
+             .isBusy = page.watch(isCopyingProvider)}};
 }
 
 // A figure that isn't known yet reads "—".
