@@ -122,7 +122,7 @@ View RecordFigures::build(Context& context) const {
                                     .across = Across::Baseline,
                                     .children = {Expanded{Text{figure.label, quiet}}, Text{figure.value, value}}},
                                 noteView(figure.caption, theme.text.extraSmall, theme)}});
-        if (isMain) lines.children.push_back(Box{.height = 1, .fill = theme.hairline});
+        if (isMain && figures.size() > 1) lines.children.push_back(Box{.height = 1, .fill = theme.hairline});
     }
     lines.children.push_back(noteBelow(figures, note, theme));
     return BorderedCard{.child = lines};

@@ -96,6 +96,11 @@ View QuickActionTiles::build(Context& context) const {
 }
 
 View TeamAccessCard::build(Context& context) const {
+    const TextStyle muted{.color = themeOf(context).mutedText};
+    if (session.espaces.empty())
+        return BorderedCard{
+            .title = "Vous n’êtes dans aucune équipe",
+            .child = Text{"Un patron peut vous ajouter à la sienne avec votre numéro de téléphone.", muted}};
     Wrap ways{.gap = gap8, .rowGap = gap8};
     for (const TeamModule& module : teamModules)
         if (session.hasModuleAccess(module.key))
@@ -104,8 +109,7 @@ View TeamAccessCard::build(Context& context) const {
                                               .icon = module.icon,
                                               .onTap = wayTo(context, module.path)});
     const View nothing =
-        Text{"Votre patron ne vous a encore rien ouvert. Demandez-lui de cocher vos accès dans Mon équipe.",
-             {.color = themeOf(context).mutedText}};
+        Text{"Votre patron ne vous a encore rien ouvert. Demandez-lui de cocher vos accès dans Mon équipe.", muted};
     const QString role = session.roleEquipe == u"gerant" ? "Gérant" : "Employé";
     return BorderedCard{.title = shopName(session),
                         .subtitle = role + " · ce que votre patron vous a ouvert",

@@ -219,6 +219,7 @@ TEST(MyTeam, WhoeverIsRemovedKeepsOnlyWhatTheyTyped) {
     app.tap("Abandonner");
     EXPECT_TRUE(app.hides("Awa Diop"));
     EXPECT_TRUE(app.hides("Mon équipe")) << "an owner's menu";
+    EXPECT_TRUE(app.shows("Vous n’êtes dans aucune équipe"));
 }
 
 TEST(MyTeam, WhoeverIsRemovedGoesOnInAnotherShop) {
