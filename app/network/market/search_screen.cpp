@@ -86,7 +86,8 @@ struct BrandTile {
                    .isSelected = isChosen,
                    .hidesChildText = true,
                    .radius = theme.cardRadius,
-                   .child = Column{.gap = gap4, .across = Across::Stretch, .children = {mark, name}}};
+                   .child = Box{.padding = {0, 0, 0, gap4},
+                                .child = Column{.gap = gap4, .across = Across::Stretch, .children = {mark, name}}}};
     }
 };
 
@@ -281,10 +282,12 @@ View MarketSearchScreen::build(Context& context) const {
                                    .followsText = true,
                                    .delay = 400ms,
                                    .onChanged = [context](const QString& text) { searchFor(context, text); }};
+    // Whoever chooses a brand gives up what the field was about to search for.
+    const View fieldOfBrand = keyed(quint64(choice.filter.marqueId.value_or(0)), field);
     const View found = !searchedText(choice).isEmpty() ? View{Results{choice}} : Discoveries{};
     const View recent = choice.text.isEmpty() ? recentSearches(context) : View{};
-    const PageBody body{
-        Column{.gap = gap24, .across = Across::Stretch, .children = {field, feedFilterChips(context), recent, found}}};
+    const PageBody body{Column{
+        .gap = gap24, .across = Across::Stretch, .children = {fieldOfBrand, feedFilterChips(context), recent, found}}};
     return MarketPage{.tab = MarketTab::Search,
                       .title = "Recherche",
                       .subtitle = "Qui publie un modèle, et qui l’a en stock.",

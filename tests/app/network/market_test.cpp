@@ -146,6 +146,7 @@ TEST(Market, APageThatIsOpenCanBeRefreshed) {
     app.tap("Suivant");
     app.tap("Suivant");
     EXPECT_TRUE(app.shows("Page 3 sur 3"));
+    app.waitForAnswers();
     std::erase_if(app.service.world().listings, [](const auto& listing) { return listing.id >= 40'000; });
     app.tap("Actualiser");
     EXPECT_TRUE(app.shows("10 annonces"));

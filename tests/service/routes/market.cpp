@@ -166,8 +166,9 @@ Answer showMarket(Call& call) {
         }
     }
     for (const Listing* wish : listingsOfOthers(call, [](const Listing& each) { return each.type == "recherche"; }))
-        alerts.push_back(
-            {{"niveau", "verte"}, {"texte", "Un confrère demande : " + wish->title}, {"publication_id", wish->id}});
+        if (alerts.size() < most)
+            alerts.push_back(
+                {{"niveau", "verte"}, {"texte", "Un confrère demande : " + wish->title}, {"publication_id", wish->id}});
     const auto arrivals = listingsOfOthers(call, [](const Listing& listing) {
         return listing.type == "arrivage" && !listing.published.isBefore(now().startOfDay());
     });
