@@ -87,6 +87,8 @@ Standing standingOf(const Providers& providers, qint64 conversation) {
 class MessageThread::State final : public ViewState<MessageThread> {
     void opened() override {
         const qint64 id = view().conversation;
+        // A message may have come a moment ago, and whoever opens a conversation expects all of them.
+        if (providers().known(messagesProvider, id)) providers().invalidate(messagesProvider, id);
         standing_ = standingOf(providers(), id);
         conversations_ = providers().listen([this] { conversationsChanged(); }, conversationsProvider, false);
         coming_ = onReturnTo(context(), [this] {

@@ -242,6 +242,7 @@ TEST(MyTeam, WhoeverIsRemovedGoesOnInAnotherShop) {
 TEST(MyTeam, IsAskedForOnceWhileTheShopsAreLoadedAgain) {
     ManualClock clock;
     ShopApp app;
+    app.waitForAnswers();
     clock.advance(2min);
     app.service.forgetRequests();
     app.open("/equipe");
