@@ -111,7 +111,7 @@ OpenedPart ShopImagesCard::open() { return openState<ShopImagesCard>(); }
 
 namespace {
 
-// False when they did not arrive.
+// Gives false when the images did not arrive.
 Task<bool> uploadShopImages(Providers providers, ShopImages images) {
     if (images.isEmpty()) co_return true;
     try {

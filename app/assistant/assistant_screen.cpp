@@ -102,8 +102,8 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         seen_.give({});
     }
 
-    // False when the page was closed. A user who has gone to another page isn't interrupted, but finds what comes next
-    // on the way back.
+    // Waits until the user looks at this page, and gives false when it was closed. A user who has gone to another page
+    // isn't interrupted, but finds what comes next on the way back.
     Task<bool> isSeen() {
         if (!isUppermost(context())) {
             const Answer<Nothing> seen = seen_ = {};

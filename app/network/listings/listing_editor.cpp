@@ -73,7 +73,8 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
         begin();
         form_.onEntry([this] { keeping_ = after(600ms, [this] { keep(); }); });
         for (const TextControl& field : std::initializer_list<TextControl>{entry_.title, entry_.price, entry_.discount})
-            typing_.push_back(field.listen([this] { rebuild(); }));  // what is asked and shown follows these
+            // The questions and the preview depend on these fields.
+            typing_.push_back(field.listen([this] { rebuild(); }));
         form_.prepareBy([this] { return prepareListing(providers()); });
         start(restoreAndTakeShared());
     }
@@ -291,7 +292,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
                 ListingTown{town(shop)}};
     }
 
-    // In place of the form, should the second step have failed.
+    // Stands in place of the form when the listing was saved but its publication has failed.
     MessageState whatIsLeft() const {
         if (made_->statut == u"active") return {.icon = "circle-check", .message = "Votre annonce est en ligne"};
         return {
@@ -338,7 +339,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
 
     FormState form_{[this] { rebuild(); }};
     const ListingEntry entry_{form_};
-    ListingDraft kept_;  // as it lies on the disk, or as the form was when it opened
+    ListingDraft kept_;  // the draft as it lies on the disk, or as the form was when it opened
     std::optional<PublicationModel> made_;
     Timer keeping_;
     std::vector<Subscription> typing_;

@@ -24,13 +24,13 @@ using Listings = std::vector<PublicationModel>;
 // --- what is chosen: a narrow window has room for the main states only
 
 struct WideFilter {
-    QString state, kind;  // all when empty
+    QString state, kind;  // an empty text stands for all
     bool operator==(const WideFilter&) const = default;
 };
 const Provider<WideFilter> wideFilterProvider{nothingChosen<WideFilter>};
 const Provider<FiltreMesAnnonces> narrowFilterProvider{nothingChosen<FiltreMesAnnonces>};
 
-// Who looks for something never runs out of it.
+// A wanted listing is never sold out.
 bool isGone(const PublicationModel& listing) {
     return !isHidden(listing) && (listing.statut == u"epuisee" || (!isWanted(listing) && isSoldOut(listing)));
 }

@@ -115,7 +115,7 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
                                    pager(page.hasData() ? page->pageCourante : asked.page)}};
     }
 
-    // The last page stays for a moment: mostly the next one is there by then.
+    // The last page stays for a moment, since the next one is mostly there by then.
     void follow(const NumberedFeed& asked, const std::shared_ptr<const ListingsPage>& page) {
         if (std::exchange(asked_, asked) != asked) wait_ = after(300ms, [this] { rebuild(); });
         if (page) last_ = page;
@@ -222,7 +222,8 @@ class GrowingListings::State final : public ViewState<GrowingListings> {
             .gap = gap16, .across = Across::Stretch, .children = {ListingRows{{shown_, &shown_->page.elements}}, foot}};
     }
 
-    // Loaded anew, the feed begins with its first page again. What is on the screen stays until it has come as far.
+    // A feed that is loaded anew begins with its first page again. The listings on the screen stay until it has come as
+    // far.
     void follow(const FeedChoice& choice, const std::shared_ptr<const PagedListState<ListingsPage>>& feed) {
         const bool isSame = std::exchange(choice_, choice) == choice;
         const bool isComingBack = isSame && shown_ && feed->page.elements.size() < shown_->page.elements.size() &&
@@ -236,7 +237,8 @@ class GrowingListings::State final : public ViewState<GrowingListings> {
     static View nothingFound(const Context& context, const FeedChoice& choice) {
         const QString text = searchedText(choice);
         if (!text.isEmpty()) return StockHolders{text};
-        const size_t otherKinds = choice.kinds.empty() ? 0 : choice.kinds.size() - 1;  // each of them lets more pass
+        // Each further kind lets more listings pass.
+        const size_t otherKinds = choice.kinds.empty() ? 0 : choice.kinds.size() - 1;
         const size_t count = restrictionsOf(choice).size() - otherKinds;
         if (!count)
             return MessageState{.icon = "newspaper",

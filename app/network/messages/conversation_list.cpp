@@ -47,7 +47,7 @@ struct TalkRow {
     QColor ground(const Theme& theme) const {
         return isSelected ? tinted(theme.accent, theme.background).fill : theme.background;
     }
-    QColor readable(const QColor& ink, const Theme& theme) const {  // under the pointer, too
+    QColor readable(const QColor& ink, const Theme& theme) const {  // this also holds under the pointer
         return readableOn(mixed(theme.foreground, ground(theme), theme.tapTints.hovered.alphaF()), ink);
     }
     QColor quiet(const Theme& theme) const { return readable(theme.mutedText, theme); }

@@ -36,7 +36,7 @@ struct Draft {
     bool operator==(const Draft&) const = default;
 };
 
-// By conversation.
+// The drafts of one user, by conversation.
 using Drafts = std::map<qint64, Draft>;
 const Provider<Drafts> draftsProvider{[](Ref& ref) {
     ref.watch(userChangesProvider);

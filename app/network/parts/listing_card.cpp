@@ -138,7 +138,7 @@ View photoAbove(const View& photo, const View& texts) {
     return Column{.gap = gap12, .across = Across::Stretch, .children = {photo, texts}};
 }
 
-// As wide as a page, a photo would fill the window.
+// In a wide card the photo stands beside the texts, since it would fill the window otherwise.
 View besideOrAbove(const View& photo, const View& texts) {
     return Measured{[photo, texts](Context&, QSizeF room) -> View {
         if (room.width() < 480) return photoAbove(photo, texts);

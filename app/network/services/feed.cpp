@@ -134,7 +134,7 @@ const Provider<qint64> feedPageNumberProvider{[](Ref& ref) {
     return qint64{1};
 }};
 
-// Others may have taken back so many that there is no such page any more.
+// Others may have taken back so many listings that there is no such page any more. The last one is loaded then.
 const Loader<ListingsPage, NumberedFeed> feedPageProvider{[](Ref ref, NumberedFeed asked) -> Task<ListingsPage> {
     watchShopData(ref);
     ListingsPage page = co_await fetchFeedPage(ref, asked.choice, asked.page);

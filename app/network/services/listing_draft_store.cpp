@@ -75,7 +75,7 @@ private:
         return known = path;
     }
 
-    // Only what this store has written: others may put files into the system's temporary folder.
+    // Deletes only files that this store has written, since others may put theirs into the system's temporary folder.
     void removePhotosBut(const QStringList& kept) {
         for (const QFileInfo& file : QDir{photoFolder_}.entryInfoList({"*_*.bin"}, QDir::Files))
             if (!kept.contains(file.filePath())) QFile::remove(file.filePath());

@@ -135,7 +135,7 @@ Json fieldsOf(const ListingEdit& edit) {
             {"promotion", edit.discount}, {"vente_flash", edit.isFlashSale}};
 }
 
-// The rest may have been changed by another device meanwhile.
+// Only changed fields are sent, since another device may have changed the others meanwhile.
 Json changesTo(const PublicationModel& listing, const ListingEdit& edit) {
     const Json before = fieldsOf(editOf(listing)), after = fieldsOf(edit);
     Json changes = Json::object();

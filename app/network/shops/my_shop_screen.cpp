@@ -44,7 +44,7 @@ View content(Context& context, const Loaded<std::optional<VitrineModel>>& page) 
     return PageBody{ShopShowcase{.page = **page, .ways = EditShowcaseButton{shop}, .hidden = hiddenListings(context)}};
 }
 
-// As long as a way leads there.
+// Offers the ways to publish while the editor is open to this user.
 std::vector<Action> publishing(const Context& context) {
     const char* editor = "/publier";
     if (settledLocation(context, editor) != editor) return {};

@@ -89,7 +89,7 @@ class ShopPage::State final : public ViewState<ShopPage> {
         const View follow = FollowButton{page};
         if (!isWideLayout(context()))
             return Column{.gap = gap8, .across = Across::Stretch, .children = {follow, buttonRow(ways)}};
-        constexpr double followWidth = 112;  // whatever it says
+        constexpr double followWidth = 112;  // the button keeps this width whatever it says
         Row row{.gap = gap8, .children = keepingKeyboard(ways)};
         row.children.insert(row.children.begin(), Box{.width = followWidth, .child = follow});
         return row;

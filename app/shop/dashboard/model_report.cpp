@@ -64,7 +64,7 @@ View resultsOf(const ModelReport& report) {
     return PageBody{Column{.gap = gap12, .across = Across::Stretch, .children = {totals, best, models}}};
 }
 
-// The figures, the best model, and the others.
+// The shape of the figures, of the best model and of the others while they are loading.
 View resultsToCome() {
     const Grid totals{.columns = 3, .gap = gap16, .children = std::vector<View>(3, CardSkeleton{69})};
     return PageBody{

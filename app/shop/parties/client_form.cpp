@@ -68,7 +68,7 @@ class ClientForm::State : public ViewState<ClientForm> {
 
     FormState form_{[this] { rebuild(); }};
     const FormText name_{form_, "nom"}, phone_{form_, "telephone"}, address_{form_, "adresse"};
-    std::optional<ClientModel> firstSaved_;  // of several contacts
+    std::optional<ClientModel> firstSaved_;  // the first client that was saved, when several contacts were chosen
 };
 
 bool looksLikePhoneNumber(const QString& text) {

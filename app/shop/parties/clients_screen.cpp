@@ -38,7 +38,7 @@ Task<void> copyToPhone(Context page) {
                                : "Tous vos clients sont déjà dans vos contacts."});
 }
 
-// A second copy beside the first would add the same clients once more.
+// True while contacts are copied. A second copy beside the first would add the same clients once more.
 const Provider<bool> isCopyingProvider{[](Ref&) { return false; }};
 
 Task<void> copyToPhoneOnce(Context page) {

@@ -16,10 +16,11 @@ Task<void> settleOnce(Providers providers, Settlement settlement) {
     const auto likeness = [=, payment = settlement.payment](const PaidSoFar& found) {
         const QString mode = codeOf(payment.method);
         if (found.id != *paidBefore + payment.amount) return Likeness::Some;
-        return found.mode.value_or(mode) == mode ? Likeness::Twin : Likeness::None;  // a colleague may collect as much
+        // A colleague may have collected the same amount.
+        return found.mode.value_or(mode) == mode ? Likeness::Twin : Likeness::None;
     };
     const auto text = [=](const PaidSoFar& found) {
-        *paidBefore = found.id;  // whoever is asked about it knows it
+        *paidBefore = found.id;  // the user who is asked about this payment knows it from then on
         return found.latest;
     };
     co_await recordOnce<PaidSoFar>(providers, {.path = settlement.place,
