@@ -142,19 +142,21 @@ Task<VenteModel> saleNow(Providers providers, qint64 id) {
     co_return VenteModel{sale};
 }
 
-Task<std::optional<ModePaiement>> paidWith(Providers providers, VenteModel sale) {
+Task<std::optional<PaiementModel>> paidAtSale(Providers providers, VenteModel sale) {
     const WorkMark mark{providers, sale.id, SaleWork::Correction};
     try {
-        co_return co_await methodPaidWith(providers, sale);
+        co_return co_await paymentAtSale(providers, sale);
     } catch (const ApiException&) {  // this member may not see payments, and is told to check the method
     }
-    co_return std::optional<ModePaiement>{};
+    co_return std::optional<PaiementModel>{};
 }
 
 // What a correction can't take over from the old sale, because the service doesn't tell it or doesn't accept it.
-QString lossesIn(const VenteModel& sale, bool isMethodKnown) {
+QString lossesIn(const VenteModel& sale, const std::optional<PaiementModel>& payment) {
     QStringList losses{"Les garanties sont à indiquer de nouveau."};
-    if (!isMethodKnown && sale.montantPaye > 0) losses.push_back("Le mode de paiement est à vérifier.");
+    if (!payment && sale.montantPaye > 0) losses.push_back("Le mode de paiement est à vérifier.");
+    if (payment && sale.montantPaye > payment->montant)
+        losses.push_back("Ses versements seront réunis en un seul, avec un seul mode de paiement.");
     if (sale.exchanged() > 0) losses.push_back("Le téléphone repris en échange est à indiquer de nouveau.");
     if (const QString notes = sale.notes.value_or(QString{}).simplified(); !notes.isEmpty())
         losses.push_back("Les notes ne sont pas reprises : « " + notes + " ».");
@@ -167,20 +169,20 @@ QString lossesIn(const VenteModel& sale, bool isMethodKnown) {
 }  // namespace
 
 Task<std::optional<VenteModel>> openSaleCorrection(Context from, VenteModel sale) {
-    std::optional<ModePaiement> method;
+    std::optional<PaiementModel> payment;
     try {
         sale = co_await saleNow(from, sale.id);
-        method = co_await paidWith(from, sale);
+        payment = co_await paidAtSale(from, sale);
     } catch (const ApiException& failure) {
         showToast(from, {.title = failure.message, .isFailure = true});
         co_return std::nullopt;
     }
-    const bool goesOn = co_await showConfirmDialog(from, {.title = "Avant de modifier " + sale.numero,
-                                                          .message = lossesIn(sale, method.has_value()),
-                                                          .confirmLabel = "Continuer"});
+    const bool goesOn = co_await showConfirmDialog(
+        from,
+        {.title = "Avant de modifier " + sale.numero, .message = lossesIn(sale, payment), .confirmLabel = "Continuer"});
     if (!goesOn) co_return std::nullopt;
-    const std::optional<VenteModel> corrected =
-        co_await openSaleForm(from, {.corrected = sale, .method = method.value_or(ModePaiement::especes)});
+    const ModePaiement method = paymentMethodOf(payment ? payment->mode : QString{});
+    const std::optional<VenteModel> corrected = co_await openSaleForm(from, {.corrected = sale, .method = method});
     if (corrected) showAsAnswered(from, *corrected);
     co_return corrected;
 }

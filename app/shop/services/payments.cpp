@@ -143,7 +143,7 @@ Task<void> collectOnSale(Providers providers, VenteModel shown, SettlementReques
                        .send = [=](qint64 paidBefore) { return collect(providers, paidBefore, now, body); }});
 }
 
-Task<std::optional<ModePaiement>> methodPaidWith(Providers providers, VenteModel sale) {
+Task<std::optional<PaiementModel>> paymentAtSale(Providers providers, VenteModel sale) {
     constexpr qint64 mostPages = 10;  // the journal begins with today, and older payments aren't worth more requests
     const std::optional<DateTime> sold = sale.saleDate();
     const auto isOfSale = [&sale](const PaiementModel& payment) {
@@ -152,11 +152,11 @@ Task<std::optional<ModePaiement>> methodPaidWith(Providers providers, VenteModel
     for (qint64 number = 1; sale.montantPaye > 0 && number <= mostPages; ++number) {
         const Payments page = co_await fetchPaymentsPage(providers, "entrant", number);
         const auto found = std::ranges::find_if(page.elements, isOfSale);
-        if (found != page.elements.end()) co_return paymentMethodOf(found->mode);
+        if (found != page.elements.end()) co_return std::optional{*found};
         const auto last = page.isEmpty() ? std::nullopt : page.elements.back().date();
         if (number >= page.dernierePage || (last && sold && last->date() < sold->date())) break;
     }
-    co_return std::optional<ModePaiement>{};
+    co_return std::optional<PaiementModel>{};
 }
 
 // --- Cancelling

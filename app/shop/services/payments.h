@@ -36,7 +36,7 @@ Task<void> prepareFreePayment(Providers providers, FreePayment payment);  // see
 // Collects what a client still owes on a sale. Refused when the sale is no longer as it is shown.
 Task<void> collectOnSale(Providers providers, VenteModel shown, SettlementRequest payment);
 
-// How a client paid at the sale itself; nothing when the journal doesn't tell.
-Task<std::optional<ModePaiement>> methodPaidWith(Providers providers, VenteModel sale);
+// What a client paid at the sale itself; nothing when the journal doesn't tell.
+Task<std::optional<PaiementModel>> paymentAtSale(Providers providers, VenteModel sale);
 
 Task<void> cancelPayment(Providers providers, PaiementModel payment);

@@ -191,8 +191,15 @@ TEST(Sales, ACorrectedOneTakesTheOldOnesPlaceAndWhatIsLostIsTold) {
         server::Sale& sale = app.saleWhere([](const server::Sale& each) { return !each.isCancelled; });
         const QString old = sale.number;
         sale.notes = "Livrer avec la housse.";
+        server::Payment& first =
+            *std::ranges::find(app.shop().payments, server::MaybeId{sale.id}, &server::Payment::sale);
+        server::Payment second = first;
+        second.id = app.shop().newId();
+        first.amount -= second.amount = 1'000;
+        app.shop().payments.push_back(second);
         isInFile ? app.openFile(sale) : app.find(sale);
         isInFile ? app.tap("Modifier") : app.choose("Modifier");
+        EXPECT_TRUE(app.shows("…Ses versements seront réunis en un seul, avec un seul mode de paiement.…"));
         EXPECT_TRUE(app.shows("…Les notes ne sont pas reprises : « Livrer avec la housse. ».…"));
         app.tap("Continuer");
         app.service.cutAnswer("POST", 1);
