@@ -6,6 +6,7 @@
 #include "app/core/session_store.h"
 #include "app/core/startup_values.h"
 #include "app/core/unanswered_writes.h"
+#include "app/core/user_changes.h"
 
 namespace {
 
@@ -51,9 +52,10 @@ const Provider<std::map<QString, Place>> placesProvider{[](Ref&) { return std::m
 
 // What is known of one user's records in one shop says nothing of another's.
 QString ownPlace(const Providers& providers, const QString& place) {
-    const auto& stored = providers.read(storedSessionProvider);
-    const qint64 user = stored.hasData() && *stored ? (*stored)->utilisateur.id : 0;
-    return QString{"%1/%2%3"}.arg(user).arg(providers.read(activeSpaceIdProvider).value_or(0)).arg(place);
+    return QString{"%1/%2%3"}
+        .arg(providers.read(currentUserProvider))
+        .arg(providers.read(activeSpaceIdProvider).value_or(0))
+        .arg(place);
 }
 
 Place placeOf(const Providers& providers, const QString& name) {

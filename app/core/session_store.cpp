@@ -107,6 +107,10 @@ void endSession(const Providers& providers) {
 }
 
 const Provider<int> sessionRevisionProvider{[](Ref&) { return 0; }};
+const Provider<qint64> currentUserProvider{[](Ref& ref) {
+    const auto& stored = ref.watch(storedSessionProvider);
+    return stored.hasData() && *stored ? (*stored)->utilisateur.id : 0;
+}};
 const Provider<int> userChangesProvider{[](Ref&) { return 0; }};
 
 void bumpSessionRevision(const Providers& providers) {

@@ -1,18 +1,21 @@
 #include "app/network/services/recent_searches.h"
 
 #include "app/core/secure_storage.h"
+#include "app/core/user_changes.h"
 #include "app/network/services/feed.h"
 #include "app/records/value.h"
 #include "engine/channels/channels.h"
 
 namespace {
 
-constexpr auto storedAs = "tolvi_recherches_recentes";
 constexpr int mostKept = 8;
+
+QString keyOf(qint64 user) { return QString{"tolvi_recherches_recentes_%1"}.arg(user); }
 
 void keep(const Providers& providers, const QStringList& searches) {
     providers.setData(recentSearchesProvider, searches);
-    keepText(storedAs, searches.isEmpty() ? std::nullopt : std::optional{QString::fromUtf8(writeJson(searches))});
+    keepText(keyOf(providers.read(currentUserProvider)),
+             searches.isEmpty() ? std::nullopt : std::optional{QString::fromUtf8(writeJson(searches))});
 }
 
 // The searches of earlier days may still be loading, so they are waited for and not overwritten.
@@ -28,8 +31,8 @@ Task<void> change(Providers providers, std::function<QStringList(const QStringLi
 
 }  // namespace
 
-const Loader<QStringList> recentSearchesProvider{[](Ref) -> Task<QStringList> {
-    const auto stored = co_await readStoredText(storedAs);
+const Loader<QStringList> recentSearchesProvider{[](Ref ref) -> Task<QStringList> {
+    const auto stored = co_await readStoredText(keyOf(ref.watch(currentUserProvider)));
     const auto searches = stored ? tryParseJson(stored->toUtf8()) : std::nullopt;
     co_return searches ? textsIn(*searches).mid(0, mostKept) : QStringList{};
 }};

@@ -2,7 +2,7 @@
 
 #include "engine/providers.h"
 
-// What was looked up in the market on this computer, the latest first.
+// What the user looked up in the market on this computer, the latest first.
 
 extern const Loader<QStringList> recentSearchesProvider;
 

@@ -193,7 +193,7 @@ TEST(Market, ASearchFindsListingsOrWhoHasTheModel) {
     EXPECT_EQ(app.valueOf("Chercher un modèle…"), "Oriva 13");
     app.tap("Effacer la recherche");
     app.tap("Oublier la recherche Oriva 13");
-    EXPECT_TRUE(app.waitUntil([&] { return app.keyStore.texts["tolvi_recherches_recentes"] == R"(["Oriva 12"])"; }));
+    EXPECT_TRUE(app.waitUntil([&] { return app.keyStore.texts["tolvi_recherches_recentes_1"] == R"(["Oriva 12"])"; }));
 }
 
 TEST(Market, TheDirectoryFindsShopsByNameAndTown) {
