@@ -261,8 +261,7 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
         pause_ = after(400ms, [this] {
             if (!form_.accepts()) return;
             FeedChoice choice = context().read(feedChoiceProvider);
-            choice.filter.prixMin = lowest_.number();
-            choice.filter.prixMax = highest_.number();
+            setPrices(choice.filter, lowest_.number(), highest_.number());
             choice.filter.ville = townTyped(town_.trimmed());
             shown_ = choice.filter;
             choose(context(), choice);
