@@ -107,7 +107,7 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
             return loadFailure(failureMessage(page.failure, loadFailed),
                                [context, asked] { context.providers().invalidate(feedPageProvider, asked); });
         follow(asked, page.data);
-        if (page.hasData() && page->isEmpty()) return nothingFound(context);
+        if (page.hasData() && page->isEmpty()) return nothingFound(context, searchedText(asked.choice));
         const bool showsLast = last_ && (page.hasData() || wait_.isRunning());
         return Column{.gap = gap12,
                       .across = Across::Stretch,
@@ -153,16 +153,17 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
         return Grid{.tileWidth = 160, .columns = 3, .gap = gap12, .rowGap = gap12, .children = std::move(cards)};
     }
 
-    static View nothingFound(const Context& context) {
+    static View nothingFound(const Context& context, const QString& text) {
         return MessageState{
             .icon = "search",
             .title = "Aucune annonce ne correspond",
             .message =
                 "Élargissez les critères, ou publiez une recherche : les confrères qui ont le modèle vous répondront.",
-            .actions = {
-                AppButton{.label = "Publier une recherche", .onTap = [context] { ::start(publishWish(context, {})); }},
-                AppButton{
-                    .label = "Tout le fil", .look = ButtonLook::Outline, .onTap = [context] { choose(context, {}); }}}};
+            .actions = {AppButton{.label = "Publier une recherche",
+                                  .onTap = [context, text] { ::start(publishWish(context, text)); }},
+                        AppButton{.label = "Tout le fil", .look = ButtonLook::Outline, .onTap = [context] {
+                                      choose(context, {});
+                                  }}}};
     }
 
     std::optional<NumberedFeed> asked_;
