@@ -4,6 +4,7 @@
 #include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/session.h"
+#include "app/core/user_changes.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/cards.h"
 #include "app/kit/choice_field.h"
@@ -70,6 +71,8 @@ Task<bool> offerToShare(Context from) {
 
 class ListingEditor::State final : public ViewState<ListingEditor> {
     void opened() override {
+        const auto& wanted = view().begunWith;
+        place_ = {providers().read(currentUserProvider), wanted ? wanted->type + ' ' + wanted->titre.trimmed() : ""};
         begin();
         form_.onEntry([this] { keeping_ = after(600ms, [this] { keep(); }); });
         for (const TextControl& field : std::initializer_list<TextControl>{entry_.title, entry_.price, entry_.discount})
@@ -85,7 +88,8 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
 
     // --- the draft on this computer
 
-    ListingDraftStore store() const { return providers().read(listingDraftStoreProvider); }
+    // The user who began it may have left when the last words are kept.
+    ListingDraftStore store() const { return providers().read(listingDraftStoreProvider, place_); }
 
     void begin() {
         entry_.fill(view().begunWith.value_or(ListingDraft{}));
@@ -112,7 +116,6 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
         sharing_ = providers().listen([this] { takeShared(); }, sharedPhotosProvider);
     }
 
-    // What the editor was opened for comes before what the draft says.
     Task<void> restore() {
         std::optional<ListingDraft> draft;
         try {
@@ -120,13 +123,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
         } catch (const std::exception& failure) {
             qDebug().noquote() << "Brouillon d’annonce illisible :" << failure.what();
         }
-        const ListingDraft now = entry_.draft();
-        if (!isShown() || !draft || !now.isSameAs(kept_)) co_return;
-        if (const auto& wanted = view().begunWith) {
-            if (!wanted->type.isEmpty()) draft->type = wanted->type;
-            if (!wanted->titre.isEmpty()) draft->titre = wanted->titre;
-        }
-        draft->photos.insert(draft->photos.end(), now.photos.begin(), now.photos.end());
+        if (!isShown() || !draft || !entry_.draft().isSameAs(kept_)) co_return;
         entry_.fill(*draft);
         kept_ = entry_.draft();
         showAnew(true);
@@ -147,8 +144,9 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
     }
 
     void takeShared() {
-        const std::vector<ListingPhoto> shared = providers().read(sharedPhotosProvider);
-        if (shared.empty()) return;
+        const std::vector<ListingPhoto> shared = waitingPhotos(providers());
+        const bool isOwn = providers().read(currentUserProvider) == place_.user;
+        if (shared.empty() || !isOwn) return;
         providers().set(sharedPhotosProvider, {});
         entry_.add(shared);
     }
@@ -174,7 +172,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
 
     Task<void> submit(BoutiqueModel shop, bool isPublic) {
         if (!made_ && !form_.accepts(entry_.refusals())) co_return;
-        NewListing listing{shop.id, entry_.draft(), form_.begun()};
+        NewListing listing{shop.id, entry_.asked(), form_.begun()};
         listing.draft.ville = town(shop);
         if (!co_await form_.save([=, this] { return send(listing, isPublic); }) || !isShown()) co_return;
         if (isPublic && co_await offerToShare(context()) && isShown()) co_await openListingPicture(context(), *made_);
@@ -339,6 +337,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
 
     FormState form_{[this] { rebuild(); }};
     const ListingEntry entry_{form_};
+    ListingDraftPlace place_;
     ListingDraft kept_;  // the draft as it lies on the disk, or as the form was when it opened
     std::optional<PublicationModel> made_;
     Timer keeping_;
@@ -370,12 +369,12 @@ class SharedPhotosIntake::State final : public ViewState<SharedPhotosIntake> {
             };
             if (const auto photo = co_await offLoop(read)) photos.push_back({photo->fileName, photo->bytes});
         }
-        providers().set(sharedPhotosProvider, photos);
+        sharePhotos(providers(), std::move(photos));
         handOver();
     }
 
     void handOver() {
-        const bool isWaiting = !providers().read(sharedPhotosProvider).empty();
+        const bool isWaiting = !waitingPhotos(providers()).empty();
         const bool isOpen = settledLocation(providers(), editorPath) == editorPath;
         if (isWaiting && isOpen) goOrPush(providers(), editorPath);
     }

@@ -5,7 +5,7 @@
 
 // A new listing. What is typed is kept on this computer until the service has it.
 struct ListingEditor {
-    std::optional<ListingDraft> begunWith = {};  // its kind, its title and its photos
+    std::optional<ListingDraft> begunWith = {};  // for a search that was asked for: its kind and its title
     class State;
     static OpenedPart open();
 };

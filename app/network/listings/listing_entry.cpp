@@ -36,13 +36,12 @@ ListingEntry::ListingEntry(FormState& form)
       isDelivered{form, "livraison"} {}
 
 ListingDraft ListingEntry::draft() const {
-    const bool isOffer = *kind == TypeAnnonce::vente, isArrival = *kind == TypeAnnonce::arrivage;
     ListingDraft draft{.type = nameOf(*kind),
                        .titre = title.text(),
-                       .description = isArrival ? QString{} : text.text(),
+                       .description = text.text(),
                        .prix = price.text(),
-                       .quantite = isArrival ? "1" : quantity.text(),
-                       .batterie = isOffer ? battery.text() : QString{},
+                       .quantite = quantity.text(),
+                       .batterie = battery.text(),
                        .promotion = discount.text(),
                        .venteFlash = *isFlashSale,
                        .negociable = *isNegotiable,
@@ -50,12 +49,20 @@ ListingDraft ListingEntry::draft() const {
                        .livraison = *isDelivered,
                        .lignes = lot.texts(),
                        .typeSim = *sim,
-                       .icloud = asksForLock() ? *lock : std::nullopt,
-                       .marque = *brand};
-    if (isOffer)
-        for (const FormText& defect : *defects.lines) draft.defauts += defect.text();
-    if (*kind != TypeAnnonce::recherche) draft.photos = photosIn(*photos);
+                       .icloud = *lock,
+                       .marque = *brand,
+                       .photos = photosIn(*photos)};
+    for (const FormText& defect : *defects.lines) draft.defauts += defect.text();
     return draft;
+}
+
+ListingDraft ListingEntry::asked() const {
+    ListingDraft asked = draft();
+    if (*kind == TypeAnnonce::arrivage) asked.description = {}, asked.quantite = "1";
+    if (*kind != TypeAnnonce::vente) asked.batterie = {}, asked.defauts = {};
+    if (*kind == TypeAnnonce::recherche) asked.photos = {};
+    if (!asksForLock()) asked.icloud = {};
+    return asked;
 }
 
 void ListingEntry::fill(const ListingDraft& draft) const {

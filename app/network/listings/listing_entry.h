@@ -9,7 +9,8 @@
 struct ListingEntry {
     explicit ListingEntry(FormState& form);
 
-    ListingDraft draft() const;  // without what its kind doesn't ask for
+    ListingDraft draft() const;  // all that was typed
+    ListingDraft asked() const;  // without what its kind doesn't ask for
     void fill(const ListingDraft& draft) const;
     void add(const std::vector<ListingPhoto>& more) const;  // as many as there is room for
     std::vector<std::pair<FormField, QString>> refusals() const;

@@ -12,6 +12,8 @@
 // of this runs on the store's own thread.
 class ListingDraftStore::Files {
 public:
+    explicit Files(const ListingDraftPlace& place) : name_{nameOf(place)} {}
+
     std::optional<ListingDraft> read() {
         QFile file{path_};
         if (!file.exists()) return std::nullopt;
@@ -49,8 +51,14 @@ public:
     }
 
 private:
-    static QByteArray markOf(const QByteArray& photo) {
-        return QCryptographicHash::hash(photo, QCryptographicHash::Sha256);
+    static QString nameOf(const ListingDraftPlace& place) {
+        const QString user = QString::number(place.user);
+        return place.begunFor.isEmpty() ? user
+                                        : user + '_' + QString::fromLatin1(markOf(place.begunFor.toUtf8()).toHex());
+    }
+
+    static QByteArray markOf(const QByteArray& bytes) {
+        return QCryptographicHash::hash(bytes, QCryptographicHash::Sha256);
     }
 
     std::vector<ListingPhoto> readPhotos(const Json& stored) {
@@ -82,12 +90,14 @@ private:
         std::erase_if(paths_, [&kept](const auto& known) { return !kept.contains(known.second); });
     }
 
-    const QString path_ = supportFolder() + "/brouillon_annonce.json";
-    const QString photoFolder_ = QDir::tempPath() + "/tolvi_brouillon_photos";
+    const QString name_;
+    const QString path_ = QString{"%1/brouillon_annonce_%2.json"}.arg(supportFolder(), name_);
+    const QString photoFolder_ = QString{"%1/tolvi_brouillon_photos/%2"}.arg(QDir::tempPath(), name_);
     std::map<QByteArray, QString> paths_;
 };
 
-ListingDraftStore::ListingDraftStore() : files_{std::make_shared<Files>()}, thread_{std::make_shared<QThreadPool>()} {
+ListingDraftStore::ListingDraftStore(const ListingDraftPlace& place)
+    : files_{std::make_shared<Files>(place)}, thread_{std::make_shared<QThreadPool>()} {
     thread_->setMaxThreadCount(1);
 }
 
@@ -111,4 +121,5 @@ Task<void> ListingDraftStore::clear() const {
     co_await offLoop(work, thread_.get());
 }
 
-const Provider<ListingDraftStore> listingDraftStoreProvider{[](Ref&) { return ListingDraftStore{}; }};
+const Provider<ListingDraftStore, ListingDraftPlace> listingDraftStoreProvider{
+    [](Ref&, const ListingDraftPlace& place) { return ListingDraftStore{place}; }};

@@ -3,11 +3,18 @@
 #include "app/records/listings.h"
 #include "engine/providers.h"
 
-// The listing that is being written, on disk: it is found again after a crash. There is one on each computer. What is
-// asked of the store is done in that order, away from the event loop; it fails with the system's reason.
+// Each user of the computer has a listing under way, and another for each thing that one was begun for.
+struct ListingDraftPlace {
+    qint64 user = 0;
+    QString begunFor = {};
+    bool operator==(const ListingDraftPlace&) const = default;
+};
+
+// A listing that is being written, on disk: it is found again after a crash. What is asked of the store is done in that
+// order, away from the event loop; it fails with the system's reason.
 class ListingDraftStore {
 public:
-    ListingDraftStore();
+    explicit ListingDraftStore(const ListingDraftPlace& place);
 
     Task<std::optional<ListingDraft>> read() const;  // none when there is nothing worth keeping
     Task<void> save(ListingDraft draft) const;
@@ -18,4 +25,4 @@ private:
     std::shared_ptr<Files> files_;
     std::shared_ptr<QThreadPool> thread_;
 };
-extern const Provider<ListingDraftStore> listingDraftStoreProvider;
+extern const Provider<ListingDraftStore, ListingDraftPlace> listingDraftStoreProvider;

@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QStandardPaths>
 
+#include "app/core/user_changes.h"
 #include "app/kit/theme.h"
 #include "app/network/services/listing_draft_store.h"
 #include "app/network/services/shared_photos.h"
@@ -37,16 +38,21 @@ struct ListingEditorApp : ShopApp {
                 found.push_back(listing);
         return found;
     }
-    std::optional<ListingDraft> draft() { return resultOf(providers().read(listingDraftStoreProvider).read()); }
+    ListingDraftStore store() {
+        return providers().read(listingDraftStoreProvider,
+                                ListingDraftPlace{.user = providers().read(currentUserProvider)});
+    }
+    void save(const ListingDraft& draft) { resultOf(store().save(draft)); }
+    std::optional<ListingDraft> draft() { return resultOf(store().read()); }
 
     const DateTime begun = now();
 };
 
 QStringList photoFiles() {
-    return QDir{QDir::tempPath() + "/tolvi_brouillon_photos"}.entryList(QDir::Files, QDir::Name);
+    return QDir{QDir::tempPath() + "/tolvi_brouillon_photos/1"}.entryList(QDir::Files, QDir::Name);
 }
 QString draftFile() {
-    return QStandardPaths::writableLocation(QStandardPaths::AppDataLocation) + "/brouillon_annonce.json";
+    return QStandardPaths::writableLocation(QStandardPaths::AppDataLocation) + "/brouillon_annonce_1.json";
 }
 
 }  // namespace
@@ -56,7 +62,7 @@ QString draftFile() {
 TEST(ListingDrafts, OutliveTheProgramWithTheirPhotos) {
     const Surroundings surroundings;
     ListingDraft draft{.titre = " Oriva 12 ", .photos = {{"a.jpg", "one"}, {"b.jpg", "two"}, {"c.jpg", "three"}}};
-    const ListingDraftStore store;
+    const ListingDraftStore store{{.user = 1}};
     resultOf(store.save(draft));
     const QStringList before = photoFiles();
     ASSERT_EQ(before.size(), 3);
@@ -65,12 +71,12 @@ TEST(ListingDrafts, OutliveTheProgramWithTheirPhotos) {
     resultOf(store.save(draft));
     EXPECT_EQ(photoFiles(), (QStringList{before[0], before[2]})) << "what stays isn't written again";
 
-    const auto found = resultOf(ListingDraftStore{}.read());  // by the next run
+    const auto found = resultOf(ListingDraftStore{{.user = 1}}.read());  // by the next run
     ASSERT_TRUE(found);
     EXPECT_TRUE(found->isSameAs(draft));
 
-    QFile::remove(QDir::tempPath() + "/tolvi_brouillon_photos/" + before[0]);
-    EXPECT_EQ(resultOf(ListingDraftStore{}.read())->photos, (std::vector<ListingPhoto>{{"c.jpg", "three"}}));
+    QFile::remove(QDir::tempPath() + "/tolvi_brouillon_photos/1/" + before[0]);
+    EXPECT_EQ(resultOf(ListingDraftStore{{.user = 1}}.read())->photos, (std::vector<ListingPhoto>{{"c.jpg", "three"}}));
 
     resultOf(store.save({.type = "recherche", .ville = "Dakar"}));
     EXPECT_FALSE(QFile::exists(draftFile())) << "nothing worth keeping";
@@ -80,7 +86,7 @@ TEST(ListingDrafts, OutliveTheProgramWithTheirPhotos) {
 TEST(ListingDrafts, ThatAreUnreadableGo) {
     const Surroundings surroundings;
     saveFile(draftFile(), "[\"cut off");
-    EXPECT_FALSE(resultOf(ListingDraftStore{}.read()));
+    EXPECT_FALSE(resultOf(ListingDraftStore{{.user = 1}}.read()));
     EXPECT_FALSE(QFile::exists(draftFile()));
 }
 
@@ -118,21 +124,42 @@ TEST(ListingEditor, KeepsWhatIsTypedUntilItIsPublished) {
     EXPECT_EQ(app.valueOf("Titre"), "");
 }
 
-TEST(ListingEditor, BeginsWithWhatItWasOpenedFor) {
+TEST(ListingEditor, KeepsASearchApartFromTheListingUnderWay) {
     ListingEditorApp app;
-    const ListingDraft draft{.titre = "Oriva 12", .description = "Avec chargeur", .prix = "90000"};
-    resultOf(app.providers().read(listingDraftStoreProvider).save(draft));
+    app.save({.titre = "Oriva 12", .description = "Avec chargeur", .prix = "90000"});
     const ListingEditor wish{ListingDraft{.type = "recherche", .titre = "Nimba Note"}};
-    app.show(withTheme(chooseTheme(false, true), OverlayHost{wish}));
-    EXPECT_TRUE(app.shows("Brouillon restauré"));
-    EXPECT_EQ(app.valueOf("Titre"), "Nimba Note");
-    EXPECT_EQ(app.valueOf("Budget (FCFA)"), "90000");
-    EXPECT_EQ(app.valueOf("Description"), "Avec chargeur") << "the details are open";
+    for (const char* budget : {"", "60.000"}) {
+        app.show(withTheme(chooseTheme(false, true), OverlayHost{wish}));
+        EXPECT_TRUE(app.shows("Budget (FCFA)"));
+        EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Budget (FCFA)") == budget; }));
+        EXPECT_EQ(app.valueOf("Titre"), "Nimba Note");
+        app.type("Budget (FCFA)", "60000");
+        app.show(nullptr);
+    }
+    EXPECT_EQ(app.draft()->titre, "Oriva 12");
+    EXPECT_EQ(app.draft()->prix, "90000");
+}
+
+TEST(ListingEditor, ShowsADraftToItsAuthorOnly) {
+    const PictureFile picture;
+    const auto share = [&picture] {
+        callChannel(sharingEventsChannel, "received", {{"files", {picture.path}}}, [](auto&&...) {});
+    };
+    ListingEditorApp app;
+    app.save({.titre = "Oriva 12", .photos = {{"a.jpg", "one"}}});
+    share();
+    EXPECT_TRUE(app.waitUntil([&] { return !waitingPhotos(app.providers()).empty(); }));
+    app.signIn(logins::memberOfTwoShops);
+    EXPECT_TRUE(waitingPhotos(app.providers()).empty());
+    EXPECT_FALSE(app.draft());
+    app.signIn(logins::owner);
+    EXPECT_EQ(app.draft()->titre, "Oriva 12");
+    EXPECT_EQ(app.draft()->photos.size(), 1u);
 }
 
 TEST(ListingEditor, ClearsARestoredDraft) {
     ListingEditorApp app;
-    resultOf(app.providers().read(listingDraftStoreProvider).save({.type = "arrivage", .lignes = {{"Oriva 12", "1"}}}));
+    app.save({.type = "arrivage", .lignes = {{"Oriva 12", "1"}}});
     app.openEditor();
     EXPECT_EQ(app.valueOf("Modèle"), "Oriva 12");
     app.tap("Effacer");
@@ -201,7 +228,7 @@ TEST(ListingEditor, OpensTheDetailsThatTheServiceRefuses) {
     ListingEditorApp app;
     const ListingDraft draft{
         .titre = "Oriva 12", .description = QString(5'001, u'a'), .prix = "350000", .marque = {.id = 3}};
-    resultOf(app.providers().read(listingDraftStoreProvider).save(draft));
+    app.save(draft);
     app.openEditor();
     app.tap("Moins de détails");
     EXPECT_TRUE(app.hides("Description"));
@@ -271,7 +298,7 @@ TEST(ListingEditor, TakesPhotosThatWereSharedBeforeSigningIn) {
     app.signIn();
     app.openClosed("/publier");
     EXPECT_TRUE(app.shows("Photo 1 sur 1"));
-    EXPECT_TRUE(app.providers().read(sharedPhotosProvider).empty()) << "they are taken once";
+    EXPECT_TRUE(waitingPhotos(app.providers()).empty()) << "they are taken once";
 }
 
 // --- the shop's own listings
