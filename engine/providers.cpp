@@ -193,6 +193,12 @@ void Ref::watchNode(const std::shared_ptr<ProviderNode>& source) const {
 
 void Ref::renewIfOld(const std::shared_ptr<ProviderNode>& source) const {
     const auto node = node_.lock();
-    const bool begins = node && node->build_ == build_ && !node->isUsedTo(source);
-    if (begins && !source->isListenedTo()) source->loadAgainIfOld();
+    if (!node || node->build_ != build_ || node->isUsedTo(source) || source->isListenedTo()) return;
+    // What this making's own sources are made of is new enough. To load it again would begin them and this making anew,
+    // and never end where they take long.
+    std::vector<const ProviderNode*> used{node.get()};
+    for (size_t i = 0; i < used.size(); ++i)
+        for (const auto& each : used[i]->sources_)
+            if (std::ranges::find(used, each.node.get()) == used.end()) used.push_back(each.node.get());
+    if (std::ranges::find(used, source.get()) == used.end()) source->loadAgainIfOld();
 }

@@ -238,6 +238,25 @@ TEST(Providers, WhatIsMadeOfOldDataBeginsWithThoseOfNow) {
     EXPECT_EQ(*shop.read(pricesOfStock), 700);
 }
 
+TEST(Providers, WhatTakesLongIsMadeOnceOfDataThatAreUsedTwice) {
+    ManualClock clock;
+    const Providers shop;
+    timesAsked = 0, isDown = false;
+    static const Loader<int> slowList{[](Ref ref) -> Task<int> {
+        const int count = co_await ref.watchLoaded(stock);
+        co_await delay(5s);
+        co_return int{count};
+    }};
+    static const Loader<int> both{[](Ref ref) -> Task<int> {
+        const int count = co_await ref.watchLoaded(slowList);
+        co_return count + co_await ref.watchLoaded(stock);
+    }};
+    const Subscription screen = shop.listen([] {}, both);
+    clock.advance(1min);
+    EXPECT_TRUE(shop.read(both).hasData());
+    EXPECT_EQ(timesAsked, 1);
+}
+
 TEST(Providers, WhatHasFailedIsTriedAgainWhenItIsWantedAgain) {
     ManualClock clock;
     const Providers shop;
