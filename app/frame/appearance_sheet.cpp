@@ -17,7 +17,7 @@ struct Words {
 
 Words wordsFor(ModeTheme mode) {
     switch (mode) {
-        case ModeTheme::systeme: return {"Comme le système", "Suit le réglage du téléphone"};
+        case ModeTheme::systeme: return {"Comme le système", "Suit le réglage de l’appareil"};
         case ModeTheme::clair: return {"Clair", "Toujours en clair"};
         case ModeTheme::sombre: break;
     }
