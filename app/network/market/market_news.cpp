@@ -320,7 +320,7 @@ class MarketTrends::State final : public ViewState<MarketTrends> {
 
     View build(Context& context) override {
         const auto& trends = context.watch(trendsProvider);
-        if (!trends.hasData()) return {};
+        if (!trends.hasData()) return trends.isLoading ? placeOfToggles(themeOf(context)) : View{};
         Pills sold, wanted;
         for (const ModelePlusVendu& each : trends->plusVendus)
             sold.push_back({.title = each.nom,
@@ -341,7 +341,16 @@ class MarketTrends::State final : public ViewState<MarketTrends> {
         if (open_ == Open::Wanted)
             open = OpenNews{"Les modèles réclamés par le réseau. Si vous en avez un, c’est le moment de le publier.",
                             wanted};
-        return Box{.padding = {0, gap24, 0, 0}, .child = togglesAbove(std::move(toggles), open)};
+        return below(togglesAbove(std::move(toggles), open));
+    }
+
+    static View below(const View& toggles) { return Box{.padding = {0, gap24, 0, 0}, .child = toggles}; }
+
+    static View placeOfToggles(const Theme& theme) {
+        const auto place = [&](double width) {
+            return PulsingPlaceholder{.width = width, .height = theme.controlHeight};
+        };
+        return below(Row{.gap = gap8, .children = {place(210), place(232)}});
     }
 
     View button(const QString& label, const QString& icon, Open which) {
