@@ -69,7 +69,7 @@ View MarketPage::build(Context& context) const {
     const PageHeader header{.title = title, .subtitle = subtitle, .actions = actions};
     return HeaderPage{.header = Column{.gap = gap12, .across = Across::Stretch, .children = {header, tabs}},
                       .body = body,
-                      .maxWidth = maxWidth};
+                      .maxWidth = 1280};
 }
 
 AppButton wayToAll(const QString& title, std::function<void()> onTap) {

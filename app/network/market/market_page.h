@@ -13,7 +13,6 @@ struct MarketPage {
     MarketTab tab;
     QString title, subtitle = {};
     View body;
-    double maxWidth = 1280;
     View build(Context& context) const;
 };
 

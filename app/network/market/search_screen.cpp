@@ -286,11 +286,11 @@ View MarketSearchScreen::build(Context& context) const {
     const View fieldOfBrand = keyed(quint64(choice.filter.marqueId.value_or(0)), field);
     const View found = !searchedText(choice).isEmpty() ? View{Results{choice}} : Discoveries{};
     const View recent = choice.text.isEmpty() ? recentSearches(context) : View{};
-    const PageBody body{Column{
-        .gap = gap24, .across = Across::Stretch, .children = {fieldOfBrand, feedFilterChips(context), recent, found}}};
+    const View content = Column{
+        .gap = gap24, .across = Across::Stretch, .children = {fieldOfBrand, feedFilterChips(context), recent, found}};
+    const Row narrower{.children = {Box{.width = 768, .child = content}}};
     return MarketPage{.tab = MarketTab::Search,
                       .title = "Recherche",
                       .subtitle = "Qui publie un modèle, et qui l’a en stock.",
-                      .body = body,
-                      .maxWidth = 768};
+                      .body = PageBody{narrower}};
 }
