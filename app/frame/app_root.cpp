@@ -136,8 +136,9 @@ struct Content {
     // Where nothing lies that is needed next: in the bar above the pages, between the path and the buttons, or in the
     // window's own where there is no room between them.
     Pinned placeOfNotices(const Context& context, double width) const {
-        constexpr double enoughForAll = 1180;
-        if (isFramed) return {.top = width < enoughForAll ? gap4 - titleBarHeight : gap4, .right = 300};
+        constexpr double enoughForAll = 1240, besideWindowButtons = 146;
+        if (isFramed && width < enoughForAll) return {.top = gap4 - titleBarHeight, .right = besideWindowButtons};
+        if (isFramed) return {.top = gap4, .right = 300};
         if (isWide) return {.top = gap16, .right = gap16};
         return {.right = gap16, .bottom = BottomBar::height(context) + gap24};  // whose round button stands out
     }

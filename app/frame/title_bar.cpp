@@ -89,7 +89,7 @@ QColor chromeBackground(const Theme& theme) {
 }
 
 View WindowTitleBar::build(Context& context) const {
-    const View notice = Placed{.child = OfflineNotice{}};
+    const View notice = Placed{.x = 0, .child = OfflineNotice{}};  // notices may stand at the other end
     const View grip = Drag{.onStart = [] { start(startWindowDrag()); },
                            .onDoubleTap = [](QPointF) { start(toggleMaximised()); },
                            .child = Box{.height = titleBarHeight,

@@ -48,7 +48,7 @@ View ToastCard::build(Context& context) const {
     // The first line stands beside the cross.
     const double side = IconOnlyButton::side(ButtonSize::Small, theme);
     const double aroundLine = (side - TextDefaults{}.lineHeight * theme.text.small) / 2;
-    return Box{.width = std::min(theme.isTouch ? 400 : 360, context.part()->stage().width() - 32),
+    return Box{.maxWidth = std::min(theme.isTouch ? 400.0 : 440.0, context.part()->stage().width() - 32.0),
                .padding = {gap16, gap8, gap8, gap8},
                .fill = theme.card,
                .border = {theme.border},
@@ -57,7 +57,7 @@ View ToastCard::build(Context& context) const {
                .child = Row{.gap = gap12,
                             .across = Across::Start,
                             .children = {Box{.width = 18, .height = side, .child = Placed{.child = mark}},
-                                         Expanded{Box{.padding = {0, aroundLine}, .child = texts}}, close}}};
+                                         Shrinking{Box{.padding = {0, aroundLine}, .child = texts}}, close}}};
 }
 
 struct WorkCard {
