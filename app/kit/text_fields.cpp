@@ -79,9 +79,10 @@ View LabelledTextField::build(Context&) const {
 }
 
 View AmountInputField::build(Context& context) const {
+    const QString asTyped = groupDigitsWithDots(hint);  // nothing when it is no amount
     return LabelledTextField{.label = label,
                              .control = control,
-                             .hint = hint,
+                             .hint = asTyped.isEmpty() ? hint : asTyped,
                              .help = help,
                              .error = error,
                              .formatters = {groupedDigitsFormatter},
