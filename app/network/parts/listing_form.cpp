@@ -109,13 +109,11 @@ View lineOf(const Context& context, const TypedLot* lot, size_t index) {
         noteEntry(context);
         lot->remove(index);
     };
-    const View model =
-        LabelledTextField{.label = "Modèle",
-                          .control = line.model,
-                          .hint = "13 Pro 256 Go",
-                          .trailing = FieldButton{"x", QString{"Retirer la ligne %1"}.arg(index + 1), remove}};
+    const View model = LabelledTextField{.label = "Modèle", .control = line.model, .hint = "13 Pro 256 Go"};
     const View price = AmountInputField{.label = "Prix", .control = line.price, .hint = "350.000"};
-    return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{model, 3}, Expanded{price, 2}}};
+    const IconOnlyButton button{.icon = "x", .label = QString{"Retirer la ligne %1"}.arg(index + 1), .onTap = remove};
+    const View removal = Box{.width = 36, .child = FieldWithError{.label = " ", .field = button}};  // below no label
+    return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{model, 3}, Expanded{price, 2}, removal}};
 }
 
 }  // namespace
