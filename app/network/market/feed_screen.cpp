@@ -211,7 +211,7 @@ class GrowingListings::State final : public ViewState<GrowingListings> {
         if (!feed.hasData())
             return loadFailure(failureMessage(feed.failure, loadFailed),
                                [context, choice] { context.providers().invalidate(feedProvider, choice); });
-        if (feed->page.isEmpty()) return nothingFound(context, choice);
+        if (feed->page.isEmpty()) return NothingFound{choice};
         follow(choice, feed.data);
         const View foot =
             feed->isLoadingMore
@@ -233,32 +233,6 @@ class GrowingListings::State final : public ViewState<GrowingListings> {
             context().part()->stage().afterFrame([context = context()] { loadFurther(context); });
         else
             shown_ = feed;
-    }
-
-    static View nothingFound(const Context& context, const FeedChoice& choice) {
-        const QString text = searchedText(choice);
-        if (!text.isEmpty()) return StockHolders{text};
-        // Each further kind lets more listings pass.
-        const size_t otherKinds = choice.kinds.empty() ? 0 : choice.kinds.size() - 1;
-        const size_t count = restrictionsOf(choice).size() - otherKinds;
-        if (!count)
-            return MessageState{.icon = "newspaper",
-                                .title = "Aucune annonce",
-                                .message =
-                                    "Le réseau n’a rien publié pour le moment. Revenez dans la journée : les "
-                                    "arrivages tombent souvent le matin."};
-        const QString several =
-            QString{
-                "Vos %1 filtres ne laissent passer aucune annonce. En retirer un ou deux suffit "
-                "souvent."}
-                .arg(count);
-        return MessageState{
-            .icon = "funnel-x",
-            .title = "Rien avec ces filtres",
-            .message = count == 1 ? "Ce filtre ne laisse passer aucune annonce du moment." : several,
-            .actions = {AppButton{.label = "Élargir", .look = ButtonLook::Outline, .onTap = [context, choice] {
-                                      choose(context, withoutFilters(choice));
-                                  }}}};
     }
 
     FeedChoice choice_;

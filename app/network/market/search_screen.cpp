@@ -266,7 +266,7 @@ struct Results {
             return loadFailure(failureMessage(feed.failure, "La recherche n’a pas pu aboutir."),
                                [context, choice = choice] { context.providers().invalidate(feedProvider, choice); });
         const QString text = searchedText(choice);
-        if (feed->page.isEmpty()) return StockHolders{text};
+        if (feed->page.isEmpty()) return NothingFound{choice};
         return Column{.gap = gap24,
                       .across = Across::Stretch,
                       .children = {ListingRows{{feed.data, &feed->page.elements}}, StockHolders{text, true}}};

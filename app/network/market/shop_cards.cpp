@@ -136,6 +136,30 @@ View StockHolders::build(Context& context) const {
     return column;
 }
 
+View NothingFound::build(Context& context) const {
+    const QString text = searchedText(choice);
+    const size_t otherKinds = choice.kinds.empty() ? 0 : choice.kinds.size() - 1;  // each of them lets more pass
+    const size_t count = restrictionsOf(choice).size() - otherKinds;
+    if (!count && !text.isEmpty()) return StockHolders{text};
+    if (!count)
+        return MessageState{.icon = "newspaper",
+                            .title = "Aucune annonce",
+                            .message =
+                                "Le réseau n’a rien publié pour le moment. Revenez dans la journée : les "
+                                "arrivages tombent souvent le matin."};
+    const QString several =
+        QString{"Vos %1 filtres ne laissent passer aucune annonce. En retirer un ou deux suffit souvent."}.arg(count);
+    const View narrowed = MessageState{
+        .icon = "funnel-x",
+        .title = "Rien avec ces filtres",
+        .message = count == 1 ? "Ce filtre ne laisse passer aucune annonce du moment." : several,
+        .actions = {AppButton{.label = "Élargir", .look = ButtonLook::Outline, .onTap = [context, choice = choice] {
+                                  choose(context, withoutFilters(choice));
+                              }}}};
+    if (text.isEmpty()) return narrowed;
+    return Column{.gap = gap24, .across = Across::Stretch, .children = {narrowed, StockHolders{text, true}}};
+}
+
 namespace {
 
 struct SuggestedShop {

@@ -196,6 +196,17 @@ TEST(Market, ASearchFindsListingsOrWhoHasTheModel) {
     EXPECT_TRUE(app.waitUntil([&] { return app.keyStore.texts["tolvi_recherches_recentes_1"] == R"(["Oriva 12"])"; }));
 }
 
+TEST(Market, ASearchThatTheFiltersLeaveEmptySaysSo) {
+    for (const QSize size : {QSize{1280, 800}, narrow}) {
+        MarketApp app{"/recherche", size};
+        app.providers().set(feedChoiceProvider, {.text = "Oriva 13", .filter = {.prixMax = 1'000}});
+        EXPECT_TRUE(app.shows("Ce filtre ne laisse passer aucune annonce du moment."));
+        EXPECT_TRUE(app.hides("Personne ne l’a publié…"));
+        app.tap("Élargir");
+        EXPECT_TRUE(app.shows("À vendre. Oriva 13 Plus. …"));
+    }
+}
+
 TEST(Market, TheDirectoryFindsShopsByNameAndTown) {
     MarketApp app{"/boutiques"};
     EXPECT_TRUE(app.shows("Ouvrir Thiès Connect, …"));
