@@ -206,6 +206,7 @@ TEST(Debts, WhoGivesUpAPaymentWhoseAnswerWasLostIsAskedBeforeItIsMadeAgain) {
 }
 
 TEST(Debts, AColleaguesPaymentIsNotTakenForOneThatNeverArrived) {
+    ManualClock clock{now()};
     DebtsApp app;
     app.openSettlement("Awa Diop");
     app.type("Montant", "25000");
@@ -215,6 +216,7 @@ TEST(Debts, AColleaguesPaymentIsNotTakenForOneThatNeverArrived) {
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST") == 1; }));
     server::Shop& shop = app.service.world().shops.front();
     shop.payments.push_back({.id = shop.newId(), .isIncoming = true, .amount = 25'000, .method = "especes", .debt = 1});
+    app.pass(clock, 15s);  // it is looked for a while
 
     app.tap("Enregistrer ma saisie");
     EXPECT_TRUE(app.shows("Règlement enregistré."));
