@@ -97,8 +97,3 @@ View MarketShelf::build(Context& context) const {
                                    .children = {badge, Expanded{texts}, onAll ? View{wayToAll(title, onAll)} : View{}}},
                                content}};
 }
-
-View Landmark::build(Context& context) const {
-    *place = context;
-    return child;
-}

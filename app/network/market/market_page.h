@@ -34,10 +34,3 @@ struct MarketShelf {
     View content;
     View build(Context& context) const;
 };
-
-// For whoever brings a part into sight later.
-struct Landmark {
-    std::shared_ptr<Context> place;
-    View child;
-    View build(Context& context) const;
-};

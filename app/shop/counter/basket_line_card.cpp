@@ -124,11 +124,13 @@ View detailsOf(const BasketLineCard& card) {
             numbers.children.push_back(BasketLineImeiField{card.sale, card.fields, i});
         parts.children.push_back(numbers);
     }
-    const View remove = AppButton{.label = "Retirer du panier",
-                                  .look = ButtonLook::DestructiveGhost,
-                                  .size = ButtonSize::Small,
-                                  .icon = "trash-2",
-                                  .onTap = [card] { card.sale->remove(card.fields); }};
+    constexpr double besideText = 10;  // it lines up with the fields on either side
+    const View remove = Box{.padding = {-besideText, 0},
+                            .child = AppButton{.label = "Retirer du panier",
+                                               .look = ButtonLook::DestructiveGhost,
+                                               .size = ButtonSize::Small,
+                                               .icon = "trash-2",
+                                               .onTap = [card] { card.sale->remove(card.fields); }}};
     parts.children.push_back(Wrap{
         .gap = gap8, .along = Along::Spread, .children = {LineWarrantyButton{card.sale, card.fields, line}, remove}});
     return Box{.padding = {gap12, gap4, gap12, gap8}, .child = parts};

@@ -4,6 +4,7 @@
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/collapsible.h"
+#include "app/kit/landmark.h"
 #include "app/kit/message_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
@@ -190,7 +191,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
 
     void showNewest() {
         const size_t count = draft().lines.size();
-        if (count > std::exchange(shown_, count)) afterFrame([this] { scroll_.glideTo(scroll_.end()); });
+        if (count > std::exchange(shown_, count)) afterFrame([this] { scroll_.show(*newest_); });
     }
 
     View build(Context& context) override {
@@ -219,9 +220,9 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         for (size_t i = 0; i < count; ++i) {
             const SaleLine& fields = sale().lines()[i];
             const bool isLast = i + 1 == count;
-            cards.children.push_back(keyed(
-                quint64(fields.get()), BasketLineCard{&sale(), fields, draft().lines[i],
-                                                      fields->isOpen.value_or(isLast), sale().marksMissingPrices()}));
+            const BasketLineCard card{&sale(), fields, draft().lines[i], fields->isOpen.value_or(isLast),
+                                      sale().marksMissingPrices()};
+            cards.children.push_back(keyed(quint64(fields.get()), Landmark{isLast ? newest_ : nullptr, card}));
         }
         cards.children.push_back(discountSection(sale()));
         return Box{.padding = {panelPadding, 0, panelPadding, gap8}, .child = cards};
@@ -242,6 +243,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
     }
 
     const ScrollControl scroll_;
+    const std::shared_ptr<Context> newest_ = std::make_shared<Context>();
     size_t shown_ = 0;
 };
 OpenedPart CounterBasketPanel::open() { return openState<CounterBasketPanel>(); }
