@@ -83,10 +83,26 @@ class OrderForm::State : public ViewState<OrderForm> {
 
     NewOrder typed() const { return {lines_, message_.text(), form_.begun()}; }
 
+    // At the prices that the buyer sees. Gives the lines at those of now, and sends nothing, when they are others.
+    static Task<std::vector<Line>> sendAsSeen(Providers providers, NewOrder order) {
+        std::vector<Line> lines = order.lines;
+        for (Line& line : lines) {
+            providers.invalidate(listingProvider, line.listing.id);
+            line.listing = co_await providers.load(listingProvider, line.listing.id);
+        }
+        if (!std::ranges::equal(lines, order.lines, {}, &Line::total, &Line::total)) co_return std::vector<Line>{lines};
+        co_await placeOrder(providers, order);
+        co_return std::vector<Line>{};
+    }
+
     Task<void> send() {
         refusal_.clear();
-        const auto save = [this, typed = typed()] { return placeOrder(providers(), typed); };
-        if (!co_await form_.save(save) || !isShown()) co_return;
+        const auto changed = co_await form_.save([this, typed = typed()] { return sendAsSeen(providers(), typed); });
+        if (!changed || !isShown()) co_return;
+        if (!changed->empty()) {
+            lines_ = *changed;
+            co_return tell("Le vendeur a changé son prix. Vérifiez le nouveau total, puis envoyez.");
+        }
         showToast(context(), {"Commande envoyée au vendeur."});
         popPage(context(), true);
     }

@@ -250,6 +250,26 @@ TEST(Orders, AnOrderIsMadeOfOneSellersPhones) {
     EXPECT_EQ(app.orders().front().notes, "Pour vendredi");
 }
 
+TEST(Orders, GoOutAtThePriceThatTheBuyerHasSeen) {
+    OrdersApp app;
+    app.open("/commandes/nouvelle");
+    app.tap("Ajouter un appareil");
+    app.type("Modèle, boutique…", "oriva 14 ");
+    app.tap("Oriva 14, …");
+    EXPECT_TRUE(app.isEnabled("Envoyer la commande"));
+    for (server::Listing& listing : app.service.world().listings) {
+        listing.price = 987'000;
+        listing.discount = 0;
+    }
+    app.tap("Envoyer la commande");
+    EXPECT_TRUE(app.shows("Le vendeur a changé son prix.…"));
+    EXPECT_TRUE(app.shows("987 000 F"));
+    EXPECT_TRUE(app.orders().empty());
+    app.tap("Envoyer la commande");
+    EXPECT_TRUE(app.shows("Commande envoyée au vendeur."));
+    EXPECT_EQ(app.orders().size(), 1);
+}
+
 TEST(Orders, ThoseWithSomebodyAreReviewedFromTheirPage) {
     SheetsApp app;
     start(openOrdersToReview(app.page, 4, "Ousmane Diémé"));
