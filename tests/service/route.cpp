@@ -19,7 +19,8 @@ QString searchForm(const QString& text) {
 Shop& ownShop(Call& call) {
     Shop& shop = named(call, call.world.shops);
     const Membership* membership = call.world.membership(*call.account, shop.id);
-    if (!membership || membership->access) throw Refusal{403, "Seul le patron de cette boutique peut le faire."};
+    if (!membership || membership->role != "proprietaire")
+        throw Refusal{403, "Seul le patron de cette boutique peut le faire."};
     return shop;
 }
 

@@ -34,8 +34,8 @@ struct Call {
 enum class Access {
     Anybody,
     SignedIn,
-    Member,   // of the shop worked in, with one of the areas when any are named
-    Manager,  // a member whose access is not limited
+    Member,  // of the shop worked in, with one of the areas when any are named
+    Owner,
     Administrator,
 };
 

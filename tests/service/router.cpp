@@ -61,12 +61,12 @@ void checkAccess(const Call& call, const Route& route) {
         return;
     }
     if (!call.shop) throw Refusal{403, "Ce compte n’a pas de boutique."};
-    const auto& areas = call.world.membership(*call.account, call.shop->id)->access;
-    if (!areas) return;
+    const Membership& place = *call.world.membership(*call.account, call.shop->id);
     const QStringList opening = QString(route.areas).split(' ', Qt::SkipEmptyParts);
-    const bool isOpen = opening.isEmpty() || std::any_of(opening.begin(), opening.end(),
-                                                         [&](const QString& area) { return areas->contains(area); });
-    if (route.access == Access::Manager || !isOpen)
+    const bool hasArea = !place.access || opening.isEmpty() || std::ranges::any_of(opening, [&](const QString& area) {
+        return place.access->contains(area);
+    });
+    if (!hasArea || (route.access == Access::Owner && place.role != "proprietaire"))
         throw Refusal{403, "Votre patron ne vous a pas ouvert cette partie."};
 }
 

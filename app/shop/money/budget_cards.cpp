@@ -1,6 +1,7 @@
 #include "app/shop/money/budget_cards.h"
 
 #include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
@@ -101,6 +102,7 @@ struct BudgetBreakdown {
         };
         const qint64 count = known.telephonesEnStock;
         const QString phones = boxes ? formatCountOf(count, "téléphone") : QString{" "};
+        const bool isForOwner = seesMargins(context.watch(sessionProvider));
         const QColor deeper = theme.onAccent.lightnessF() > 0.5 ? Qt::black : Qt::white;
         return Box{.padding = gap12,
                    .fill = faded(deeper, 0.12),
@@ -108,7 +110,7 @@ struct BudgetBreakdown {
                    .child = Row{.gap = gap12,
                                 .across = Across::Start,
                                 .children = {figure("Argent liquide", money), figure("Valeur du stock", stock, phones),
-                                             figure("Bénéfice", profit)}}};
+                                             isForOwner ? figure("Bénéfice", profit) : View{}}}};
     }
 };
 
@@ -306,6 +308,7 @@ struct FigureRow {
 }  // namespace
 
 View ShopFiguresCard::build(Context& context) const {
+    if (!seesMargins(context.watch(sessionProvider))) return {};
     const Periode period = context.watch(statsPeriodProvider);
     const StatsDateRange days = rangeOf(period);
     const auto& figures = context.watch(shopFiguresProvider, days);

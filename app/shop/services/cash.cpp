@@ -1,6 +1,7 @@
 #include "app/shop/services/cash.h"
 
 #include "app/core/lost_writes.h"
+#include "app/core/session.h"
 #include "app/kit/text_format.h"
 #include "app/records/value.h"
 
@@ -92,11 +93,20 @@ Task<PageModel<MoneyLineModel>> fetchHistoryPage(Providers providers, Nothing, q
 
 const Loader<BudgetModel> budgetProvider{[](Ref ref) { return watchShopData(ref).get<BudgetModel>("/budget"); }};
 
-const Loader<CashBoxesModel> cashBoxesProvider{
-    [](Ref ref) { return watchShopData(ref).get<CashBoxesModel>("/caisses"); }};
+// The service's own lines tell what each sale has cost and brought in, and the box of the profits their sum.
+const Loader<CashBoxesModel> cashBoxesProvider{[](Ref ref) -> Task<CashBoxesModel> {
+    const bool isForOwner = seesMargins(ref.watch(sessionProvider));
+    CashBoxesModel boxes = co_await watchShopData(ref).get<CashBoxesModel>("/caisses");
+    if (!isForOwner) std::erase_if(boxes.caisses, [](const CashBoxModel& box) { return box.isForProfits(); });
+    co_return CashBoxesModel{boxes};
+}};
 
-const Loader<CashBoxFile, qint64> cashBoxProvider{
-    [](Ref ref, qint64 id) { return watchShopData(ref).get<CashBoxFile>(pathOf(id)); }};
+const Loader<CashBoxFile, qint64> cashBoxProvider{[](Ref ref, qint64 id) -> Task<CashBoxFile> {
+    const bool isForOwner = seesMargins(ref.watch(sessionProvider));
+    CashBoxFile file = co_await watchShopData(ref).get<CashBoxFile>(pathOf(id));
+    if (!isForOwner) std::erase_if(file.lignes, [](const CashMovementModel& line) { return line.isAutomatic(); });
+    co_return CashBoxFile{file};
+}};
 
 std::optional<qint64> phonesInStock(const Loaded<BudgetModel>& budget, const Loaded<TableauDeBord>& figures) {
     if (budget.hasData() && budget->telephonesEnStock) return budget->telephonesEnStock;

@@ -3,6 +3,7 @@
 #include "app/shop/services/cash.h"
 #include "tests/app/core/core_fixture.h"
 #include "tests/app/kit/kit_app.h"
+#include "tests/service/sample.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
@@ -270,4 +271,24 @@ TEST_F(CashServiceTest, WhatIsLostOnItsWayBackIsDoneOnce) {
     EXPECT_EQ(boxes.caisses[3].solde, 155'000);
     EXPECT_EQ(boxes.caisses[3].nom, "Loyer et charges");
     EXPECT_EQ(boxes.caisses.size(), 5);
+}
+
+TEST(Budget, ProfitsAreTheOwnersToKnow) {
+    const auto place = [](ShopApp& app) -> server::Membership& {
+        return app.service.world().accountCalled(logins::employee.phone)->memberships.front();
+    };
+    for (const bool isManager : {false, true}) {
+        ShopApp app{logins::employee};
+        if (isManager) place(app) = {server::mainShop, "gerant"};
+        if (!isManager) place(app).access = QStringList{"caisse"};
+        app.signIn(logins::employee);
+        app.open("/budget");
+        EXPECT_TRUE(app.shows("Coffre Wave"));
+        EXPECT_TRUE(app.hides("Bénéfices"));
+        EXPECT_TRUE(app.hides("Bénéfice"));
+        EXPECT_TRUE(app.hides("Statistiques"));
+        app.tap("Téléphones");
+        EXPECT_TRUE(app.shows("Votre budget : argent et stock"));
+        EXPECT_TRUE(app.hides("Prix d’achat de la vente…"));
+    }
 }

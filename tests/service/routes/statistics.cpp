@@ -186,12 +186,12 @@ Answer saveReport(Call& call) {
 }  // namespace
 
 const Routes statisticsRoutes{
-    {"GET /statistiques/tableau-de-bord", showDashboard, Access::Manager},
-    {"GET /statistiques/evolution", showEvolution, Access::Manager},
-    {"GET /statistiques/meilleurs-produits", listBestProducts, Access::Manager},
-    {"GET /statistiques/meilleurs-clients", listBestClients, Access::Manager},
-    {"GET /statistiques/bilan-modeles", showModelReport, Access::Manager},
-    {"POST /statistiques/rapports", saveReport, Access::Manager},
+    {"GET /statistiques/tableau-de-bord", showDashboard, Access::Owner},
+    {"GET /statistiques/evolution", showEvolution, Access::Owner},
+    {"GET /statistiques/meilleurs-produits", listBestProducts, Access::Owner},
+    {"GET /statistiques/meilleurs-clients", listBestClients, Access::Owner},
+    {"GET /statistiques/bilan-modeles", showModelReport, Access::Owner},
+    {"POST /statistiques/rapports", saveReport, Access::Owner},
 };
 
 }  // namespace server

@@ -135,7 +135,7 @@ const Routes teamRoutes{
     {"POST /boutiques/:id/equipe", addMember, Access::SignedIn},
     {"PUT /boutiques/:id/equipe/:id", changeMember, Access::SignedIn},
     {"DELETE /boutiques/:id/membres/:id", removeMember, Access::SignedIn},
-    {"GET /equipe/activite", listActivity, Access::Manager},
+    {"GET /equipe/activite", listActivity, Access::Owner},
 };
 
 }  // namespace server
