@@ -35,7 +35,10 @@ qint64 SaleTotals::net() const { return std::clamp<qint64>(subtotal - discount, 
 qint64 SaleTotals::tax() const { return taxRate > 0 ? percentOf(net(), taxRate) : 0; }
 
 SaleTotals saleFormTotals(const SaleDraft& draft) {
-    const qint64 subtotal = subtotalOf(draft.lines), typed = typedNumber(draft.discount).value_or(0);
+    constexpr qint64 moreThanAnyBasket = 1'000'000'000'000;  // a discount that is too long to be read isn't none
+    const qint64 subtotal = subtotalOf(draft.lines);
+    const qint64 typed =
+        draft.discount.trimmed().isEmpty() ? 0 : typedNumber(draft.discount).value_or(moreThanAnyBasket);
     // An amount that is typed by mistake as a percentage is refused, since it exceeds the basket. The limit only keeps
     // it from overflowing.
     constexpr qint64 mostPercent = 1000;

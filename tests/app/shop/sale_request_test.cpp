@@ -77,6 +77,8 @@ TEST(SaleRequest, IsRefusedInWordsThatSayWhatToDo) {
         {[](SaleDraft& sale) { sale.lines[0].imeis = {"F17XK9Q2"}; }, ""},  // a tablet's serial number
         {[](SaleDraft& sale) { sale.discount = "100.001", sale.isDiscountInPercent = false; },
          "La remise dépasse le montant du panier."},
+        {[](SaleDraft& sale) { sale.discount = "12.345.678.901.234", sale.isDiscountInPercent = false; },
+         "La remise dépasse le montant du panier."},
         {[](SaleDraft& sale) { sale.discount = "5.000"; }, "La remise dépasse le montant du panier."},
         {[](SaleDraft& sale) { sale.amountPaid = "tout"; }, "Le montant payé doit être un montant valide."},
         {[](SaleDraft& sale) { sale.amountPaid = "100.001"; }, "Le montant payé dépasse le total de la vente."},
