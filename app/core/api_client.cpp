@@ -290,7 +290,8 @@ QByteArray uploadBody(const std::vector<FormPart>& form, const QByteArray& bound
 bool isForDevelopers(const QString& message) {
     static const QRegularExpression beginning{
         "^(The|This|Too|No|Not|Server Error|Service Unavailable|Internal|Bad|Gateway|Page Expired|Payload|Forbidden|"
-        "Unauthori[sz]ed|Unauthenticated|CSRF|SQLSTATE|Undefined|Call to|Attempt to|Maximum exec|Invalid)\\b"};
+        "Unauthori[sz]ed|Unauthenticated|CSRF|SQLSTATE|Undefined|Call to|Attempt to|Maximum exec|Invalid|These|Your?|"
+        "Unprocessable|Method|Request|Whoops|Something|validation\\.\\w+)\\b"};
     return beginning.match(message).hasMatch();
 }
 QString messageFor(int status, const QString& told) {

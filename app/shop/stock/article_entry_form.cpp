@@ -95,7 +95,7 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
             .subtitle = entryOf(view().kind).description,
             .fields = {Column{.gap = gap12, .across = Across::Stretch, .children = {name, suggestions(context)}},
                        Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}},
-                       salePrice, PhotoPicker{.photos = photos_, .most = 6, .label = "Photos"}},
+                       salePrice, PhotoPicker{.photos = photos_, .most = 6, .label = "Photos (facultatif)"}},
             .form = &form_,
             .saveLabel = "Entrer en stock",
             .onSave = [this] { start(save()); }};

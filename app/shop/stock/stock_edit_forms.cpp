@@ -179,7 +179,7 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
                          .subtitle = stockArticleLabel(article()),
                          .fields = {LabelledTextField{.label = "Nom", .control = name_}, counted,
                                     AmountInputField{.label = "Prix de vente", .control = price_},
-                                    PhotoPicker{.photos = photos_, .most = 6, .label = "Photos"}},
+                                    PhotoPicker{.photos = photos_, .most = 6, .label = "Photos (facultatif)"}},
                          .form = &form_,
                          .onSave = [this] { start(save()); }};
     }

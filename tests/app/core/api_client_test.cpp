@@ -152,6 +152,7 @@ TEST_F(ApiClientTest, MessagesOfAnswersReadAsTheFormsNeedThem) {
          {{"message", "Too Many Attempts."}},
          "Trop de demandes à la suite. Patientez une minute, puis réessayez."},
         {500, {{"message", "Server Error"}}, "Tolvi a rencontré un problème. Réessayez dans un instant."},
+        {422, {{"message", "These credentials do not match our records."}}, "Une erreur est survenue."},
         {422, {{"errors", {{"b", {"The b field is required."}}}}}, "Cette valeur est refusée."},
     };
     for (const auto& [status, body, message] : cases)
