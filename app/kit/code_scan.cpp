@@ -1,5 +1,7 @@
 #include "app/kit/code_scan.h"
 
+#include <QRegularExpression>
+
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
@@ -107,6 +109,10 @@ bool isLetter(const QKeyEvent& key) {
     const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::MetaModifier);
     return !isCommand && !key.isAutoRepeat() && !key.text().isEmpty() && key.text().front().isPrint();
 }
+bool isPhoneNumber(const QString& typed) {
+    static const QRegularExpression senegalese{"^[37][0-9]{8}$"};
+    return senegalese.match(typed).hasMatch();
+}
 bool isShift(const QKeyEvent& key) {  // or another that only changes what is pressed with it
     return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
 }
@@ -192,7 +198,8 @@ class ScanGun::State final : public ViewState<ScanGun> {
 
     bool isTypedByGun(const Barcode& code) {
         constexpr qsizetype shortestCode = 8;
-        if (typed_.size() < shortestCode) return false;
+        // Password managers type the number that signs in as fast as a gun, and no device has such a short one.
+        if (typed_.size() < shortestCode || isPhoneNumber(typed_)) return false;
         const bool isImei = isValidImei(code.number);
         // An IMEI that the field made an amount of, say, wasn't meant for it, however slowly it came.
         const QString kept = textWithKeyboard(context());

@@ -126,6 +126,7 @@ TEST(ScanGun, IsToldFromAPerson) {
         {"iphone13\n", 110, -1, {}},
         {"Mamadou Diop\n", 60, -1, {}},
         {"1234567\n", 5, -1, {}},
+        {"771234567\n", 5, -1, {}},
     };
     for (const auto& [typed, pause, longerBefore, number] : cases) {
         SCOPED_TRACE(qPrintable(QString{"%1 (%2 ms, %3)"}.arg(typed.trimmed()).arg(pause).arg(longerBefore)));
