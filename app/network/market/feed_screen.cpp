@@ -108,6 +108,7 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
             return loadFailure(failureMessage(page.failure, loadFailed),
                                [context, asked] { context.providers().invalidate(feedPageProvider, asked); });
         follow(asked, page.data);
+        if (page.hasData() && page->isEmpty() && asked.choice == FeedChoice{}) return NothingFound{};
         if (page.hasData() && page->isEmpty()) return nothingFound(context, searchedText(asked.choice));
         const bool showsLast = last_ && (page.hasData() || wait_.isRunning());
         return Column{.gap = gap12,

@@ -207,6 +207,13 @@ TEST(Market, ASearchThatTheFiltersLeaveEmptySaysSo) {
     }
 }
 
+TEST(Market, AnEmptyFeedAsksNobodyToWidenIt) {
+    MarketApp app{"/boutiques"};
+    app.service.world().listings.clear();
+    app.openClosed("/fil");
+    EXPECT_TRUE(app.shows("Le réseau n’a rien publié pour le moment. …"));
+}
+
 TEST(Market, TheDirectoryFindsShopsByNameAndTown) {
     MarketApp app{"/boutiques"};
     EXPECT_TRUE(app.shows("Ouvrir Thiès Connect, …"));
