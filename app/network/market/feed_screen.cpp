@@ -109,7 +109,11 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
                                [context, asked] { context.providers().invalidate(feedPageProvider, asked); });
         follow(asked, page.data);
         if (page.hasData() && page->isEmpty() && asked.choice == FeedChoice{}) return NothingFound{};
-        if (page.hasData() && page->isEmpty()) return nothingFound(context, searchedText(asked.choice));
+        if (page.hasData() && page->isEmpty())
+            return Column{
+                .gap = gap12,
+                .across = Across::Stretch,
+                .children = {Landmark{head_, head(asked.choice)}, nothingFound(context, searchedText(asked.choice))}};
         const bool showsLast = last_ && (page.hasData() || wait_.isRunning());
         return Column{.gap = gap12,
                       .across = Across::Stretch,
