@@ -68,11 +68,6 @@ Fields EspaceCompte::fields() const {
             {{"boutique_id", boutiqueId, required}, {"nom", nom, required}, {"logo", logo}, {"role", role}}};
 }
 
-bool SessionModel::isManager() const {
-    const auto shop = std::ranges::find(espaces, boutiqueActive, &EspaceCompte::boutiqueId);
-    return shop != espaces.end() && shop->role == u"gerant";
-}
-
 Fields SessionModel::fields() const {
     return {"SessionModel",
             {{"utilisateur", utilisateur, required},

@@ -71,13 +71,9 @@ struct SessionModel {
     std::vector<EspaceCompte> espaces;
     std::optional<qint64> boutiqueActive;
 
-    // A manager may use all modules, with or without a list, but what is the owner's alone stays closed. The service
-    // gives no list to an employee whom no shop employs any more: nothing is open to them.
-    bool isManager() const;
-    bool hasAccessList() const { return acces || isManager() || (utilisateur.role == u"employe" && espaces.empty()); }
-    bool hasModuleAccess(const QString& module) const {
-        return acces ? acces->contains(module) : isManager() || !hasAccessList();
-    }
+    // The service gives no list to an employee whom no shop employs any more: nothing is open to them.
+    bool hasAccessList() const { return acces || (utilisateur.role == u"employe" && espaces.empty()); }
+    bool hasModuleAccess(const QString& module) const { return acces ? acces->contains(module) : !hasAccessList(); }
     Fields fields() const;
 };
 

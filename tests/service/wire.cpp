@@ -116,6 +116,8 @@ Json membershipJson(const World& world, const Account& account, Id shop) {
     if (!active) return told;
     told["boutique_active"] = shop;
     told["role_equipe"] = active->role;
+    // A manager has every area of the shop. What is open without any is the owner's alone.
+    if (active->role == "gerant") told["acces"] = {"ventes", "stock", "clients", "caisse", "commandes", "publications"};
     if (active->access) told["acces"] = *active->access;
     return told;
 }
