@@ -19,12 +19,15 @@ void keep(const Providers& providers, const QStringList& searches) {
 }
 
 // The searches of earlier days may still be loading, so they are waited for and not overwritten.
+// Another user may have signed in by then, and doesn't get this one's search.
 Task<void> change(Providers providers, std::function<QStringList(const QStringList& known)> changed) {
+    const qint64 user = providers.read(currentUserProvider);
     QStringList known;
     try {
         known = co_await providers.load(recentSearchesProvider);
     } catch (const ChannelFailure&) {
     }
+    if (providers.read(currentUserProvider) != user) co_return;
     const QStringList searches = changed(known);
     if (searches != known) keep(providers, searches);
 }
