@@ -261,7 +261,6 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
                                              .onRecorded = [this](const QByteArray& file) { submitVoice(file); }}};
     }
 
-    qint64 conversation_{};
     TextControl text_;
     Subscription drafts_;
 };
