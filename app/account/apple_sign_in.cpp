@@ -95,11 +95,8 @@ Task<void> startAppleSignIn(Context page) {
 
 class AppleSignInButton::State final : public ViewState<AppleSignInButton> {
     Task<void> signIn() {
-        isBusy_ = true;
-        rebuild();
+        const auto busy = markMeanwhile(isBusy_);
         co_await startAppleSignIn(context());
-        isBusy_ = false;
-        rebuild();
     }
     View build(Context&) override {
         return AppButton{

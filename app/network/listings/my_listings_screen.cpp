@@ -95,9 +95,8 @@ View figure(const QString& icon, const QString& text, const Theme& theme) {
 View figuresOf(const PublicationModel& listing, const Theme& theme) {
     const EngagementModel known = listing.engagement.value_or(EngagementModel{});
     const auto count = [](qint64 number) { return formatCount(double(number)); };
-    const qint64 views = known.vues.value_or(0);
     Wrap figures{.gap = gap12, .rowGap = gap4};
-    figures.children = {figure("eye", count(views) + (views < 2 ? " vue" : " vues"), theme),
+    figures.children = {figure("eye", formatCountOf(known.vues.value_or(0), "vue"), theme),
                         figure("heart", count(known.reactions), theme),
                         figure("message-circle", count(known.commentaires), theme)};
     if (!isWanted(listing))

@@ -21,7 +21,6 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
-#include "engine/views/stage.h"
 
 namespace {
 
@@ -236,7 +235,7 @@ class GrowingListings::State final : public ViewState<GrowingListings> {
         const bool isComingBack = isSame && shown_ && feed->page.elements.size() < shown_->page.elements.size() &&
                                   feed->hasMore() && feed->loadMoreError.isEmpty();
         if (isComingBack)
-            context().part()->stage().afterFrame([context = context()] { loadFurther(context); });
+            afterFrame([this] { loadFurther(context()); });
         else
             shown_ = feed;
     }
