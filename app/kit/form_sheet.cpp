@@ -17,7 +17,7 @@ namespace {
 
 constexpr double sheetMargin = 20;
 
-// As wide as their labels, or as the whole narrow page: the main one takes most of it.
+// The buttons are as wide as their labels. In a narrow page they fill the row, and the main one takes most of it.
 View footRow(const Context& context, std::vector<AppButton> buttons) {
     if (isWideLayout(context)) return Row{.gap = gap8, .children = keepingKeyboard(buttons)};
     Row row{.gap = gap8};

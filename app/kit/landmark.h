@@ -2,9 +2,9 @@
 
 #include "engine/views/view.h"
 
-// For whoever brings a part into sight later.
+// Remembers where a part stands, so that it can be brought into sight later.
 struct Landmark {
-    std::shared_ptr<Context> place;  // none: nobody looks for it any more
+    std::shared_ptr<Context> place;  // empty when nobody looks for the part any more
     View child;
     View build(Context& context) const;
 };

@@ -83,7 +83,8 @@ class OrderForm::State : public ViewState<OrderForm> {
 
     NewOrder typed() const { return {lines_, message_.text(), form_.begun()}; }
 
-    // At the prices that the buyer sees. Gives the lines at those of now, and sends nothing, when they are others.
+    // Sends the order only at the prices that the buyer sees. When they have changed, it gives the lines at the new
+    // ones.
     static Task<std::vector<Line>> sendAsSeen(Providers providers, NewOrder order) {
         std::vector<Line> lines = order.lines;
         for (Line& line : lines) {

@@ -5,7 +5,8 @@
 
 // Many listings at once.
 
-// In columns, with a row for each arrival. Within a Scroll only the rows in sight are built: there may be thousands.
+// Listings stand in columns, and each arrival has a row to itself. Within a Scroll only the rows in sight are built,
+// since there may be thousands.
 struct ListingRows {
     std::shared_ptr<const std::vector<PublicationModel>> listings;
     View build(Context& context) const;

@@ -11,7 +11,7 @@ extern const Loader<std::vector<PublicationModel>> hiddenListingsProvider;  // t
 bool isHidden(const PublicationModel& listing);
 QString stateOf(const PublicationModel& listing);  // En ligne, Épuisée
 
-// A new one. The service keeps it, and nobody else sees it before it is published.
+// A new listing is kept by the service, and nobody else sees it before it is published.
 struct NewListing {
     qint64 shop = 0;
     ListingDraft draft;
