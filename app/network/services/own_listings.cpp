@@ -55,10 +55,6 @@ Task<bool> isGone(Providers providers, QString path) {
     co_return false;
 }
 
-}  // namespace
-
-namespace {
-
 Task<PageModel<PublicationModel>> fetchOwnListings(Providers providers, Nothing, qint64 page) {
     return ApiClient{providers}.get<PageModel<PublicationModel>>(listingsPath, {{"page", page}});
 }
