@@ -1,5 +1,6 @@
 #include "engine/clock.h"
 
+#include <atomic>
 #include <map>
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -28,7 +29,8 @@ qint64 microsecondsByComputer() {
     const auto sinceEpoch = std::chrono::system_clock::now().time_since_epoch();
     return std::chrono::duration_cast<std::chrono::microseconds>(sinceEpoch).count();
 }
-std::chrono::microseconds behind{0};  // the computer's clock
+// How far the computer's clock is behind. It is atomic because now() is also called outside the event loop.
+std::atomic<std::chrono::microseconds> behind{0us};
 
 // Runs the call with itself kept alive: it may stop or replace its own Timer.
 void runCall(std::shared_ptr<Timer::Call> call) {
@@ -57,13 +59,13 @@ std::shared_ptr<Timer::Call> schedule(Millis wait, std::function<void()> run, st
 
 DateTime now() {
     if (manualTime) return manualTime->start.addMilliseconds(manualTime->passed.count());
-    return DateTime::fromMicroseconds(microsecondsByComputer() + behind.count());
+    return DateTime::fromMicroseconds(microsecondsByComputer() + behind.load().count());
 }
 
 void correctClock(const DateTime& real) {
     constexpr std::chrono::microseconds onTheWay = 2min;  // what tells the time may have taken as long
     const std::chrono::microseconds told{real.microseconds() - microsecondsByComputer()};
-    if (std::chrono::abs(told - behind) > onTheWay) behind = std::chrono::abs(told) > onTheWay ? told : 0us;
+    if (std::chrono::abs(told - behind.load()) > onTheWay) behind = std::chrono::abs(told) > onTheWay ? told : 0us;
 }
 
 double uptime() {
