@@ -198,7 +198,6 @@ TEST(Budget, ALineCutRightAfterAWriteBringsNoOlderAmountBack) {
     EXPECT_TRUE(app.shows(after));
 }
 
-// What the dashboard tells while not all is known.
 TEST(Budget, AnEmployeeSeesTheBoxesWithoutTheOwnersFigures) {
     ShopApp app{logins::employee};
     app.service.world().accountCalled(logins::employee.phone)->memberships.front().access = {"caisse"};
@@ -209,6 +208,7 @@ TEST(Budget, AnEmployeeSeesTheBoxesWithoutTheOwnersFigures) {
     EXPECT_EQ(app.service.countRequests("GET /statistiques/tableau-de-bord"), 0);
 }
 
+// What the dashboard tells while not all is known.
 TEST(Budget, TheTileTellsTheBestThatIsKnown) {
     const struct {
         const char *boxes, *budget, *told, *note;
