@@ -67,10 +67,6 @@ QByteArray contentOf(const QString& path) {
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray{};
 }
 
-}  // namespace
-
-namespace {
-
 struct Outage {
     std::optional<DateTime> since;
     std::map<QString, DateTime> oldestAnswers;  // by the location that was shown
