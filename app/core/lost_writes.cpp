@@ -3,7 +3,6 @@
 #include <QCryptographicHash>
 
 #include "app/core/lost_write_search.h"
-#include "app/core/session_store.h"
 #include "app/core/startup_values.h"
 #include "app/core/unanswered_writes.h"
 #include "app/core/user_changes.h"
