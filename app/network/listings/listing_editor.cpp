@@ -374,9 +374,8 @@ class SharedPhotosIntake::State final : public ViewState<SharedPhotosIntake> {
     }
 
     void handOver() {
-        const bool isWaiting = !waitingPhotos(providers()).empty();
-        const bool isOpen = settledLocation(providers(), editorPath) == editorPath;
-        if (isWaiting && isOpen) goOrPush(providers(), editorPath);
+        if (waitingPhotos(providers()).empty()) return;  // else a starting program would go on to the editor
+        if (settledLocation(providers(), editorPath) == editorPath) goOrPush(providers(), editorPath);
     }
 
     View build(Context&) override { return nullptr; }

@@ -1,6 +1,8 @@
 #include <QApplication>
 
 #include "app/core/navigation.h"
+#include "app/core/startup_values.h"
+#include "app/frame/app_root.h"
 #include "app/shop/counter/sale_actions.h"
 #include "app/shop/services/sales.h"
 #include "engine/views/box.h"
@@ -58,6 +60,19 @@ struct CounterApp : ShopApp {
 };
 
 }  // namespace
+
+TEST(Counter, IsWhereTheProgramBeginsForWhoeverChoseIt) {
+    ManualClock clock;
+    Surroundings around;
+    around.storeInAdvance(around.newSession());
+    setCounterViewChoice(around.providers, true);
+    around.keyStore.isLocked = true;
+    TestApp app{AppRoot{}, around.providers};
+    app.waitUntil([] { return true; });
+    around.keyStore.unlock();
+    Surroundings::pass(clock, 5s);
+    EXPECT_TRUE(app.shows("IMEI du téléphone vendu"));
+}
 
 TEST(Counter, AScannedPhonePaidInCashTakesAScanF2AndEnter) {
     CounterApp app;
