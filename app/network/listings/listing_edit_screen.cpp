@@ -89,9 +89,9 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
 
     Task<void> save() {
         const ListingEdit edit = typed();
-        const bool lacksPrice = listing_->type == u"vente" && !edit.price;
+        const bool isOffer = listing_->type == u"vente";
         if (!form_.accepts({{title_, whyNotTitle(edit.title)},
-                            {price_, lacksPrice ? "Indiquez un prix : une annonce sans prix ne se vend pas." : ""},
+                            {price_, isOffer ? whyNotPrice(edit.price) : QString{}},
                             {battery_, whyNotBattery(edit.battery)}}))
             co_return;
         const auto send = [this, edit] { return saveListing(providers(), *listing_, edit); };

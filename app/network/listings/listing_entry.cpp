@@ -112,7 +112,7 @@ std::vector<std::pair<FormField, QString>> ListingEntry::refusals() const {
     refusals.insert(
         refusals.end(),
         {{brand, isBranded ? "" : "Choisissez la marque : sans elle, votre annonce ne sort dans aucune catégorie."},
-         {price, price.number() ? "" : "Indiquez un prix : une annonce sans prix ne se vend pas."},
+         {price, whyNotPrice(price.number())},
          {discount, percent && (*percent < 1 || *percent > 90) ? "La remise est un pourcentage, entre 1 et 90." : ""},
          {battery, whyNotBattery(battery.number())}});
     for (const FormText& defect : *defects.lines)

@@ -196,6 +196,10 @@ QString whyNotTitle(const QString& title) {
     return title.size() < shortest ? "Le titre est trop court pour être trouvé." : "";
 }
 
+QString whyNotPrice(std::optional<qint64> price) {
+    return price ? "" : "Indiquez un prix : une annonce sans prix ne se vend pas.";
+}
+
 QString whyNotBattery(std::optional<qint64> percent) {
     return percent > 100 ? "La batterie est un pourcentage, entre 0 et 100." : "";
 }

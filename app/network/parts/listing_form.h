@@ -55,4 +55,5 @@ struct ListingTown {
 
 // --- empty for what can be published
 QString whyNotTitle(const QString& title);
+QString whyNotPrice(std::optional<qint64> price);  // of what is for sale
 QString whyNotBattery(std::optional<qint64> percent);
