@@ -6,7 +6,7 @@
 
 void useAssets() {
     static const bool areFontsKnown = [] {
-        for (QDirIterator files{":/fonts", {"*.ttf"}, QDir::Files, QDirIterator::Subdirectories}; files.hasNext();) {
+        for (QDirIterator files{":/fonts", QDir::Files, QDirIterator::Subdirectories}; files.hasNext();) {
             const QResource file{files.next()};  // read where it lies: a copy of all would take longer than the rest
             QFontDatabase::addApplicationFontFromData(
                 QByteArray::fromRawData(reinterpret_cast<const char*>(file.data()), file.size()));
