@@ -249,12 +249,6 @@ void Viewport::wheelEvent(QWheelEvent* event) {
     const double before = scroll.offset();
     if (wanted != 0) scroll.scrollTo(before - wanted);
     event->setAccepted(scroll.offset() != before);  // at its end, what lies around it scrolls
-    if (!event->isAccepted()) return;
-    // Others lie under the pointer now.
-    const QPointF onScreen = event->globalPosition(), inWindow = window()->mapFromGlobal(onScreen);
-    QCoreApplication::postEvent(
-        window()->windowHandle(),
-        new QMouseEvent{QEvent::MouseMove, inWindow, onScreen, Qt::NoButton, event->buttons(), {}});
 }
 
 ScrollPart* scrollAround(const Part& part) {

@@ -141,6 +141,7 @@ void Stage::frame() {
         isAtRest = marked_.empty() && !root_->isLayoutDue() && providers_.isSettled();
     }
     isFrameDue_ = !isAtRest;
+    if (std::exchange(hasMoved_, false)) pointAgain();
     if (!isAtRest) QTimer::singleShot(16ms, this, &Stage::postFrame);
     settleFocus();
     for (const auto& action : std::exchange(afterFrame_, {})) callSafely(action);
@@ -188,6 +189,20 @@ Part* Stage::findInFront(const std::function<bool(Part&)>& isMeant) const {
     return findWithin(area ? *area : *root_, isMeant);
 }
 
+// Qt looks what lies under the pointer when that moves, and when a widget comes or goes, but not when one moves.
+void Stage::pointAgain() {
+    if (!window()->underMouse() || QGuiApplication::mouseButtons() != Qt::NoButton) return;
+    const QWidget* pointed = window()->childAt(pointer_.toPoint());
+    if (!pointed) pointed = window();
+    const auto isHovered = [](const QObject* each) {
+        return each->isWidgetType() && static_cast<const QWidget*>(each)->underMouse();
+    };
+    if (isHovered(pointed) && std::ranges::none_of(pointed->children(), isHovered)) return;
+    QCoreApplication::postEvent(
+        window()->windowHandle(),
+        new QMouseEvent{QEvent::MouseMove, pointer_, window()->mapToGlobal(pointer_), Qt::NoButton, {}, {}});
+}
+
 bool Stage::event(QEvent* event) {
     if (event->type() != frameEvent) return QWidget::event(event);
     if (isFrameDue_) frame();
@@ -197,11 +212,18 @@ bool Stage::event(QEvent* event) {
 // Input on its way to a widget within.
 bool Stage::eventFilter(QObject* receiver, QEvent* event) {
     const QEvent::Type type = event->type();
+    if (type == QEvent::Move || type == QEvent::Resize) {
+        hasMoved_ = true;
+        requestFrame();
+        return false;
+    }
     const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
-    if (isPress && receiver == window()->windowHandle())  // it comes there before any widget
-        return isLateClick(*static_cast<QMouseEvent*>(event));
     if (!isPress && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease && type != QEvent::KeyPress)
         return false;
+    if (receiver == window()->windowHandle()) {  // it comes there before any widget
+        if (type == QEvent::MouseMove) pointer_ = static_cast<QMouseEvent*>(event)->position();
+        return isPress && isLateClick(*static_cast<QMouseEvent*>(event));
+    }
     auto* widget = qobject_cast<QWidget*>(receiver);
     // A key nobody takes is sent again to each widget above.
     if (!widget || !isAncestorOf(widget) || (type == QEvent::KeyPress && !widget->hasFocus())) return false;

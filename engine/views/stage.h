@@ -47,6 +47,7 @@ private:
     void wakeParts();
     void postFrame();
     void buildMarked();
+    void pointAgain();
     bool isLateClick(const QMouseEvent& press);
     void rememberFocus();
     void settleFocus();
@@ -70,6 +71,8 @@ private:
     } lastClick_;
     int builds_ = 0;
     bool isFrameDue_ = false;
+    bool hasMoved_ = false;       // a widget since the last frame
+    QPointF pointer_;             // within the window
     std::unique_ptr<Root> root_;  // last, as parts use all of the above until they are gone
 };
 

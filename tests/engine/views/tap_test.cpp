@@ -137,3 +137,20 @@ TEST(Tap, ALinkThatGoesOnInTheNextLineIsTappedOnBoth) {
     EXPECT_EQ(lines.size(), 2);
     EXPECT_EQ(taps, 2);
 }
+
+TEST(Tap, WhatALayoutBringsUnderARestingPointerIsHovered) {
+    const auto button = [](const QString& name) {
+        return Tap{.onTap = [] {},
+                   .look = [name](const TapState& now) -> View {
+                       return Box{.width = 200, .height = 40, .child = Text{now.isHovered ? "→ " + name : name}};
+                   }};
+    };
+    const auto column = [&](double above) {
+        return Column{.children = {Box{.height = above}, button("Régler"), button("Annuler")}};
+    };
+    TestApp app{column(40)};
+    app.hover("Annuler");
+    app.stage().show(column(80));
+    EXPECT_TRUE(app.shows("→ Régler"));
+    EXPECT_TRUE(app.shows("Annuler"));
+}
