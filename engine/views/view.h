@@ -107,19 +107,26 @@ protected:
     void start(Task<void> task, QString prefix = "Tâche interrompue : ");  // keeps this state until the task has ended
     void afterFrame(std::function<void()> action);  // once all is in its place, unless this part is gone by then
 
-    // Marks something and shows so until the end of the scope, such as a button that is busy while a task runs:
+    // Marks something and shows so until the end of the scope, such as a button that is busy while a task runs. Of
+    // several tasks the last to end clears the mark:
     //     const auto busy = markMeanwhile(isSending_);
     template <class T>
     [[nodiscard]] auto markMeanwhile(T& mark, std::type_identity_t<T> value = true) {
-        const T before = std::exchange(mark, value);
+        mark = value;
+        marked_.push_back(&mark);
         rebuild();
-        return QScopeGuard{[this, &mark, before] { mark = before, rebuild(); }};
+        return QScopeGuard{[this, &mark] {
+            marked_.erase(std::ranges::find(marked_, &mark));
+            if (!std::ranges::count(marked_, &mark)) mark = {};
+            rebuild();
+        }};
     }
 
 private:
     friend class StatePart;
     virtual void updatedFrom(const Blueprint& previous) = 0;
     Context context_;
+    std::vector<const void*> marked_;  // once for each task that still runs
 
 protected:
     std::shared_ptr<const Blueprint> blueprint_;

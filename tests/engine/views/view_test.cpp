@@ -202,6 +202,32 @@ TEST(Views, AStateOutlivesItsChildrenAndKeepsItsSettingsForItsTasks) {
 
 namespace {
 
+struct Sending {
+    class State;
+};
+class Sending::State : public ViewState<Sending> {
+    void opened() override { start(send(1s)), start(send(2s)); }
+    Task<void> send(Millis time) {
+        const auto busy = markMeanwhile(isSending_);
+        co_await delay(time);
+    }
+    View build(Context&) override { return Text{isSending_ ? "Envoi…" : "Envoyé"}; }
+    bool isSending_ = false;
+};
+
+}  // namespace
+
+TEST(Views, AMarkStaysUntilTheLastOfItsTasksHasEnded) {
+    ManualClock clock;
+    TestApp app{Sending{}};
+    clock.advance(1500ms);
+    EXPECT_TRUE(app.shows("Envoi…"));
+    clock.advance(1s);
+    EXPECT_TRUE(app.shows("Envoyé"));
+}
+
+namespace {
+
 // Finds out only while it is laid out that it has to be built again.
 struct Restless {
     class State;
