@@ -5,6 +5,7 @@
 #include "app/core/lost_writes.h"
 #include "app/core/my_shops.h"
 #include "app/core/navigation.h"
+#include "app/core/offline_cache.h"
 #include "app/core/preferences.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/screens.h"
@@ -123,24 +124,20 @@ struct Content {
     bool operator==(const Content&) const = default;
 
     View build(Context& context) const {
-        const Measured content{[content = *this](Context& context, QSizeF room) -> View {
-            return OverlayHost{SessionWatch{PageRounds{Shell{content.isWide, content.isFramed}}},
-                               content.placeOfNotices(context, room.width())};
-        }};
+        const Column pages{.across = Across::Stretch,
+                           .children = {UpdateSlot{}, Expanded{SessionWatch{PageRounds{Shell{isWide, isFramed}}}}}};
         return Box{.fill = themeOf(context).background,
                    .child = Column{.across = Across::Stretch,
-                                   .children = {WindowTitleBar{}, UpdateSlot{}, Expanded{content}, UsageRecorder{},
-                                                UpToDate{}, PushMessages{}, workBesideScreens()}}};
+                                   .children = {WindowTitleBar{}, Expanded{OverlayHost{pages, roomOfNotices(context)}},
+                                                UsageRecorder{}, UpToDate{}, PushMessages{}, workBesideScreens()}}};
     }
 
-    // Where nothing lies that is needed next: in the bar above the pages, between the path and the buttons, or in the
-    // window's own where there is no room between them.
-    Pinned placeOfNotices(const Context& context, double width) const {
-        constexpr double enoughForAll = 1240, besideWindowButtons = 146;
-        if (isFramed && width < enoughForAll) return {.top = gap4 - titleBarHeight, .right = besideWindowButtons};
-        if (isFramed) return {.top = gap4, .right = 300};
-        if (isWide) return {.top = gap16, .right = gap16};
-        return {.right = gap16, .bottom = BottomBar::height(context) + gap24};  // whose round button stands out
+    // Where nothing lies that is needed next: in the title bar, beside what it says and before its buttons.
+    Pinned roomOfNotices(const Context& context) const {
+        if (!isWide)  // the bar's round button stands out
+            return {.left = gap16, .right = gap16, .bottom = BottomBar::height(context) + gap24};
+        const bool isOffline = context.watch(offlineStateProvider).isOffline;
+        return {.left = isOffline ? 330 : 96, .top = 1 - titleBarHeight, .right = 146};
     }
 };
 

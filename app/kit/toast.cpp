@@ -30,34 +30,24 @@ View ToastCard::build(Context& context) const {
         closeOverlay(context);
         if (onAction) onAction();
     };
-    const View action = toast.actionLabel.isEmpty() ? View{}
-                                                    : Box{.padding = {0, gap8, 0, 0},
-                                                          .child = AppButton{.label = toast.actionLabel,
-                                                                             .look = ButtonLook::Outline,
-                                                                             .size = ButtonSize::Small,
-                                                                             .onTap = act}};
-    const View texts =
-        Column{.gap = 2,
-               .children = {Text{toast.title, {.size = theme.text.small, .weight = 500}},
-                            toast.description.isEmpty()
-                                ? View{}
-                                : Text{toast.description, {.size = theme.text.small, .color = theme.mutedText}},
-                            action}};
+    const View action =
+        toast.actionLabel.isEmpty()
+            ? View{}
+            : AppButton{
+                  .label = toast.actionLabel, .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = act};
+    const View description = toast.description.isEmpty()
+                                 ? View{}
+                                 : Text{toast.description, {.size = theme.text.extraSmall, .color = theme.mutedText}};
+    const View texts = Column{.children = {Text{toast.title, {.size = theme.text.small, .weight = 500}}, description}};
     const View close = IconOnlyButton{
         .icon = "x", .label = "Fermer", .size = ButtonSize::Small, .onTap = [context] { closeOverlay(context); }};
-    // The first line stands beside the cross.
-    const double side = IconOnlyButton::side(ButtonSize::Small, theme);
-    const double aroundLine = (side - TextDefaults{}.lineHeight * theme.text.small) / 2;
-    return Box{.maxWidth = std::min(theme.isTouch ? 400.0 : 440.0, context.part()->stage().width() - 32.0),
-               .padding = {gap16, gap8, gap8, gap8},
+    const double above = theme.isTouch ? gap8 : 2;  // in a wide window it stands in the title bar
+    return Box{.padding = {gap12, above, 2, above},
                .fill = theme.card,
                .border = {theme.border},
                .radius = theme.cardRadius,
-               .shadow = {faded(Qt::black, theme.isDark ? 0.4 : 0.12), 16, 4},
-               .child = Row{.gap = gap12,
-                            .across = Across::Start,
-                            .children = {Box{.width = 18, .height = side, .child = Placed{.child = mark}},
-                                         Shrinking{Box{.padding = {0, aroundLine}, .child = texts}}, close}}};
+               .shadow = {faded(Qt::black, theme.isDark ? 0.4 : 0.12), 6, 2},
+               .child = Row{.gap = gap12, .children = {mark, Shrinking{texts}, action, close}}};
 }
 
 struct WorkCard {

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double shadowRoom = 16;  // around each notice
+constexpr double shadowRoom = 8;  // around each notice
 
 struct HoverWatch {
     std::function<void(bool isHovered)> onChange;
@@ -89,11 +89,12 @@ void ShownNotices::gone(quint64 id) {
 
 View ShownNotices::build(Pinned place) {
     if (all_.empty()) return nullptr;
-    Column column{.gap = 8 - 2 * shadowRoom, .across = Across::End};
-    for (const Shown& each : all_) column.children.push_back(keyed(each.id, build(each)));
+    constexpr double gap = 8 - 2 * shadowRoom;
+    Wrap rows{.gap = gap, .rowGap = gap, .along = Along::End, .across = Across::Start};
+    for (const Shown& each : all_ | std::views::reverse) rows.children.push_back(keyed(each.id, build(each)));
     for (auto* distance : {&place.left, &place.top, &place.right, &place.bottom})
         if (*distance) **distance -= shadowRoom;
-    place.child = column;
+    place.child = rows;
     return place;
 }
 

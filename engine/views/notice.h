@@ -2,8 +2,9 @@
 
 #include "engine/views/view.h"
 
-// Shown above everything at the lower right edge, the newest lowest. It goes after its time, which stands still while
-// the pointer rests on it; `closeOverlay` from within ends it earlier.
+// Shown above everything, in the room that the host keeps for notices: the newest beside those that are there, or
+// above them. It goes after its time, which stands still while the pointer rests on it; `closeOverlay` from within ends
+// it earlier.
 struct Notice {
     View content;
     Millis time = 5s;

@@ -16,7 +16,7 @@
 // opened beside it, from a title bar say, shows there too.
 struct OverlayHost {
     View child;
-    Pinned notices = {.right = 16, .bottom = 16};  // where they stand
+    Pinned notices = {.left = 16, .right = 16, .bottom = 16};  // the room they have, from the right
     class State;
     static OpenedPart open();
 };

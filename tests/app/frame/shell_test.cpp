@@ -10,6 +10,7 @@
 #include "app/frame/app_root.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "app/kit/toast.h"
 #include "engine/channels/channel_names.h"
 #include "engine/views/motion.h"
 #include "tests/app/frame/fake_window.h"
@@ -22,6 +23,17 @@ namespace {
 QColor at(TestApp& app, QPoint place) { return app.picture().pixelColor(place); }
 
 }  // namespace
+
+TEST(Shell, ALongNoticeLeavesTheControlsOfASmallWindowFree) {
+    ManualClock clock;
+    ShopApp app{logins::owner, {900, 600}};
+    showToast(app.stage().root().context(),
+              {.title = "Votre session ne sera pas gardée",
+               .description = "Le trousseau de cet ordinateur n’est pas disponible. Vous devrez vous reconnecter au "
+                              "prochain démarrage."});
+    app.tap("Scanner un IMEI");
+    EXPECT_TRUE(app.shows("Scannez le code-barres…"));
+}
 
 TEST(Shell, TheTitleBarMovesAndClosesTheWindow) {
     FakeWindow window;
