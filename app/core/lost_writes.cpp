@@ -3,9 +3,7 @@
 #include <QCryptographicHash>
 
 #include "app/core/lost_write_search.h"
-#include "app/core/startup_values.h"
 #include "app/core/unanswered_writes.h"
-#include "app/core/user_changes.h"
 
 namespace {
 
@@ -48,14 +46,6 @@ struct Place {
     bool operator==(const Place&) const = default;
 };
 const Provider<std::map<QString, Place>> placesProvider{[](Ref&) { return std::map<QString, Place>{}; }};
-
-// What is known of one user's records in one shop says nothing of another's.
-QString ownPlace(const Providers& providers, const QString& place) {
-    return QString{"%1/%2%3"}
-        .arg(providers.read(currentUserProvider))
-        .arg(providers.read(activeSpaceIdProvider).value_or(0))
-        .arg(place);
-}
 
 Place placeOf(const Providers& providers, const QString& name) {
     const auto& places = providers.read(placesProvider);

@@ -4,6 +4,8 @@
 #include <QThreadPool>
 
 #include "app/core/app_settings.h"
+#include "app/core/startup_values.h"
+#include "app/core/user_changes.h"
 #include "engine/clock.h"
 #include "engine/save_file.h"
 
@@ -21,8 +23,9 @@ Writes readFrom(const QString& path) {
         const std::optional<qint64> latest = wholeNumber(jsonAt(note, "apres"));
         const std::optional<DateTime> date = DateTime::parse(jsonText(jsonAt(note, "date")));
         if (latest && date && !date->addDays(daysKept).isBefore(now()))
-            writes.emplace(QString::fromStdString(place),
-                           UnansweredWrite{*latest, *date, wholeNumber(jsonAt(note, "nombre"))});
+            writes.emplace(
+                QString::fromStdString(place),
+                UnansweredWrite{*latest, *date, wholeNumber(jsonAt(note, "nombre")), jsonAt(note, "signale") == true});
     }
     return writes;
 }
@@ -30,8 +33,10 @@ Writes readFrom(const QString& path) {
 QByteArray textOf(const Writes& writes) {
     Json notes = Json::object();
     for (const auto& [place, write] : writes)
-        notes[place.toStdString()] = {
-            {"apres", write.latestBefore}, {"date", write.date.toUtc().iso()}, {"nombre", write.countBefore}};
+        notes[place.toStdString()] = {{"apres", write.latestBefore},
+                                      {"date", write.date.toUtc().iso()},
+                                      {"nombre", write.countBefore},
+                                      {"signale", write.isTold}};
     return writeJson(notes);
 }
 
@@ -56,6 +61,17 @@ std::optional<UnansweredWrite> UnansweredWrites::ofEarlierRun(const QString& pla
     return known == notes_->earlier.end() ? std::nullopt : std::optional{known->second};
 }
 
+QStringList UnansweredWrites::takeUntold(const QString& owner) const {
+    QStringList places;
+    for (auto& [place, write] : notes_->earlier) {
+        if (!place.startsWith(owner) || std::exchange(write.isTold, true)) continue;
+        places += place.mid(owner.size());
+        notes_->all.insert_or_assign(place, write);
+    }
+    if (!places.isEmpty()) notes_->save();
+    return places;
+}
+
 void UnansweredWrites::note(const QString& place, const UnansweredWrite& write) const {
     notes_->all.insert_or_assign(place, write);
     notes_->save();
@@ -68,3 +84,17 @@ void UnansweredWrites::forget(const QString& place) const {
 
 const Provider<UnansweredWrites> unansweredWritesProvider{
     [](Ref&) { return UnansweredWrites{supportFolder() + "/sans_reponse.json"}; }};
+
+QString ownPlace(const Providers& providers, const QString& place) {
+    return QString{"%1/%2 %3"}
+        .arg(providers.read(currentUserProvider))
+        .arg(providers.read(activeSpaceIdProvider).value_or(0))
+        .arg(place);
+}
+
+QStringList takeInterruptedWrites(const Providers& providers) {
+    QStringList paths;
+    for (const QString& place : providers.read(unansweredWritesProvider).takeUntold(ownPlace(providers, {})))
+        paths += place.mid(place.indexOf('/')).section(' ', 0, 0);  // a change is noted as "PUT /clients/7 …"
+    return paths;
+}

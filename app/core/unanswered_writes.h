@@ -10,6 +10,7 @@ struct UnansweredWrite {
     qint64 latestBefore;  // the newest identifier there, until then
     DateTime date;
     std::optional<qint64> countBefore = {};  // how many there were, if that is told
+    bool isTold = false;                     // to the user, who can look whether it has arrived
 };
 
 class UnansweredWrites {
@@ -17,6 +18,7 @@ public:
     explicit UnansweredWrites(QString path);
 
     std::optional<UnansweredWrite> ofEarlierRun(const QString& place) const;
+    QStringList takeUntold(const QString& owner) const;  // the places of earlier runs that begin so, each once
     void note(const QString& place, const UnansweredWrite& write) const;
     void forget(const QString& place) const;
 
@@ -25,3 +27,9 @@ private:
     std::shared_ptr<Notes> notes_;
 };
 extern const Provider<UnansweredWrites> unansweredWritesProvider;
+
+// What is known of one user's records in one shop says nothing of another's.
+QString ownPlace(const Providers& providers, const QString& place);
+
+// Where this user's writes were under way when the program was ended, as "/dettes/7/regler". Each is given once.
+QStringList takeInterruptedWrites(const Providers& providers);

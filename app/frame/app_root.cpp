@@ -10,6 +10,7 @@
 #include "app/core/redirect_guard.h"
 #include "app/core/screens.h"
 #include "app/core/session.h"
+#include "app/core/unanswered_writes.h"
 #include "app/frame/app_update.h"
 #include "app/frame/bottom_bar.h"
 #include "app/frame/program_end.h"
@@ -64,6 +65,8 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
                         [context = context()] { return mayEndProgram(context, [] { ::start(closeWindow()); }); });
         sessionChange_ = providers().listen([this] { sessionChanged(); }, sessionProvider);
         keyStoreChange_ = providers().listen([this] { tellOfKeyStore(); }, isKeyStoreMissingProvider);
+        startup_ = providers().listen([this] { tellOfInterruptions(); }, startupGate);
+        tellOfInterruptions();
     }
     bool isSignedIn() const { return providers().read(sessionProvider).session.has_value(); }
 
@@ -77,6 +80,7 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
             closeAllOverlays(context());  // the notices tell of the shop that was left
         if (before && last_ && before->utilisateur.id == last_->utilisateur.id) tellOfRemoval(before->espaces);
         tellOfKeyStore();
+        tellOfInterruptions();
     }
     void tellOfRemoval(const std::vector<EspaceCompte>& before) {
         for (const EspaceCompte& shop : before) {
@@ -98,11 +102,26 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
                               .isFailure = true,
                               .time = 15s});
     }
+    // The program may have been ended, or the power cut, while something was being recorded.
+    void tellOfInterruptions() {
+        if (!isSignedIn() || !providers().read(startupGate).hasData()) return;
+        for (const QString& path : takeInterruptedWrites(providers())) {
+            const Destination* page = entryAbove(path);
+            if (!page || !canAccess(page->path, last_)) continue;
+            showToast(context(),
+                      {.title = "Un enregistrement a été interrompu",
+                       .description = "Vérifiez dans « " + page->label + " » que votre dernière saisie y est.",
+                       .isFailure = true,
+                       .actionLabel = "Voir",
+                       .onAction = wayTo(providers(), page->path),
+                       .time = 15s});
+        }
+    }
     View build(Context&) override { return view().child; }
 
     std::optional<SessionModel> last_;
     bool hasTold_ = false;
-    Subscription sessionChange_, keyStoreChange_;
+    Subscription sessionChange_, keyStoreChange_, startup_;
 };
 
 // The pages with the dialogs above them, and asleep below those that wait for the user of an expired session.

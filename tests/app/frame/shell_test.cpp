@@ -3,10 +3,12 @@
 #include <QTest>
 #include <QWindow>
 
+#include "app/core/app_settings.h"
 #include "app/core/my_shops.h"
 #include "app/core/navigation.h"
 #include "app/core/offline_cache.h"
 #include "app/core/session.h"
+#include "app/core/unanswered_writes.h"
 #include "app/frame/app_root.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -119,6 +121,19 @@ TEST(Shell, TellsOnceThatTheSessionCanNotBeKept) {
     EXPECT_TRUE(app.shows("Votre session ne sera pas gardée"));
     start(signOut(app.providers()));
     EXPECT_TRUE(app.hides("Votre session ne sera pas gardée")) << "it has ended";
+}
+
+TEST(Shell, TellsOnceWhatTheEndOfTheProgramInterrupted) {
+    ShopApp app{ShopApp::nobody};
+    UnansweredWrites{supportFolder() + "/sans_reponse.json"}.note("1/0 /dettes/1/regler", {0, now()});
+    app.signIn();
+    EXPECT_TRUE(app.shows("Vérifiez dans « Dettes et créances » que votre dernière saisie y est."));
+    app.tap("Voir");
+    EXPECT_EQ(app.location(), "/dettes");
+    start(signOut(app.providers()));
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/connexion"; }));
+    app.signIn();
+    EXPECT_TRUE(app.hides("Un enregistrement a été interrompu"));
 }
 
 TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
