@@ -47,7 +47,8 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
     }
 
     void takeScan(const QString& code) {
-        if (!*model_) number_.setText(scannedDeviceNumber(code));
+        if (!*model_) return number_.setText(scannedDeviceNumber(code));
+        showToast(context(), {.title = "Les numéros se scannent à la validation de l’achat.", .isFailure = true});
     }
 
     View amounts() {

@@ -130,7 +130,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     void takeScan(const QString& code) {
-        if (form_.isSaving()) return;
+        if (form_.isSaving() || code == std::exchange(takenWhileTyped_, {})) return;
         if (!lineToFill())
             return showToast(context(),
                              {.title = "La liste est complète : aucun autre numéro n’est attendu.", .isFailure = true});
@@ -173,7 +173,8 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         co_return 0;
     }
 
-    // A scan gun may still send more digits and Enter, so the number is taken only after a pause.
+    // A scan gun may still send more digits and Enter, so the number is taken only after a pause. When Enter comes even
+    // later, the same number arrives once more as a scan.
     void numberTyped(qint64 line) {
         constexpr Millis untilGunIsDone = 80ms;
         constexpr int whole = 15;
@@ -181,7 +182,10 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         lastLine_ = line;
         pause_.stop();
         if (!own.areSerial() && own.next.text().size() >= whole)
-            pause_ = after(untilGunIsDone, [this, line] { submit(line); });
+            pause_ = after(untilGunIsDone, [this, line] {
+                takenWhileTyped_ = numbers_[line].next.text();
+                submit(line);
+            });
     }
 
     void submit(qint64 id) {
@@ -228,7 +232,9 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
 
     Task<void> check(qint64 line, QString number) {
         const QString refusal = co_await imeiIntakeBlocker(providers(), number);
-        if (refusal.isEmpty() || !isShown() || !numbers_[line].taken.removeOne(number)) co_return;
+        if (refusal.isEmpty() || !isShown() || form_.isSaving())
+            co_return;  // what is being saved may be in stock by now
+        if (!numbers_[line].taken.removeOne(number)) co_return;
         numbers_[line].refusal = number + " : " + refusal;
         rebuild();
     }
@@ -422,6 +428,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     std::map<qint64, Numbers> numbers_;  // by the line's identifier
     qint64 lastLine_ = 0;
     QStringList scans_;  // scanned numbers that have no line yet
+    QString takenWhileTyped_;
     Timer pause_;
     QString doubtedIn_;  // the state of the purchase when nobody could tell what became of a change
     FormState form_{[this] { rebuild(); }};
