@@ -257,9 +257,11 @@ Task<PaidSoFar> paidSoFar(Providers providers, DetteModel debt, std::shared_ptr<
 
 Task<void> pay(Providers providers, qint64 paidBefore, std::shared_ptr<DebtFile> file, QString path, Json body) {
     constexpr int conflict = 409;
-    if (const auto& now = file->debt; now && now->montantPaye != paidBefore) {
+    if (const auto& now = file->debt; now && (now->montantPaye != paidBefore || now->isCancelled())) {
         noteShopDataChange(providers);
-        throw ApiException{"Un règlement vient d’être enregistré : il reste " + formatMoney(now->resteAPayer) + ".",
+        throw ApiException{now->isCancelled() ? "Cette dette vient d’être annulée."
+                                              : "Un règlement vient d’être enregistré : il reste " +
+                                                    formatMoney(now->resteAPayer) + ".",
                            conflict};
     }
     file->debt = co_await ApiClient{providers}.post<DetteModel>(path, std::move(body));
