@@ -44,6 +44,7 @@ struct EitherField {
         const auto button = [&](const QString& label, bool isThisFirst) {
             return AppButton{
                 .label = label, .isChosen = *isFirst == isThisFirst, .onTap = [context, choice = isFirst, isThisFirst] {
+                    if (*choice == isThisFirst) return;
                     noteEntry(context);
                     choice.choose(isThisFirst);
                 }};

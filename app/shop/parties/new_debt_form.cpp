@@ -73,7 +73,10 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
     }
 
     FormState form_{[this] { rebuild(); }};
-    const FormChoice<bool> isReceivable_{form_, "type", true};
+    const FormChoice<bool> isReceivable_{form_, "type", true, [this](bool) {
+                                             client_.set({});
+                                             party_.setText({});
+                                         }};
     const FormNumber amount_{form_, "montant"};
     const FormChoice<std::optional<ClientModel>> client_{form_, "client_id"};
     const FormText party_{form_, "tiers_libre"}, notes_{form_, "notes"};

@@ -280,6 +280,19 @@ TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {
     EXPECT_FALSE(body.contains("tiers_libre"));
 }
 
+TEST(Debts, ASumThatIsOwedTheOtherWayIsOwedByAnother) {
+    DebtsApp app;
+    app.beginDebt();
+    app.tap("Je dois");
+    app.type("À qui devez-vous ?", "Oncle Baye");
+    app.tap("Je dois");
+    EXPECT_EQ(app.valueOf("À qui devez-vous ?"), "Oncle Baye");
+    app.tap("On me doit");
+    app.tap("Je dois");
+    EXPECT_EQ(app.valueOf("À qui devez-vous ?"), "");
+    EXPECT_EQ(app.valueOf("Montant (FCFA)"), "40.000");
+}
+
 TEST(Debts, ADebtHalfTypedIsGivenUpAfterAQuestion) {
     DebtsApp app;
     app.beginDebt();
