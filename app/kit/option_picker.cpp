@@ -148,7 +148,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         return addBy(view().picker->addAsTyped ? view().picker->addAsTyped : view().picker->add);
     }
     Task<void> addBy(std::function<Task<std::optional<AnyOption>>(QString)> way) {
-        return take([way, text = query_.trimmed()] { return way(text); }, "L ajout a échoué.");
+        return take([way, text = query_.trimmed()] { return way(text); }, "L’ajout a échoué.");
     }
     Task<void> takeContact() { return take(view().picker->contacts, "Les contacts n’ont pas pu être lus."); }
 

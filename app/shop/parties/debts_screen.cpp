@@ -94,7 +94,6 @@ struct BalanceTiles {
 struct DueCell {
     DetteModel debt;
     View build(Context& context) const {
-        if (!debt.isOpen()) return {};
         const QString day = formatDateDayMonthYear(debt.dueDate());
         if (!debt.echue) return Text{day, {.maxLines = 1}};
         const TextStyle alarming{
