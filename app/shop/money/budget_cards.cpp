@@ -102,7 +102,6 @@ struct BudgetBreakdown {
         };
         const qint64 count = known.telephonesEnStock;
         const QString phones = boxes ? formatCountOf(count, "téléphone") : QString{" "};
-        const bool isForOwner = seesMargins(context.watch(sessionProvider));
         const QColor deeper = theme.onAccent.lightnessF() > 0.5 ? Qt::black : Qt::white;
         return Box{.padding = gap12,
                    .fill = faded(deeper, 0.12),
@@ -110,7 +109,7 @@ struct BudgetBreakdown {
                    .child = Row{.gap = gap12,
                                 .across = Across::Start,
                                 .children = {figure("Argent liquide", money), figure("Valeur du stock", stock, phones),
-                                             isForOwner ? figure("Bénéfice", profit) : View{}}}};
+                                             figure("Bénéfice", profit)}}};
     }
 };
 
@@ -119,14 +118,17 @@ struct BudgetBreakdown {
 View BudgetTotalCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const auto& boxes = context.watch(cashBoxesProvider);
-    const bool isHidden = context.watch(hideAmountsProvider);
+    const bool isHidden = context.watch(hideAmountsProvider), isForOwner = seesMargins(context.watch(sessionProvider));
     const LoadState state = loadStateOf(boxes, "Le coffre n’a pas pu être chargé.");
     const QString total = boxes.hasData()   ? maskedMoney(boxes->coffre.value_or(0), isHidden)
                           : state.isLoading ? "…"
                                             : "—";
     const TextStyle totalStyle{
         .size = theme.text.gigantic, .weight = 700, .color = theme.onAccent, .lineHeight = 1.2, .shrinks = true};
-    const View title = Expanded{Text{"Budget total", {.weight = 600, .color = theme.onAccent, .maxLines = 1}}};
+    const View title = Expanded{
+        Text{isForOwner ? "Budget total" : "Argent liquide", {.weight = 600, .color = theme.onAccent, .maxLines = 1}}};
+    const char* counted = isForOwner ? "Argent et stock réunis" : "Toutes caisses réunies";
+    const View breakdown = isForOwner ? View{BudgetBreakdown{boxes.data, isHidden}} : View{};
     const View retry =
         AppButton{.label = "Réessayer", .look = ButtonLook::Secondary, .icon = "refresh-cw", .onTap = [context] {
                       context.providers().invalidate(cashBoxesProvider);
@@ -135,10 +137,8 @@ View BudgetTotalCard::build(Context& context) const {
         .across = Across::Stretch,
         .children = {Row{.gap = gap8, .children = {Icon{"coins", 20, theme.onAccent}, title, HideSwitch{isHidden}}},
                      Text{total, totalStyle},
-                     Text{state.error.isEmpty() ? "Argent et stock réunis" : state.error,
-                          {.color = theme.onAccent, .maxLines = 4}},
-                     Box{.padding = {0, gap12, 0, gap16},
-                         .child = state.error.isEmpty() ? View{BudgetBreakdown{boxes.data, isHidden}} : retry},
+                     Text{state.error.isEmpty() ? counted : state.error, {.color = theme.onAccent, .maxLines = 4}},
+                     Box{.padding = {0, gap12, 0, gap16}, .child = state.error.isEmpty() ? breakdown : retry},
                      Row{.along = Along::Spread,
                          .children = {GestureButton{"circle-plus", "Ajouter", CashGesture::ajouter},
                                       GestureButton{"circle-minus", "Retirer", CashGesture::retirer},
@@ -154,7 +154,7 @@ View BudgetTotalCard::build(Context& context) const {
 
 namespace {
 
-const Provider<bool> isSuggestionPutOffProvider{[](Ref&) { return false; }};
+const Provider<bool> isSuggestionPutOffProvider{nothingChosen<bool>};
 
 }  // namespace
 

@@ -93,14 +93,26 @@ Task<PageModel<MoneyLineModel>> fetchHistoryPage(Providers providers, Nothing, q
 
 const Loader<BudgetModel> budgetProvider{[](Ref ref) { return watchShopData(ref).get<BudgetModel>("/budget"); }};
 
-// The service's own lines tell what each sale has cost and brought in, and the box of the profits their sum.
+namespace {
+
+// All there is without the profits, and without the stock, which is counted at what it has cost. Both could otherwise
+// be worked out from the other amounts.
+void leaveMoneyOnly(CashBoxesModel& boxes) {
+    if (boxes.coffre) boxes.coffre = boxes.money() - boxes.profit();
+    boxes.valeurStock = 0;
+    std::erase_if(boxes.caisses, [](const CashBoxModel& box) { return box.isForProfits(); });
+}
+
+}  // namespace
+
 const Loader<CashBoxesModel> cashBoxesProvider{[](Ref ref) -> Task<CashBoxesModel> {
     const bool isForOwner = seesMargins(ref.watch(sessionProvider));
     CashBoxesModel boxes = co_await watchShopData(ref).get<CashBoxesModel>("/caisses");
-    if (!isForOwner) std::erase_if(boxes.caisses, [](const CashBoxModel& box) { return box.isForProfits(); });
+    if (!isForOwner) leaveMoneyOnly(boxes);
     co_return CashBoxesModel{boxes};
 }};
 
+// The service's own lines tell what each sale has cost and brought in.
 const Loader<CashBoxFile, qint64> cashBoxProvider{[](Ref ref, qint64 id) -> Task<CashBoxFile> {
     const bool isForOwner = seesMargins(ref.watch(sessionProvider));
     CashBoxFile file = co_await watchShopData(ref).get<CashBoxFile>(pathOf(id));

@@ -20,7 +20,7 @@ struct CashBoxModel {
 
 struct CashBoxesModel {
     bool budgetDefini = false;
-    std::optional<qint64> coffre;  // all there is: money, and stock at what it cost
+    std::optional<qint64> coffre;  // all there is: money, and stock at what it cost. Members see the money only.
     qint64 valeurStock = 0, telephonesEnStock = 0;
     std::vector<CashBoxModel> caisses;
 

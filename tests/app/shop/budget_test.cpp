@@ -287,6 +287,12 @@ TEST(Budget, ProfitsAreTheOwnersToKnow) {
         EXPECT_TRUE(app.hides("Bénéfices"));
         EXPECT_TRUE(app.hides("Bénéfice"));
         EXPECT_TRUE(app.hides("Statistiques"));
+        EXPECT_TRUE(app.hides("Valeur du stock"));
+        const CashBoxesModel boxes = resultOf(app.providers().load(cashBoxesProvider));
+        qint64 inBoxes = 0;
+        for (const CashBoxModel& box : boxes.caisses) inBoxes += box.solde;
+        EXPECT_EQ(boxes.coffre, inBoxes) << "the profits would be the rest";
+        EXPECT_TRUE(app.shows(formatMoney(inBoxes)));
         app.tap("Téléphones");
         EXPECT_TRUE(app.shows("Votre budget : argent et stock"));
         EXPECT_TRUE(app.hides("Prix d’achat de la vente…"));
