@@ -1,5 +1,7 @@
 #include "app/kit/stock_kinds.h"
 
+#include "app/core/paged_list.h"
+
 StockKindLook lookOf(Rayon kind) {
     switch (kind) {
         case Rayon::telephone: return {"Téléphones", "smartphone"};
@@ -12,4 +14,4 @@ StockKindLook lookOf(Rayon kind) {
     return {};
 }
 
-const Provider<std::optional<Rayon>> shownStockKindProvider{[](Ref&) { return std::optional<Rayon>{}; }};
+const Provider<std::optional<Rayon>> shownStockKindProvider{nothingChosen<std::optional<Rayon>>};

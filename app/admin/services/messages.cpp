@@ -1,13 +1,13 @@
 #include "app/admin/services/messages.h"
 
-#include "app/core/api_client.h"
+#include "app/core/paged_list.h"
 #include "app/records/value.h"
 
 namespace {
 
 using Texts = std::map<std::optional<qint64>, QString>;
 
-const Provider<Texts> textsInDoubtProvider{[](Ref&) { return Texts{}; }};
+const Provider<Texts> textsInDoubtProvider{nothingChosen<Texts>};
 
 void noteOutcome(const Providers& providers, const SellerMessage& message, bool isInDoubt) {
     Texts texts = providers.read(textsInDoubtProvider);
