@@ -15,7 +15,7 @@
 namespace {
 
 constexpr QSize picturePixels{600, 600};
-constexpr Millis picturePatience = 4s;
+constexpr Millis picturePatience = 2s;  // as long as the service has for the document itself
 
 // Loads the head of the shop's template, or its logo when there is none.
 Task<QImage> loadInvoiceImage(Providers providers, FactureModel invoice) {

@@ -15,6 +15,7 @@
 namespace {
 
 constexpr double widestPage = 720;
+constexpr int mostPages = 10;  // a sample has one or two, and each of them takes 12 MB
 
 // A page on a sheet of paper. Like a printer, it puts the whole page into the upper left corner.
 struct Sheet {
@@ -52,7 +53,8 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
         LoadState outcome;
         try {
             const QByteArray document = co_await view().fetch(providers());
-            for (int page = 0, count = 1; page < count && isShown(); ++page) count = co_await draw(document, page);
+            for (int page = 0, count = 1; page < std::min(count, mostPages) && isShown(); ++page)
+                count = co_await draw(document, page);
         } catch (...) {
             outcome.error = failureMessage(std::current_exception(), "L’aperçu n’a pas pu être chargé.");
         }
