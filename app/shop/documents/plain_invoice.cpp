@@ -13,7 +13,7 @@ PdfPart shopBlock(const FactureModel& invoice) {
     std::vector<PdfPart> lines{pdfText(invoiceShopName(invoice), {.size = 16, .isBold = true})};
     const QString address = shopAddressLine(invoice), phone = invoiceShopPhone(invoice);
     if (!address.isEmpty()) lines.push_back(pdfText(address, {.size = 9}));
-    if (!phone.isEmpty()) lines.push_back(pdfText("Tel. " + phone, {.size = 9}));
+    if (!phone.isEmpty()) lines.push_back(pdfText("Tél. " + phone, {.size = 9}));
     return pdfColumn(lines);
 }
 
@@ -82,8 +82,8 @@ PdfPart plainTotalsColumn(const FactureModel& invoice, const std::optional<QColo
     if (invoice.taxe > 0) add("Taxe", "+ " + pdfAmountText(invoice.taxe));
     lines.push_back(totalLine("Total", pdfAmountText(invoice.total), {.size = 11, .isBold = true},
                               {.size = 12, .isBold = true, .color = brand.value_or(Qt::black)}));
-    add("Paye", pdfAmountText(invoice.montantPaye));
-    if (const qint64 rest = invoice.amountDue(); rest > 0) add("Reste du", pdfAmountText(rest));
+    add("Payé", pdfAmountText(invoice.montantPaye));
+    if (const qint64 rest = invoice.amountDue(); rest > 0) add("Reste dû", pdfAmountText(rest));
     return pdfColumn(lines);
 }
 

@@ -110,8 +110,8 @@ TEST(Documents, ALongInvoiceGoesOnOverThePagesAndLosesNothing) {
     for (int i = 0; i < 80; ++i) EXPECT_TRUE(text.contains(QString::number(356938035600000 + i))) << i;
     for (const char* part :
          {"FACTURE", "F-2026-0042", "5 mars 2025", "Jamm Mobile", "Rue 10 - Médina, Dakar", "Aïssatou N’Diaye-Sène",
-          "Écran n°0 (Noir)", "Remise - 15 000 F", "Taxe + 7 500 F", "Total 1 250 000 F", "Paye 1 000 000 F",
-          "Reste du 250 000 F", "la somme de : Un million deux cent cinquante mille francs CFA", "Garantie : 3 mois.",
+          "Écran n°0 (Noir)", "Remise - 15 000 F", "Taxe + 7 500 F", "Total 1 250 000 F", "Payé 1 000 000 F",
+          "Reste dû 250 000 F", "la somme de : Un million deux cent cinquante mille francs CFA", "Garantie : 3 mois.",
           "page 3 / 3"})
         EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
     EXPECT_EQ(text.count("Prix unit."), 3) << "at the head of each page";
@@ -172,9 +172,9 @@ TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {
     for (const char* part :
          {"Tolvi", "DOCUMENT", "Client de passage", "Le détail des lignes n’est pas disponible.", "Zéro francs CFA"})
         EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
-    EXPECT_FALSE(text.contains("Reste du"));
+    EXPECT_FALSE(text.contains("Reste dû"));
     const FactureModel exchanged{.total = 195'000, .montantPaye = 120'000, .resteAPayer = 0};
-    EXPECT_FALSE(textInPdf(buildInvoicePdf(exchanged, {})).contains("Reste du")) << "a phone has paid the rest";
+    EXPECT_FALSE(textInPdf(buildInvoicePdf(exchanged, {})).contains("Reste dû")) << "a phone has paid the rest";
 }
 
 TEST(Documents, AreFoundPrintedAndShared) {
