@@ -15,7 +15,7 @@
 
 namespace {
 
-QString withSign(qint64 net) { return (net < 0 ? "−" : "+") + formatMoney(std::abs(net)); }
+QString withSign(qint64 net) { return (net < 0 ? "−" : "+") + formatMoney(std::abs(double(net))); }
 QString soldText(const ModelResult& model) { return formatCount(model.vendus) + " vendu(s)"; }
 
 struct BestModelCard {

@@ -68,11 +68,9 @@ Payments paymentsMatching(const QString& search, const Payments& payments, bool 
 // A figure that isn't known yet reads "—".
 View totals(const std::optional<JournalTotals>& known, bool isWide) {
     const auto [incoming, outgoing] = known.value_or(JournalTotals{});
-    const qint64 balance = incoming - outgoing;
+    const double balance = incoming - outgoing;
     const char* note = "Totaux calculés sur les paiements chargés, annulés exclus.";
-    const auto text = [&](auto format, qint64 amount) {
-        return format(known ? std::optional{double(amount)} : std::nullopt);
-    };
+    const auto text = [&](auto format, double amount) { return format(known ? std::optional{amount} : std::nullopt); };
     const FigureTone spent = outgoing > 0 ? FigureTone::Alerte : FigureTone::Neutre;
     if (isWide)
         return FigureStrip{
@@ -104,11 +102,13 @@ struct DirectionCell {
 
 View cancelCell(const Context& page, const PaiementModel& payment) {
     if (payment.isCancelled()) return {};
+    const bool isBusy = isBeingCancelled(page, payment);
     return Placed{.x = 1,
-                  .child = AppButton{.label = "Annuler",
+                  .child = AppButton{.label = isBusy ? "" : "Annuler",  // there is no room for the ring beside it
                                      .look = ButtonLook::Ghost,
                                      .size = ButtonSize::Small,
-                                     .isBusy = isBeingCancelled(page, payment),
+                                     .isBusy = isBusy,
+                                     .spokenLabel = "Annuler",
                                      .onTap = cancelling(page, payment)}};
 }
 

@@ -20,7 +20,7 @@
 
 QString movedMoney(qint64 amount, bool isHidden) {
     if (isHidden) return "••••";
-    return (amount < 0 ? "−" : "+") + formatMoney(std::abs(amount));
+    return (amount < 0 ? "−" : "+") + formatMoney(std::abs(double(amount)));
 }
 
 QString relativeDayLabel(const std::optional<DateTime>& date) {
@@ -95,15 +95,15 @@ namespace {
 
 MoneyByDay::Line lineOf(const MoneyLineModel& line, bool isHidden) {
     const bool isNeutral = line.isNeutral();
-    return {
-        line.date,
-        {.way = isNeutral          ? MoneyRow::Way::Between
-                : line.montant < 0 ? MoneyRow::Way::Out
-                                   : MoneyRow::Way::In,
-         .title = line.libelle,
-         .facts = {line.detail, line.horsBudget ? "déjà dans le budget" : ""},
-         .amount = isNeutral && !isHidden ? formatMoney(std::abs(line.montant)) : movedMoney(line.montant, isHidden),
-         .isAside = line.horsBudget}};
+    return {line.date,
+            {.way = isNeutral          ? MoneyRow::Way::Between
+                    : line.montant < 0 ? MoneyRow::Way::Out
+                                       : MoneyRow::Way::In,
+             .title = line.libelle,
+             .facts = {line.detail, line.horsBudget ? "déjà dans le budget" : ""},
+             .amount = isNeutral && !isHidden ? formatMoney(std::abs(double(line.montant)))
+                                              : movedMoney(line.montant, isHidden),
+             .isAside = line.horsBudget}};
 }
 
 Task<void> showMore(Context from) {

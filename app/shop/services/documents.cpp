@@ -50,8 +50,8 @@ const Loader<FactureModel, qint64> invoiceByIdProvider{
 InvoiceTotals invoiceTotals(const std::vector<FactureModel>& invoices) {
     InvoiceTotals totals;
     for (const FactureModel& invoice : invoices) {
-        totals.issued += invoice.total;
-        if (!invoice.isFullyPaid()) totals.remaining += invoice.amountDue();
+        totals.issued += double(invoice.total);
+        if (!invoice.isFullyPaid()) totals.remaining += double(invoice.amountDue());
     }
     return totals;
 }

@@ -17,7 +17,7 @@ extern const Provider<InvoiceFilters> invoiceFiltersProvider;  // of the screen,
 extern const Loader<FactureModel, qint64> invoiceByIdProvider;
 
 struct InvoiceTotals {
-    qint64 issued = 0, remaining = 0;
+    double issued = 0, remaining = 0;  // any sum fits, however absurd its amounts
 };
 InvoiceTotals invoiceTotals(const std::vector<FactureModel>& invoices);
 

@@ -24,7 +24,8 @@ const Provider<QString> journalDirectionProvider{nothingChosen<QString>}, journa
 JournalTotals journalTotals(const std::vector<PaiementModel>& payments) {
     JournalTotals totals;
     for (const PaiementModel& payment : payments)
-        if (!payment.isCancelled()) (payment.isIncoming() ? totals.incoming : totals.outgoing) += payment.montant;
+        if (!payment.isCancelled())
+            (payment.isIncoming() ? totals.incoming : totals.outgoing) += double(payment.montant);
     return totals;
 }
 

@@ -12,7 +12,7 @@ extern const PagedList<PageModel<PaiementModel>, QString> paymentsListProvider; 
 extern const Provider<QString> journalDirectionProvider, journalSearchProvider;
 
 struct JournalTotals {
-    qint64 incoming = 0, outgoing = 0;
+    double incoming = 0, outgoing = 0;  // any sum fits, however absurd its amounts
 };
 JournalTotals journalTotals(const std::vector<PaiementModel>& payments);  // without those cancelled
 
