@@ -81,7 +81,7 @@ namespace {
 class CoverWidget final : public Surface<QWidget> {
 public:
     CoverWidget(Part& part, QWidget* parent) : Surface{part, parent} {
-        before_ = window()->focusWidget();
+        before_ = part.stage().keyboardOwner();
         focusWatch_ = connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
             if (now) keepFocus(*now);
         });

@@ -53,14 +53,15 @@ bool interceptsKey(Part& root, QWidget& receiver, QEvent& event) {
            (hasNobody && interceptsWithin(*area, receiver, event));
 }
 
-// Widgets that take the keyboard, in the order they are read.
-void collectFocusable(const Part& part, std::vector<QWidget*>& found) {
+// Widgets that take the keyboard, in the order they are read, and the one that `has` it, even if it is switched off.
+void collectFocusable(const Part& part, std::vector<QWidget*>& found, const QWidget* has = nullptr) {
     for (Part* child : part.children()) {
         if (QWidget* widget = child->widget()) {
-            if (!widget->isVisible() || !widget->isEnabled() || !takesInput(*child)) continue;
-            if (widget->focusPolicy() & Qt::TabFocus) found.push_back(widget);
+            if (!widget->isVisible() || !takesInput(*child)) continue;
+            if (widget == has || (widget->isEnabled() && widget->focusPolicy() & Qt::TabFocus)) found.push_back(widget);
+            if (!widget->isEnabled()) continue;
         }
-        collectFocusable(*child, found);
+        collectFocusable(*child, found, has);
     }
 }
 
@@ -277,6 +278,11 @@ void Stage::giveKeyboard(QWidget& widget) {
     lostFocus_ = &widget;
 }
 
+QWidget* Stage::keyboardOwner() const {
+    QWidget* current = window()->focusWidget();
+    return lostFocus_ && (!current || current == this) ? lostFocus_.data() : current;
+}
+
 void Stage::beginTabsIn(const Context& part) {
     setFocus(Qt::PopupFocusReason);
     tabsBegin_ = part;
@@ -309,9 +315,10 @@ bool Stage::focusNextPrevChild(bool next) {
     }
     std::vector<QWidget*> focusable;
     const Part* area = keyboardArea(*root_);
-    collectFocusable(area ? *area : *root_, focusable);
+    const QWidget* owner = keyboardOwner();
+    collectFocusable(area ? *area : *root_, focusable, owner);
     if (focusable.empty()) return false;
-    const auto place = std::ranges::find(focusable, current);
+    const auto place = std::ranges::find(focusable, owner);
     QWidget* target = next ? focusable.front() : focusable.back();
     if (place != focusable.end()) {
         const size_t count = focusable.size(), now = place - focusable.begin();

@@ -23,6 +23,7 @@ public:
     void frame();                                   // now, instead of at the next turn of the event loop
     void afterFrame(std::function<void()> action);  // once, when the next frame stands
     void giveKeyboard(QWidget& widget);             // now, or as soon as it can be used
+    QWidget* keyboardOwner() const;                 // who has it, or gets it back as soon as it can be used
     void beginTabsIn(const Context& part);          // gives the keyboard to nobody: the next Tab leads there
     int builds() const { return builds_; }          // parts built so far
 

@@ -96,6 +96,44 @@ TEST(Overlay, KeepsTheKeyboardAndGivesItBack) {
     EXPECT_TRUE(app.shows("Dialogue"));
 }
 
+namespace {
+
+// Switched off while it looks up what its dialog will show.
+struct SlowOpener {
+    class State;
+};
+class SlowOpener::State : public ViewState<SlowOpener> {
+    Task<void> lookUp() {
+        const auto busy = markMeanwhile(isBusy_);
+        co_await delay(1s);
+    }
+    Task<void> open() {
+        co_await lookUp();
+        co_await showOverlay<bool>(context(), {Text{"Dialogue"}});
+    }
+    View build(Context&) override {
+        const std::function<void()> tap = [this] { start(open()); };
+        return Tap{.onTap = isBusy_ ? nullptr : tap, .child = Text{"Modifier"}};
+    }
+    bool isBusy_ = false;
+};
+
+}  // namespace
+
+TEST(Overlay, GivesTheKeyboardBackToAButtonThatWasSwitchedOffBefore) {
+    ManualClock clock;
+    const auto button = [](const char* label) { return Tap{.onTap = [] {}, .child = Text{label}}; };
+    TestApp app{OverlayHost{Column{.children = {button("Ajouter"), SlowOpener{}, button("Retirer")}}}};
+    app.press("Tab, Tab, Return");
+    clock.advance(1s);
+    EXPECT_TRUE(app.shows("Dialogue"));
+    app.press("Escape");
+    clock.advance(1s);
+    EXPECT_TRUE(app.keyboardIsAt("Modifier"));
+    app.press("Return, Tab");
+    EXPECT_TRUE(app.keyboardIsAt("Retirer")) << "while it is switched off";
+}
+
 TEST(Overlay, AGuardMayRefuseTheUserButNotTheContent) {
     ManualClock clock;
     Answers answers;
