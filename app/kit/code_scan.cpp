@@ -146,7 +146,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
     // more than the first.
     bool takesLetter(const QKeyEvent& key, quint64 pause) {
         if (!goesOn(pause)) forget();
-        if (typed_.isEmpty()) begunAt_ = lastKeyAt_;
+        if (typed_.isEmpty()) begunAt_ = lastKeyAt_, begunIn_ = QApplication::focusWidget();
         const bool waits = !typed_.isEmpty() && pause <= unheardOf;
         lettersByGun_ = waits ? lettersByGun_ + 1 : 0;
         if (!waits) typeHeld();
@@ -190,6 +190,8 @@ class ScanGun::State final : public ViewState<ScanGun> {
         if (hasEnded_) {
             held_.clear();
             for (const auto& wayBack : waysBack_ | std::views::reverse) wayBack();
+            // A code of four digits, say, was full and led on to the next field.
+            if (begunIn_ && begunIn_ != QApplication::focusWidget()) context().part()->stage().giveKeyboard(*begunIn_);
         }
         forget();
         if (hasEnded_) give(code);
@@ -237,6 +239,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
     QString typed_;
     int lettersByGun_ = 0;  // the last ones, in a row
     quint64 begunAt_ = 0, lastKeyAt_ = 0;
+    QPointer<QWidget> begunIn_;                    // had the keyboard at the first letter
     QPointer<QWidget> field_;                      // it was typed into last
     std::vector<std::function<void()>> waysBack_;  // of all such fields
     std::vector<HeldKey> held_;

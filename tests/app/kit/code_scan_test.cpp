@@ -5,6 +5,7 @@
 
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
+#include "app/kit/code_entry.h"
 #include "app/kit/device_number_field.h"
 #include "app/kit/text_fields.h"
 #include "engine/views/layout.h"
@@ -148,6 +149,18 @@ TEST(ScanGun, IsToldFromAPerson) {
             if (pause < 10) EXPECT_LE(test.changes - changes, 3);
         }
     }
+}
+
+TEST(ScanGun, ReturnsToTheFieldThatLedOnMeanwhile) {
+    const TextControl code, next;
+    const auto leadOn = [next](const QString&) { next.focus(); };
+    TestApp app{inWindow(Column{.children = {CodeEntry{.label = "Code", .control = code, .onCompleted = leadOn},
+                                             LabelledTextField{.label = "Suite", .control = next}}})};
+    app.type("Code", "25");
+    app.scan(imei, 70ms);
+    EXPECT_EQ(next.text(), "");
+    app.type("80");
+    EXPECT_EQ(code.text(), "2580");
 }
 
 TEST(ScanGun, LeavesNothingThatWasTypedBehindAClick) {
