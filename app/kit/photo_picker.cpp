@@ -39,6 +39,28 @@ QImage onWhite(const QImage& photo) {
     return opaque;
 }
 
+std::optional<FormPart> photoForUpload(const QString& path, int greatestWidth) {
+    QFile file{path};
+    if (!file.open(QFile::ReadOnly)) return std::nullopt;
+    const QImage photo = onWhite(readPhoto(file, greatestWidth));
+    QBuffer written;
+    if (photo.isNull() || !photo.save(&written, "JPEG", quality)) return std::nullopt;
+    return FormPart{.key = "photo",
+                    .fileName = QFileInfo{path}.completeBaseName() + ".jpg",
+                    .bytes = written.data(),
+                    .contentType = "image/jpeg"};
+}
+
+void tellUnreadable(const Context& from, const QStringList& names) {
+    if (names.isEmpty()) return;
+    if (names.size() == 1)
+        showToast(from, {.title = "« " + names[0] + " » n’est pas une photo lisible.", .isFailure = true});
+    else
+        showToast(from, {.title = QString{"%1 fichiers ne sont pas des photos lisibles."}.arg(names.size()),
+                         .description = names.join(", "),
+                         .isFailure = true});
+}
+
 View thumbnail(const PickedPhotos& photos, int index) {
     if (index >= photos.kept.size()) {
         const FormPart& added = photos.added[index - photos.kept.size()];
@@ -55,24 +77,13 @@ Task<std::vector<FormPart>> choosePhotos(Context from, int most, int greatestWid
     const Json question = {{"title", isSeveral ? "Choisir des photos" : "Choisir une photo"},
                            {"filters", Json::array({photoFiles})},
                            {"several", isSeveral}};
-    std::vector<FormPart> photos;
-    QString failure;
+    Json paths = Json::array();
     try {
-        for (const Json& path : co_await ask(filesChannel, "open", question)) {
-            if (int(photos.size()) == most) break;
-            const std::function<std::optional<FormPart>()> read = [path = path.get<QString>(), greatestWidth] {
-                return photoForUpload(path, greatestWidth);
-            };
-            if (auto photo = co_await offLoop(read))
-                photos.push_back(*std::move(photo));
-            else
-                failure = "« " + QFileInfo{path.get<QString>()}.fileName() + " » n’est pas une photo lisible.";
-        }
+        paths = co_await ask(filesChannel, "open", question);
     } catch (const ChannelFailure&) {
-        failure = "Les fichiers de cet ordinateur ne peuvent pas être ouverts.";
+        showToast(from, {.title = "Les fichiers de cet ordinateur ne peuvent pas être ouverts.", .isFailure = true});
     }
-    if (!failure.isEmpty() && from.isShown()) showToast(from, {.title = failure, .isFailure = true});
-    co_return photos;
+    co_return co_await readPhotos(from, std::move(paths), most, greatestWidth);
 }
 
 struct ShownPicker {
@@ -189,6 +200,22 @@ Task<QStringList> uploadAdded(FormChoice<PickedPhotos> photos, std::function<Tas
     co_return QStringList{photos->kept};
 }
 
+Task<std::vector<FormPart>> readPhotos(Context from, Json paths, int most, int greatestWidth) {
+    std::vector<FormPart> photos;
+    QStringList unreadable;
+    for (const Json& each : paths) {
+        if (int(photos.size()) == most) break;
+        const QString path = jsonText(each);
+        const std::function<std::optional<FormPart>()> read = [=] { return photoForUpload(path, greatestWidth); };
+        if (auto photo = co_await offLoop(read))
+            photos.push_back(*std::move(photo));
+        else
+            unreadable += QFileInfo{path}.fileName();
+    }
+    tellUnreadable(from, unreadable);
+    co_return photos;
+}
+
 Task<std::optional<FormPart>> choosePhoto(Context from, int greatestWidth) {
     std::vector<FormPart> photos = co_await choosePhotos(from, 1, greatestWidth);
     co_return photos.empty() ? std::nullopt : std::optional{std::move(photos.front())};
@@ -233,15 +260,3 @@ class PickedPhoto::State final : public ViewState<PickedPhoto> {
     QImage photo_;
 };
 OpenedPart PickedPhoto::open() { return openState<PickedPhoto>(); }
-
-std::optional<FormPart> photoForUpload(const QString& path, int greatestWidth) {
-    QFile file{path};
-    if (!file.open(QFile::ReadOnly)) return std::nullopt;
-    const QImage photo = onWhite(readPhoto(file, greatestWidth));
-    QBuffer written;
-    if (photo.isNull() || !photo.save(&written, "JPEG", quality)) return std::nullopt;
-    return FormPart{.key = "photo",
-                    .fileName = QFileInfo{path}.completeBaseName() + ".jpg",
-                    .bytes = written.data(),
-                    .contentType = "image/jpeg"};
-}

@@ -32,6 +32,9 @@ Task<QStringList> uploadAdded(FormChoice<PickedPhotos> photos, std::function<Tas
 // None when the user changes their mind. What isn't a photo is told.
 Task<std::optional<FormPart>> choosePhoto(Context from, int greatestWidth = usualPhotoWidth);
 
+// The first `most` photos among these files, ready to be uploaded. What isn't a photo is told, too.
+Task<std::vector<FormPart>> readPhotos(Context from, Json paths, int most, int greatestWidth);
+
 // One of several, with a cross that takes it away.
 struct RemovablePhoto {
     View photo;
@@ -49,6 +52,3 @@ struct PickedPhoto {
     class State;
     static OpenedPart open();
 };
-
-// A photo of any size as it is uploaded; none when it can't be read. It takes its time: call it off the event loop.
-std::optional<FormPart> photoForUpload(const QString& path, int greatestWidth = usualPhotoWidth);

@@ -362,13 +362,9 @@ class SharedPhotosIntake::State final : public ViewState<SharedPhotosIntake> {
 
     Task<void> receive(Json files) {
         std::vector<ListingPhoto> photos;
-        for (const Json& path : files) {
-            if (photos.size() == mostListingPhotos) break;
-            const std::function<std::optional<FormPart>()> read = [path = jsonText(path)] {
-                return photoForUpload(path, listingPhotoWidth);
-            };
-            if (const auto photo = co_await offLoop(read)) photos.push_back({photo->fileName, photo->bytes});
-        }
+        for (const FormPart& photo : co_await readPhotos(context(), files, mostListingPhotos, listingPhotoWidth))
+            photos.push_back({photo.fileName, photo.bytes});
+        if (photos.empty()) co_return;
         sharePhotos(providers(), std::move(photos));
         handOver();
     }

@@ -294,6 +294,7 @@ TEST(ListingEditor, TakesPhotosThatWereSharedBeforeSigningIn) {
     const PictureFile picture;
     ShopApp app{ShopApp::nobody, {1280, 2400}};
     callChannel(sharingEventsChannel, "received", {{"files", {picture.path, "/nowhere.jpg"}}}, [](auto&&...) {});
+    EXPECT_TRUE(app.shows("« nowhere.jpg » n’est pas une photo lisible."));
     EXPECT_TRUE(app.waitForAnswers());
     app.signIn();
     app.openClosed("/publier");
