@@ -63,14 +63,9 @@ class BrandField::State final : public ViewState<BrandField> {
             .onTap = [this, isChosen, id = each.id] { choose(isChosen ? std::nullopt : std::optional{id}); }};
     }
 
-    View build(Context& context) override {
-        const auto& brands = context.watch(brandsProvider);
-        if (!brands.hasData() || brands->empty())
-            return nameField(brands.isLoading ? "Chargement des marques…" : view().label, "Apple, Samsung, itel…");
-        // A brand may have been typed before the list of brands was loaded.
-        const bool isOther = isOther_ || brand()->nom;
+    View choice(const std::vector<MarqueCatalogue>& brands, bool isOther) {
         Wrap chips{.gap = gap8, .rowGap = gap8};
-        for (const MarqueCatalogue& each : *brands) chips.children.push_back(chip(each));
+        for (const MarqueCatalogue& each : brands) chips.children.push_back(chip(each));
         chips.children.push_back(
             ChoicePill{.label = "Autre", .isSelected = isOther, .icon = "plus", .onTap = [this, isOther] {
                            if (isOther) return;
@@ -78,15 +73,25 @@ class BrandField::State final : public ViewState<BrandField> {
                            brand().choose({});
                            name_.focus();
                        }});
-        const View choice = FieldWithError{.label = view().label, .field = chips, .entry = brand()};
-        if (!isOther) return choice;
-        return Column{.gap = gap24,
-                      .across = Across::Stretch,
-                      .children = {choice, nameField("Nom de la marque", "itel, Oscal, Blackview…")}};
+        return FieldWithError{.label = view().label, .field = chips, .entry = brand()};
+    }
+
+    // A brand may be typed before the list of brands is there: its field then stays, and keeps the keyboard.
+    View build(Context& context) override {
+        const auto& brands = context.watch(brandsProvider);
+        const bool isListed = brands.hasData() && !brands->empty(), wasListed = std::exchange(isListed_, isListed);
+        if (isListed && !wasListed && name_.hasKeyboard()) isOther_ = true;
+        const bool isOther = isOther_ || brand()->nom;
+        const View name =
+            !isListed ? nameField(brands.isLoading ? "Chargement des marques…" : view().label, "Apple, Samsung, itel…")
+            : isOther ? nameField("Nom de la marque", "itel, Oscal, Blackview…")
+                      : View{};
+        return Column{
+            .gap = gap24, .across = Across::Stretch, .children = {isListed ? choice(*brands, isOther) : View{}, name}};
     }
 
     TextControl name_;
-    bool isOther_ = false;
+    bool isOther_ = false, isListed_ = false;
 };
 OpenedPart BrandField::open() { return openState<BrandField>(); }
 

@@ -33,6 +33,8 @@ TEST(BrandField, TakesAKnownBrandOrAnother) {
     EXPECT_EQ(brand, (BrandChoice{.nom = "Blackview"}));
     app.service.letGo();
     EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Nom de la marque") == "Blackview "; })) << "it stays in sight";
+    app.type("A55");
+    EXPECT_EQ(brand, (BrandChoice{.nom = "Blackview A55"})) << "the keyboard stays, too";
     app.tap("Oriva");
     EXPECT_EQ(brand, (BrandChoice{.id = 3}));
     EXPECT_TRUE(app.hides("Nom de la marque"));
