@@ -29,8 +29,8 @@ MessageState noShop(const Context& context) {
     return none;
 }
 
-std::vector<PublicationModel> hiddenListings(Context& context) {
-    if (!context.watch(readerProvider).publishesForShop) return {};
+HiddenListings hiddenListings(Context& context) {
+    if (!context.watch(readerProvider).publishesForShop) return std::nullopt;
     const auto& hidden = context.watch(hiddenListingsProvider);
     return hidden.hasData() ? *hidden : std::vector<PublicationModel>{};
 }

@@ -28,8 +28,9 @@ struct Shelf {
     std::vector<PublicationModel> listings;
 };
 
-std::vector<Shelf> shelvesOf(const std::vector<PublicationModel>& shown, const std::vector<PublicationModel>& hidden) {
-    std::vector<Shelf> shelves{{"À vendre"}, {"Arrivages"}, {"Recherches"}, {"Masquées", hidden}};
+std::vector<Shelf> shelvesOf(const std::vector<PublicationModel>& shown, const HiddenListings& hidden) {
+    std::vector<Shelf> shelves{
+        {"À vendre"}, {"Arrivages"}, {"Recherches"}, {"Masquées", hidden.value_or(std::vector<PublicationModel>{})}};
     for (const PublicationModel& listing : shown)
         shelves[isArrival(listing) ? 1 : isWanted(listing) ? 2 : 0].listings.push_back(listing);
     std::erase_if(shelves, [](const Shelf& shelf) { return shelf.listings.empty(); });
@@ -38,7 +39,8 @@ std::vector<Shelf> shelvesOf(const std::vector<PublicationModel>& shown, const s
 
 struct Shelves {
     QString title;
-    std::vector<PublicationModel> shown, hidden;
+    std::vector<PublicationModel> shown;
+    HiddenListings hidden;
     class State;
 };
 
@@ -58,7 +60,7 @@ class Shelves::State final : public ViewState<Shelves> {
                              rebuild();
                          }};
         for (const Shelf& each : *shelves_) tabs.labels.push_back(each.label);
-        const bool isPlain = shelves_->size() == 1 && view().hidden.empty();
+        const bool isPlain = shelves_->size() == 1 && !view().hidden;  // else hidden ones would push the others down
         return PageSection{{.title = view().title},
                            Column{.gap = gap12,
                                   .across = Across::Stretch,

@@ -4,11 +4,14 @@
 #include "app/records/listings.h"
 #include "engine/views/view.h"
 
+// What the others don't see of a shop's listings. None where they aren't asked for.
+using HiddenListings = std::optional<std::vector<PublicationModel>>;
+
 // A shop as the others see it: who it is, what can be done about it, and what it offers.
 struct ShopShowcase {
     VitrineModel page;
     View ways = {}, onCover = {};
-    std::vector<PublicationModel> hidden = {};  // that the others don't see
+    HiddenListings hidden = {};
     View build(Context& context) const;
 };
 View showcaseWhileLoading(const LoadState& state, std::function<void()> onRetry);
