@@ -21,6 +21,7 @@
 #include "app/network/parts/network_marks.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/listings.h"
+#include "app/network/services/market.h"
 #include "app/network/services/own_listings.h"
 #include "app/network/services/shops.h"
 #include "app/openers/listings.h"
@@ -128,13 +129,12 @@ View flawList(const QStringList& flaws, const Theme& theme) {
 // --- who offers it
 
 View reputation(const BoutiqueModel& shop, const QString& town, const Theme& theme) {
-    const auto& known = shop.statistiques;
-    const double rating = known ? known->noteMoyenne : shop.noteMoyennePlate.value_or(0);
-    const qint64 reviews = known ? known->nombreAvis : shop.nombreAvisPlat.value_or(0);
+    const ShopFigures figures = figuresOf(shop);
     const TextStyle style{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
-    const QString rated = reviews > 0 ? QString{"%1 (%2)"}.arg(rating, 0, 'f', 1).arg(reviews) : QString{};
+    const QString rated =
+        figures.reviews > 0 ? QString{"%1 (%2)"}.arg(ratingText(figures.rating)).arg(figures.reviews) : QString{};
     return Row{.gap = gap4,
-               .children = {reviews > 0 ? View{Icon{"star", 14, theme.accents.amber}} : View{},
+               .children = {figures.reviews > 0 ? View{Icon{"star", 14, theme.accents.amber}} : View{},
                             Shrinking{Text{joinKnown({rated, town}), style}}}};
 }
 

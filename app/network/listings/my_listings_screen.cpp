@@ -137,11 +137,14 @@ View wideRow(const Context& page, const PublicationModel& listing) {
 
 View narrowRow(const Context& page, const PublicationModel& listing) {
     const AppBadge state = stateBadge(listing, themeOf(page));
-    const qint64 views = listing.engagement ? listing.engagement->vues.value_or(0) : 0;
+    const EngagementModel known = listing.engagement.value_or(EngagementModel{});
+    const auto counted = [](std::optional<qint64> count, const char* of) {
+        return count > 0 ? formatCountOf(*count, of) : QString{};
+    };
     return RecordListRow{
         .title = listing.titre,
-        .subtitle = joinKnown({townOf(listing), formatRelativeTime(dateOf(listing)),
-                               views < 1 ? QString{} : formatCountOf(views, "vue"), publishedBy(listing)}),
+        .subtitle = joinKnown({townOf(listing), formatRelativeTime(dateOf(listing)), counted(known.vues, "vue"),
+                               counted(known.contacts, "contact"), publishedBy(listing)}),
         .amount = amountOf(listing),
         .badge = state.label,
         .badgeColor = state.color,
