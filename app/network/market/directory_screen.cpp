@@ -87,6 +87,14 @@ View cardsOf(const Shops& shops) {
     return gridOf(std::move(cards));
 }
 
+// The service gives only the first ones.
+View others(const PageModel<BoutiqueModel>& shops, const Theme& theme) {
+    if (shops.total <= std::ssize(shops.elements)) return {};
+    return Text{QString{"%1 boutiques sur %2. Cherchez un nom ou une ville pour voir les autres."}.arg(
+                    formatCount(double(shops.elements.size())), formatCount(double(shops.total))),
+                {.color = theme.mutedText, .align = TextAlign::Center}};
+}
+
 struct NetworkShops {
     Shops own;  // the user's own shops, which stand above the others already
     View build(Context& context) const {
@@ -96,11 +104,14 @@ struct NetworkShops {
         if (!known.hasData())
             return loadFailure(failureMessage(known.failure, "L’annuaire n’a pas pu être chargé."),
                                [context, search] { context.providers().invalidate(directoryProvider, search); });
-        Shops shops = *known;
+        Shops shops = known->elements;
         std::erase_if(shops, [this](const BoutiqueModel& shop) {
             return std::ranges::find(own, shop.id, &BoutiqueModel::id) != own.end();
         });
-        if (!shops.empty()) return cardsOf(shops);
+        if (!shops.empty())
+            return Column{.gap = gap16,
+                          .across = Across::Stretch,
+                          .children = {cardsOf(shops), others(*known, themeOf(context))}};
         if (search == ShopSearch{})
             return MessageState{
                 .icon = "store", .title = "Aucune boutique", .message = "Les boutiques du réseau apparaîtront ici."};

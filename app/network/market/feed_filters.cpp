@@ -4,6 +4,7 @@
 #include "app/kit/choice_field.h"
 #include "app/kit/device_condition.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/loading_effects.h"
 #include "app/kit/option_picker.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
@@ -268,6 +269,15 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
         });
     }
 
+    // What was typed last may not have taken effect yet.
+    void clear() {
+        pause_.stop();
+        lowest_.setNumber({});
+        highest_.setNumber({});
+        town_.setText({});
+        choose(context(), {});
+    }
+
     View kinds(const Edit& edit) {
         const auto& now = edit.now.kinds;
         const auto pill = [&](const QString& label, const std::set<TypeAnnonce>& kinds) {
@@ -284,6 +294,9 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
 
     View brands(Context& context, const Edit& edit) {
         const auto& known = context.watch(brandsProvider);
+        if (!known.hasData() && known.isLoading)
+            return FieldWithError{.label = "Marque",
+                                  .field = PulsingPlaceholder{.height = themeOf(context).controlHeight}};
         if (!known.hasData() || known->empty()) return {};
         FeedOptions<qint64> options;
         for (const MarqueCatalogue& brand : *known) options.emplace_back(brand.nom, brand.id);
@@ -333,8 +346,8 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
                          chips(edit, "État", &FeedFilter::etat, feedConditions),
                          chips(edit, "SIM", &FeedFilter::typeSim, feedSims),
                          chips(edit, "iCloud", &FeedFilter::icloud, feedLocks), town, flash,
-                         AppButton{.label = "Réinitialiser les filtres", .look = ButtonLook::Ghost, .onTap = [context] {
-                                       choose(context, {});
+                         AppButton{.label = "Réinitialiser les filtres", .look = ButtonLook::Ghost, .onTap = [this] {
+                                       clear();
                                    }}}};
     }
 

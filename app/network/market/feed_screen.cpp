@@ -164,11 +164,9 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
             .title = "Aucune annonce ne correspond",
             .message =
                 "Élargissez les critères, ou publiez une recherche : les confrères qui ont le modèle vous répondront.",
-            .actions = {AppButton{.label = "Publier une recherche",
-                                  .onTap = [context, text] { ::start(publishWish(context, text)); }},
-                        AppButton{.label = "Tout le fil", .look = ButtonLook::Outline, .onTap = [context] {
-                                      choose(context, {});
-                                  }}}};
+            .actions = {wishButton(context, text), AppButton{.label = "Tout le fil",
+                                                             .look = ButtonLook::Outline,
+                                                             .onTap = [context] { choose(context, {}); }}}};
     }
 
     std::optional<NumberedFeed> asked_;

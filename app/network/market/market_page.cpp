@@ -5,6 +5,7 @@
 #include "app/kit/chips.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
+#include "app/network/services/listing_facts.h"
 #include "app/network/services/recent_searches.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
@@ -14,10 +15,20 @@ MarketTab feedTab(const FeedChoice& choice) {
                                                                                : MarketTab::Listings;
 }
 
+namespace {
+
+template <class T, class Key>
+void loadAgain(const Providers& providers, const Loader<T, Key>& loader, const Key& key) {
+    const Loaded<T>* known = providers.known(loader, key);
+    if (known && !known->isLoading) providers.invalidate(loader, key);
+}
+
+}  // namespace
+
 // The feed is loaded again even when the same choice is made once more.
 void choose(const Providers& providers, const FeedChoice& choice) {
-    providers.invalidate(feedProvider, choice);
-    providers.invalidate(feedPageProvider, NumberedFeed{choice});
+    loadAgain(providers, feedProvider, choice);
+    loadAgain(providers, feedPageProvider, NumberedFeed{choice});
     providers.set(feedChoiceProvider, choice);
 }
 
@@ -28,11 +39,15 @@ std::function<void()> searchOf(const Context& context, const QString& model) {
     };
 }
 
-Task<void> publishWish(Context from, QString model) {
-    co_await pushLocation(from, "/publier", ListingDraft{.type = "recherche", .titre = model});
-}
-
 namespace {
+
+constexpr auto editorPath = "/publier";
+
+bool mayPublish(const Context& context) { return context.watch(readerProvider).publishesForShop; }
+
+Task<void> publishWish(Context from, QString model) {
+    co_await pushLocation(from, editorPath, ListingDraft{.type = "recherche", .titre = model});
+}
 
 void openTab(const Providers& providers, MarketTab tab) {
     FeedChoice choice = providers.read(feedChoiceProvider);
@@ -48,6 +63,13 @@ void openTab(const Providers& providers, MarketTab tab) {
 
 }  // namespace
 
+View wishButton(const Context& context, const QString& model, ButtonLook look) {
+    if (!mayPublish(context)) return {};
+    return AppButton{.label = "Publier une recherche", .look = look, .icon = "megaphone", .onTap = [context, model] {
+                         start(publishWish(context, model));
+                     }};
+}
+
 View MarketPage::build(Context& context) const {
     const IconOnlyButton refresh{.icon = "refresh-cw", .label = "Actualiser", .onTap = [context] {
                                      context.providers().loadAgainWhatIsWatched();
@@ -56,12 +78,12 @@ View MarketPage::build(Context& context) const {
         return Column{
             .across = Across::Stretch,
             .children = {ScreenTopBar{.title = title, .subtitle = subtitle, .actions = {refresh}}, Expanded{body}}};
-    const std::vector<View> actions{
-        AppButton{.label = "Espace pro",
-                  .look = ButtonLook::Outline,
-                  .icon = "layout-dashboard",
-                  .onTap = wayTo(context, dashboardPath)},
-        AppButton{.label = "Publier", .icon = "circle-plus", .onTap = wayTo(context, "/publier")}, refresh};
+    const AppButton publish{.label = "Publier", .icon = "circle-plus", .onTap = wayTo(context, editorPath)};
+    const std::vector<View> actions{AppButton{.label = "Espace pro",
+                                              .look = ButtonLook::Outline,
+                                              .icon = "layout-dashboard",
+                                              .onTap = wayTo(context, dashboardPath)},
+                                    mayPublish(context) ? View{publish} : View{}, refresh};
     const SegmentTabs tabs{.labels = {"Annonces", "Chercher", "Arrivages", "Boutiques"},
                            .selected = int(tab),
                            .onChanged = [context](int index) { openTab(context, MarketTab(index)); },

@@ -21,8 +21,8 @@ void choose(const Providers& providers, const FeedChoice& choice);
 // Looks a model up, wherever it was read.
 std::function<void()> searchOf(const Context& context, const QString& model);
 
-// Asks the others for a model, in a listing of one's own.
-Task<void> publishWish(Context from, QString model);
+// Asks the others for a model, in a listing of one's own. Nothing for who may not publish.
+View wishButton(const Context& context, const QString& model, ButtonLook look = ButtonLook::Primary);
 
 AppButton wayToAll(const QString& title, std::function<void()> onTap);
 

@@ -1,5 +1,6 @@
 #include "app/network/market/search_screen.h"
 
+#include "app/core/navigation.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
@@ -51,7 +52,7 @@ View recentSearches(Context& context) {
 // Each kind of news from the network has a section of its own, so that one that fails doesn't hide the others.
 template <class T>
 View sectionOf(Context& context, const QString& title, const Loader<T>& loader, const QString& otherwise,
-               const std::function<View(const T&)>& content, const View& waiting = ListSkeleton{3}) {
+               const View& waiting, const std::function<View(const T&)>& content) {
     const auto& known = context.watch(loader);
     const LoadState state = loadStateOf(known, otherwise);
     const auto retry = [context, &loader] { context.providers().invalidate(loader); };
@@ -237,24 +238,34 @@ struct Discoveries {
     View build(Context& context) const {
         using Shops = std::vector<BoutiqueModel>;
         const auto trends = [&](const char* title, const char* otherwise, const auto& content) {
-            return sectionOf<TendancesReseau>(context, title, trendsProvider, otherwise, content);
+            return sectionOf<TendancesReseau>(context, title, trendsProvider, otherwise, ListSkeleton{8}, content);
         };
         return Column{
             .gap = gap24,
             .across = Across::Stretch,
             .children = {
-                sectionOf<std::vector<MarqueCatalogue>>(context, "Marques", brandsProvider,
-                                                        "Les marques n’ont pas pu être chargées.", brandTiles,
-                                                        gridOf(std::vector<View>(6, PulsingPlaceholder{.height = 88}))),
+                sectionOf<std::vector<MarqueCatalogue>>(
+                    context, "Marques", brandsProvider, "Les marques n’ont pas pu être chargées.",
+                    gridOf(std::vector<View>(6, PulsingPlaceholder{.height = 88})), brandTiles),
                 trends("Les plus recherchés", "Le classement n’a pas pu être chargé.",
                        [&](const TendancesReseau& trends) { return wantedModels(context, trends.plusRecherches); }),
                 sectionOf<Shops>(context, "Boutiques en tête", topShopsProvider,
-                                 "Les boutiques en tête n’ont pas pu être chargées.",
+                                 "Les boutiques en tête n’ont pas pu être chargées.", ListSkeleton{5},
                                  [&](const Shops& shops) { return rankedShops(context, shops); }),
                 trends("Ce que le réseau cherche", "Les demandes du réseau n’ont pas pu être chargées.",
                        [&](const TendancesReseau& trends) { return openDemands(context, trends.demandesOuvertes); })}};
     }
 };
+
+// Only the first listings stand here. The feed has all of them, since it is narrowed by the same choice.
+View wayToOthers(const Context& context, const ListingsPage& page) {
+    if (page.total <= std::ssize(page.elements)) return {};
+    const AppButton all{.label = "Voir les " + formatCountOf(page.total, "annonce"),
+                        .look = ButtonLook::Outline,
+                        .trailingIcon = "chevron-right",
+                        .onTap = wayTo(context, "/fil")};
+    return Row{.along = Along::Center, .children = {all}};
+}
 
 struct Results {
     FeedChoice choice;
@@ -269,7 +280,8 @@ struct Results {
         if (feed->page.isEmpty()) return NothingFound{choice};
         return Column{.gap = gap24,
                       .across = Across::Stretch,
-                      .children = {ListingRows{{feed.data, &feed->page.elements}}, StockHolders{text, true}}};
+                      .children = {ListingRows{{feed.data, &feed->page.elements}}, wayToOthers(context, feed->page),
+                                   StockHolders{text, true}}};
     }
 };
 

@@ -129,10 +129,7 @@ View StockHolders::build(Context& context) const {
         for (const StockHolderRow& holder : *holders) add(keyed(quint64(holder.boutique.id), HolderCard{holder}));
     if (!areListingsFound)
         add(Row{.along = Along::Center,
-                .children = {AppButton{.label = "Publier une recherche",
-                                       .look = areAny ? ButtonLook::Outline : ButtonLook::Primary,
-                                       .icon = "megaphone",
-                                       .onTap = [context, model = model] { start(publishWish(context, model)); }}}});
+                .children = {wishButton(context, model, areAny ? ButtonLook::Outline : ButtonLook::Primary)}});
     return column;
 }
 

@@ -56,12 +56,10 @@ bool mayRead(SectionMarche section, const std::optional<SessionModel>& session) 
 
 const Provider<ShopSearch> shopSearchProvider{nothingChosen<ShopSearch>};
 
-const Loader<std::vector<BoutiqueModel>, ShopSearch> directoryProvider{
-    [](Ref ref, ShopSearch search) -> Task<std::vector<BoutiqueModel>> {
-        const Json query = {{"page", 1}, {"q", search.name.trimmed()}, {"ville", search.town.trimmed()}};
-        const ApiClient client = watchShopData(ref);  // the user's own shops are among them
-        co_return (co_await client.get<PageModel<BoutiqueModel>>("/boutiques", query)).elements;
-    }};
+const Loader<PageModel<BoutiqueModel>, ShopSearch> directoryProvider{[](Ref ref, ShopSearch search) {
+    const Json query = {{"page", 1}, {"q", search.name.trimmed()}, {"ville", search.town.trimmed()}};
+    return watchShopData(ref).get<PageModel<BoutiqueModel>>("/boutiques", query);  // the user's own are among them
+}};
 
 ShopFigures figuresOf(const BoutiqueModel& shop) {
     if (const auto& told = shop.statistiques)

@@ -15,13 +15,13 @@ extern const Loader<std::vector<BoutiqueModel>> topShopsProvider, suggestedShops
 // Who may read which part of the day's news: an employee those that their work needs.
 bool mayRead(SectionMarche section, const std::optional<SessionModel>& session);
 
-// The shops of the network, in the service's order: by what their name and their town are searched for.
+// The first shops of the network, in the service's order: by what their name and their town are searched for.
 struct ShopSearch {
     QString name = {}, town = {};
     bool operator==(const ShopSearch&) const = default;
 };
 extern const Provider<ShopSearch> shopSearchProvider;
-extern const Loader<std::vector<BoutiqueModel>, ShopSearch> directoryProvider;
+extern const Loader<PageModel<BoutiqueModel>, ShopSearch> directoryProvider;
 
 // What is said of a shop, whichever way its record tells it.
 struct ShopFigures {

@@ -113,7 +113,9 @@ TEST(Market, FiltersNarrowTheFeedAndBeginAtItsFirstPage) {
     EXPECT_EQ(app.service.lastRequest("GET /marketplace/recherche").query["page"], "1");
     app.tap("Réinitialiser les filtres");
     EXPECT_TRUE(app.shows("Page 1 sur …"));
-    EXPECT_EQ(app.valueOf("Max"), "");
+    app.type("Max", "10009");
+    app.tap("Réinitialiser les filtres");
+    EXPECT_EQ(app.valueOf("Max"), "") << "typed just before";
 }
 
 TEST(Market, ShowsWhatWasChosenLastHoweverLateOtherAnswersCome) {
@@ -127,6 +129,14 @@ TEST(Market, ShowsWhatWasChosenLastHoweverLateOtherAnswersCome) {
     app.waitForAnswers();
     EXPECT_TRUE(app.shows("À vendre. Oriva 13 Plus. …"));
     EXPECT_TRUE(app.hides("À vendre. Oriva 11. …"));
+
+    app.service.forgetRequests();
+    app.service.holdBack("GET /marketplace/recherche");
+    app.tap("Demandes");
+    app.tap("Demandes");
+    app.service.letGo();
+    app.waitForAnswers();
+    EXPECT_EQ(app.service.countRequests("GET /marketplace/recherche"), 1) << "an impatient user doesn't ask twice";
 }
 
 TEST(Market, ASearchGoesOnInTheFeedUntilItIsTakenAway) {
@@ -191,9 +201,13 @@ TEST(Market, ASearchFindsListingsOrWhoHasTheModel) {
     app.tap("Effacer la recherche");
     app.tap("Oriva 13");
     EXPECT_EQ(app.valueOf("Chercher un modèle…"), "Oriva 13");
+    app.publish(30);
+    app.type("Chercher un modèle…", "Lot");
+    EXPECT_TRUE(app.shows("Voir les 30 annonces"));
     app.tap("Effacer la recherche");
     app.tap("Oublier la recherche Oriva 13");
-    EXPECT_TRUE(app.waitUntil([&] { return app.keyStore.texts["tolvi_recherches_recentes_1"] == R"(["Oriva 12"])"; }));
+    EXPECT_TRUE(
+        app.waitUntil([&] { return app.keyStore.texts["tolvi_recherches_recentes_1"] == R"(["Lot","Oriva 12"])"; }));
 }
 
 TEST(Market, ASearchThatTheFiltersLeaveEmptySaysSo) {
