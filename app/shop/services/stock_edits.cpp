@@ -9,10 +9,6 @@ namespace {
 QString pathOf(qint64 stock) { return QString{"/stocks/%1"}.arg(stock); }
 QString pathOf(qint64 stock, qint64 device) { return pathOf(stock) + QString{"/appareils/%1"}.arg(device); }
 
-Task<AppareilModel> changeDevice(Providers providers, QString path, Json body) {
-    return ApiClient{providers}.post<AppareilModel>(path, std::move(body));
-}
-
 }  // namespace
 
 // --- Devices
@@ -28,6 +24,14 @@ std::optional<AppareilModel> deviceIn(const DetailArticleModel& detail, qint64 i
         for (const AppareilModel& device : lot.appareils)
             if (device.id == id) return device;
     return std::nullopt;
+}
+
+// Whether the device is so now. There is none once it has left the stock.
+using DeviceNow = std::optional<AppareilModel>;
+Condition whenDevice(const Providers& providers, qint64 stock, qint64 product, qint64 id,
+                     std::function<bool(const DeviceNow& now)> isSo) {
+    return nowAt<DetailArticleModel>(providers, devicesOf(stock, product),
+                                     [=](const DetailArticleModel& detail) { return isSo(deviceIn(detail, id)); });
 }
 
 AppareilModel with(AppareilModel device, const DeviceChanges& changes) {
@@ -53,22 +57,30 @@ Task<AppareilModel> updateDevice(Providers providers, qint64 stock, qint64 produ
                        {"couleur", changes.couleur},
                        {"numero_imei", changes.numeroImei},
                        {"produit_id", changes.produitId}};
-    const auto isChanged = [id = device.id, changes](const DetailArticleModel& detail) {
-        const auto now = deviceIn(detail, id);
-        return now && *now == with(*now, changes);
-    };
-    co_await changeOnce(
-        providers, {"POST", pathOf(stock, device.id) + "/modifier", withoutNulls(body)},
-        nowAt<DetailArticleModel>(providers, devicesOf(stock, changes.produitId.value_or(product)), isChanged));
+    const auto isChanged = [changes](const DeviceNow& now) { return now && *now == with(*now, changes); };
+    co_await changeOnce(providers, {"POST", pathOf(stock, device.id) + "/modifier", withoutNulls(body)},
+                        whenDevice(providers, stock, changes.produitId.value_or(product), device.id, isChanged));
     co_return with(device, changes);
 }
 
-Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64 device, QString number) {
-    return changeDevice(providers, pathOf(stock, device) + "/numero", {{"numero_imei", number}});
+Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64 product, AppareilModel device,
+                                       QString number) {
+    const auto hasNumber = [number](const DeviceNow& now) { return now && now->numeroImei == number; };
+    co_await changeOnce(providers, {"POST", pathOf(stock, device.id) + "/numero", {{"numero_imei", number}}},
+                        whenDevice(providers, stock, product, device.id, hasNumber));
+    device.numeroImei = number;
+    co_return AppareilModel{device};
 }
 
-Task<AppareilModel> setDeviceStatus(Providers providers, qint64 stock, qint64 device, QString status) {
-    return changeDevice(providers, pathOf(stock, device) + "/statut", {{"statut", status}});
+Task<void> setDeviceStatus(Providers providers, qint64 stock, qint64 product, AppareilModel device, QString status) {
+    const auto hasStatus = [status](const DeviceNow& now) { return now ? now->statut == status : status == u"perdu"; };
+    return changeOnce(providers, {"POST", pathOf(stock, device.id) + "/statut", {{"statut", status}}},
+                      whenDevice(providers, stock, product, device.id, hasStatus));
+}
+
+Task<void> deleteDevice(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
+    const auto isGone = [](const DeviceNow& now) { return !now; };
+    return deleteOnce(providers, pathOf(stock, device.id), whenDevice(providers, stock, product, device.id, isGone));
 }
 
 Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qint64 device, DeviceCondition condition,
@@ -86,15 +98,6 @@ Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qin
     }
     const QString path = pathOf(stock, device) + "/etat";
     co_return dataIn<AppareilModel>(co_await ApiClient{providers}.postMultipart(path, std::move(form)));
-}
-
-Task<void> deleteDevice(Providers providers, qint64 stock, qint64 device) {
-    constexpr int notFound = 404;
-    try {
-        co_await ApiClient{providers}.deleteJson(pathOf(stock, device));
-    } catch (const ApiException& failure) {
-        if (failure.statusCode != notFound) throw;
-    }
 }
 
 // --- References

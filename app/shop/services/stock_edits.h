@@ -15,8 +15,10 @@ struct DeviceChanges {
 Task<AppareilModel> deviceNow(Providers providers, qint64 stock, qint64 product, AppareilModel device);
 Task<AppareilModel> updateDevice(Providers providers, qint64 stock, qint64 product, AppareilModel device,
                                  DeviceChanges changes);
-Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64 device, QString number);
-Task<AppareilModel> setDeviceStatus(Providers providers, qint64 stock, qint64 device, QString status);
+Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64 product, AppareilModel device,
+                                       QString number);
+Task<void> setDeviceStatus(Providers providers, qint64 stock, qint64 product, AppareilModel device, QString status);
+Task<void> deleteDevice(Providers providers, qint64 stock, qint64 product, AppareilModel device);
 
 // The part of a form that brings a new photo; without one the photo stays, unless it is taken off.
 struct DevicePhotoChange {
@@ -25,9 +27,6 @@ struct DevicePhotoChange {
 };
 Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qint64 device, DeviceCondition condition,
                                           DevicePhotoChange photo);
-
-// A device that is gone already is deleted, too: the first answer may have been lost.
-Task<void> deleteDevice(Providers providers, qint64 stock, qint64 device);
 
 struct ArticleChanges {
     std::optional<QString> nom;

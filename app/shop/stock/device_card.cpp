@@ -35,12 +35,14 @@ struct DeviceCard {
 // A change that takes the device out of the stock.
 struct Removal {
     Question question;
-    std::function<Task<void>(Providers providers, qint64 stock, qint64 device)> work;
+    std::function<Task<void>(Providers providers, qint64 stock, qint64 product, AppareilModel device)> work;
     QString done;
 };
 
-Task<void> setStatus(Providers providers, qint64 stock, qint64 device, QString status) {
-    co_await setDeviceStatus(providers, stock, device, status);
+auto settingStatus(const char* status) {
+    return [status](Providers providers, qint64 stock, qint64 product, AppareilModel device) {
+        return setDeviceStatus(providers, stock, product, device, status);
+    };
 }
 
 const Removal sendToRepair{
@@ -48,14 +50,14 @@ const Removal sendToRepair{
      .message = "Il sortira du stock vendable le temps de la réparation. Vous pourrez le faire revenir depuis cette "
                 "fiche.",
      .confirmLabel = "Envoyer en SAV"},
-    [](Providers providers, qint64 stock, qint64 device) { return setStatus(providers, stock, device, "sav"); },
+    settingStatus("sav"),
     "Appareil envoyé en SAV."};
 const Removal declareLost{
     {.title = "Déclarer cet appareil perdu",
      .message = "Il sortira du stock et ne pourra plus être vendu. Son numéro restera dans l’historique.",
      .confirmLabel = "Déclarer perdu",
      .isDestructive = true},
-    [](Providers providers, qint64 stock, qint64 device) { return setStatus(providers, stock, device, "perdu"); },
+    settingStatus("perdu"),
     "Appareil déclaré perdu."};
 const Removal deletion{
     {.title = "Supprimer cet appareil ?",
@@ -63,7 +65,7 @@ const Removal deletion{
                 "ressaisir son numéro plus tard.",
      .confirmLabel = "Supprimer",
      .isDestructive = true},
-    [](Providers providers, qint64 stock, qint64 device) { return deleteDevice(providers, stock, device); },
+    deleteDevice,
     "Appareil supprimé du stock."};
 
 class DeviceCard::State final : public ViewState<DeviceCard> {
@@ -194,7 +196,7 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
         setBusy(true, {});
         QString failure;
         try {
-            co_await removal.work(providers(), view().stockId, device_.id);
+            co_await removal.work(providers(), view().stockId, view().product.id, device_);
             *view().hasChanged = true;
         } catch (const std::exception&) {
             failure = failureMessage(std::current_exception(), "L’appareil n’a pas pu être modifié.");
@@ -209,7 +211,9 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
         std::optional<AppareilModel> device;
         QString failure;
         try {
-            device = co_await setDeviceStatus(providers(), view().stockId, device_.id, "en_stock");
+            co_await setDeviceStatus(providers(), view().stockId, view().product.id, device_, "en_stock");
+            device = device_;
+            device->statut = "en_stock";
         } catch (const std::exception&) {
             failure = failureMessage(std::current_exception(), "L’appareil n’a pas pu être remis en stock.");
         }

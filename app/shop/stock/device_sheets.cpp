@@ -97,8 +97,9 @@ class DeviceNumberSheet::State final : public ViewState<DeviceNumberSheet> {
     Task<void> save() {
         const QString number = normalizeDeviceIdentifier(number_.text());
         if (!form_.accepts({{number_, validateImeiOrSerial(number, code_)}})) co_return;
-        const auto device = co_await form_.save(
-            [this, number] { return updateDeviceNumber(providers(), view().stockId, view().device.id, number); });
+        const auto device = co_await form_.save([this, number] {
+            return updateDeviceNumber(providers(), view().stockId, view().product.id, view().device, number);
+        });
         if (device && isShown()) closeOverlay(context(), *device);
     }
 

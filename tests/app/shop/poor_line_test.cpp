@@ -9,6 +9,7 @@
 #include "app/shop/services/purchases.h"
 #include "app/shop/services/sales.h"
 #include "app/shop/services/stock.h"
+#include "app/shop/services/stock_edits.h"
 #include "app/shop/services/stock_movements.h"
 #include "app/shop/services/suppliers.h"
 #include "tests/result_of.h"
@@ -19,13 +20,15 @@
 
 namespace {
 
-constexpr qint64 safe = 3, rent = 4, emptyBox = 7001, draft = 7002, bought = 7003, payment = 7004, debt = 2;
+constexpr qint64 safe = 3, rent = 4, emptyBox = 7001, draft = 7002, bought = 7003, payment = 7004, debt = 2,
+                 phone = 7005;
 
 struct ShopOnAPoorLine : Surroundings {
     ManualClock clock{now()};
     DateTime begun = now();
     server::Shop& shop = service.world().shops.front();
     DetteModel owed;
+    const qint64 depot = shop.depots.front().id, phoneModel = shop.devices.front().product;
     const qint64 cable = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name)->id;
 
     ShopOnAPoorLine() {
@@ -37,6 +40,7 @@ struct ShopOnAPoorLine : Surroundings {
                                       .supplier = "Ndar Import",
                                       .lines = {{id + 100, cable, 1, 900}},
                                       .state = id == draft ? "brouillon" : "valide"});
+        shop.devices.push_back({.id = phone, .product = phoneModel, .depot = depot, .entered = now()});
         shop.payments.push_back({.id = payment, .amount = 7'000, .method = "wave", .date = now()});
         resultOf(openSession(providers, newSession()));
         resultOf(providers.load(budgetProvider));
@@ -117,6 +121,17 @@ const Write writes[]{
      [](auto& shop) { return count(shop.suppliers); }},
     {"DELETE /fournisseurs/1", [](Shop& at) { return deleteSupplier(at.providers, {.id = 1}); },
      [](auto& shop) { return -count(shop.suppliers); }},
+    {"POST /stocks/31/appareils/7005/numero",
+     [](Shop& at) {
+         return noResult(updateDeviceNumber(at.providers, at.depot, at.phoneModel, {.id = phone}, "F9FXK1ABCD12"));
+     },
+     [](auto& shop) { return qint64(!find(shop.devices, phone)->imei.isEmpty()); }},
+    {"POST /stocks/31/appareils/7005/statut",
+     [](Shop& at) { return setDeviceStatus(at.providers, at.depot, at.phoneModel, {.id = phone}, "sav"); },
+     [](auto& shop) { return qint64(find(shop.devices, phone)->state == "sav"); }},
+    {"DELETE /stocks/31/appareils/7005",
+     [](Shop& at) { return deleteDevice(at.providers, at.depot, at.phoneModel, {.id = phone}); },
+     [](auto& shop) { return -count(shop.devices); }},
     {"POST /paiements",
      [](Shop& at) { return noResult(recordFreePayment(at.providers, {.amount = 4'000, .begun = at.begun})); },
      [](auto& shop) { return count(shop.payments); }},
