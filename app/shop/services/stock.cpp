@@ -311,22 +311,6 @@ const Loader<DetailArticleModel, qint64> articleDetailProvider{[](Ref ref, qint6
 }};
 
 // Only the depot's list tells these facts. The product is found there by its name.
-const Loader<std::optional<ArticleStockModel>, qint64> stockArticleProvider{
-    [](Ref ref, qint64 product) -> Task<std::optional<ArticleStockModel>> {
-        const DetailArticleModel detail = co_await ref.watchLoaded(articleDetailProvider, product);
-        const Articles found = co_await ref.watchLoaded(articlesProvider, ArticlesQuery{detail.produit.nom});
-        const auto article = std::ranges::find(found.elements, product, &ArticleStockModel::produitId);
-        co_return article == found.elements.end() ? std::nullopt : std::optional{*article};
-    }};
-
-const Loader<std::vector<ArticleStockModel>> stockAlertsProvider{[](Ref ref) -> Task<std::vector<ArticleStockModel>> {
-    co_return (co_await watchShopData(ref).get<Articles>("/stocks/alertes")).elements;
-}};
-
-const Loader<std::vector<TransferDestination>> transferDestinationsProvider{
-    [](Ref ref) { return ref.watch(apiClientProvider).get<std::vector<TransferDestination>>("/stocks/destinations"); }};
-
-// Only the depot's list tells these facts. The product is found there by its name.
 Task<std::optional<ArticleStockModel>> articleInDepot(Providers providers, qint64 depot, ProduitModel product) {
     const PageSource<ArticleStockModel> pages = [=](qint64 page) {
         return ApiClient{providers}.get<Articles>(QString{"/stocks/%1/articles"}.arg(depot),
@@ -335,3 +319,21 @@ Task<std::optional<ArticleStockModel>> articleInDepot(Providers providers, qint6
     const auto isMeant = [id = product.id](const ArticleStockModel& article) { return article.produitId == id; };
     co_return co_await findInPages<ArticleStockModel>(pages, isMeant);
 }
+
+const Loader<std::optional<ArticleStockModel>, qint64> stockArticleProvider{
+    [](Ref ref, qint64 product) -> Task<std::optional<ArticleStockModel>> {
+        watchShopData(ref);
+        const DetailArticleModel detail = co_await ref.watchLoaded(articleDetailProvider, product);
+        const std::optional<StockModel> depot = co_await ref.watchLoaded(selectedStockProvider);
+        std::optional<ArticleStockModel> article;
+        if (depot) article = co_await articleInDepot(ref, depot->id, detail.produit);
+        if (article) article->produit = detail.produit;
+        co_return std::optional{std::move(article)};
+    }};
+
+const Loader<std::vector<ArticleStockModel>> stockAlertsProvider{[](Ref ref) -> Task<std::vector<ArticleStockModel>> {
+    co_return (co_await watchShopData(ref).get<Articles>("/stocks/alertes")).elements;
+}};
+
+const Loader<std::vector<TransferDestination>> transferDestinationsProvider{
+    [](Ref ref) { return ref.watch(apiClientProvider).get<std::vector<TransferDestination>>("/stocks/destinations"); }};

@@ -79,11 +79,9 @@ extern const Loader<PageModel<MouvementStockModel>> stockMovementsProvider;
 
 extern const Loader<DetailArticleModel, qint64> articleDetailProvider;               // device by device
 extern const Loader<std::optional<ArticleStockModel>, qint64> stockArticleProvider;  // with its price and photos
+Task<std::optional<ArticleStockModel>> articleInDepot(Providers providers, qint64 depot, ProduitModel product);  // now
 extern const Loader<std::vector<MouvementStockModel>, qint64> referenceMovementsProvider;
 
 extern const Loader<std::vector<ArticleStockModel>> stockAlertsProvider;  // what has to be bought again, in any depot
 
 extern const Loader<std::vector<TransferDestination>> transferDestinationsProvider;  // the user's other shops
-
-// What a depot holds of a product now.
-Task<std::optional<ArticleStockModel>> articleInDepot(Providers providers, qint64 depot, ProduitModel product);
