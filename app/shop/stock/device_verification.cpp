@@ -64,26 +64,34 @@ struct Verdict {
                                     .color = theme.accents.emerald,
                                     .variant = BadgeVariant::Doux,
                                     .icon = "check"};
-        const QString badge = statusLabel(device.statut.value_or(QString{}));
         const QColor alarm = device.statut == u"perdu" ? theme.destructive : QColor{};
-        const View status =
-            badge.isEmpty() ? View{} : AppBadge{.label = badge, .color = alarm, .variant = BadgeVariant::Contour};
+        const AppBadge status{
+            .label = statusLabel(device.statut.value_or("")), .color = alarm, .variant = BadgeVariant::Contour};
         const QString name = modelWithBrand(device.marque, device.produit);
         const auto entered = dateIn(device.premiereEntree);
         const QString holder = device.detenteur ? "Détenteur : " + *device.detenteur + " (vous)"
                                                 : "Le détenteur actuel n’est pas divulgué.";
         return BorderedCard{
-            .child =
-                Column{.gap = gap8,
-                       .children = {
-                           Wrap{.gap = gap8, .rowGap = gap8, .children = {known, status}},
-                           Text{name.isEmpty() ? "Appareil" : name, {.weight = 500}},
-                           entered ? View{Text{"Première entrée : " + formatDateDayMonthYear(entered), small}} : View{},
-                           Text{formatCount(device.nombreTransactions) + (device.nombreTransactions < 2
-                                                                              ? " transaction enregistrée"
-                                                                              : " transactions enregistrées"),
-                                small},
-                           Text{holder, small}}}};
+            .child = Column{
+                .gap = gap8,
+                .children = {
+                    Wrap{.gap = gap8, .rowGap = gap8, .children = {known, device.statut ? View{status} : View{}}},
+                    Text{name.isEmpty() ? "Appareil" : name, {.weight = 500}},
+                    entered ? View{Text{"Première entrée : " + formatDateDayMonthYear(entered), small}} : View{},
+                    Text{
+                        formatCount(device.nombreTransactions) +
+                            (device.nombreTransactions < 2 ? " transaction enregistrée" : " transactions enregistrées"),
+                        small},
+                    Text{holder, small},
+                    warning().isEmpty() ? View{} : Text{warning(), {.weight = 500, .color = alarm}}}}};
+    }
+
+    QString warning() const {
+        if (device.statut == u"perdu")
+            return "Cet appareil est déclaré perdu ou volé. Ne l’achetez pas sans vérification.";
+        if (device.statut == u"vendu")
+            return "Déclaré vendu à un client final. S’il vous est proposé, demandez d’où il vient.";
+        return {};
     }
 };
 
