@@ -108,6 +108,22 @@ Task<void> tellFailure(Context from, Task<void> work) {
     if (const auto failure = co_await failureOf(from, std::move(work))) show(from, *failure);
 }
 
+namespace {
+
+const Provider<int> needsProvider{[](Ref&) { return 0; }};  // counts them
+
+}  // namespace
+
+Task<bool> isNeededStill(Context from, Task<void> work) {
+    const Providers providers = from.providers();
+    const int own = providers.read(needsProvider) + 1;
+    providers.set(needsProvider, own);
+    const auto failure = co_await failureOf(from, std::move(work));
+    const bool isLast = providers.read(needsProvider) == own;
+    if (isLast && failure) show(from, *failure);
+    co_return isLast && !failure;
+}
+
 void copyWithConfirmation(const Context& from, const QString& text, const QString& message) {
     QGuiApplication::clipboard()->setText(text);
     showToast(from, {message});

@@ -16,7 +16,8 @@ void showToast(const Context& from, Toast toast);
 // Does the work, asks the user for patience when it takes long, and says how it ended.
 Task<void> tellOutcome(Context from, Task<void> work, QString success);
 
-// What a tap needs to go on. Without it the user is told why.
+// What a tap needs to go on. Without it the user is told why. Whoever taps again meanwhile, here or elsewhere, has only
+// the last tap answered.
 template <class T>
 Task<std::optional<T>> needed(Context from, Task<T> work);
 Task<void> tellFailure(Context from, Task<void> work);
@@ -30,9 +31,11 @@ Task<void> keepResult(Task<T> work, std::shared_ptr<std::optional<T>> result) {
     result->emplace(co_await std::move(work));
 }
 
+Task<bool> isNeededStill(Context from, Task<void> work);  // once that is done
+
 template <class T>
 Task<std::optional<T>> needed(Context from, Task<T> work) {
     const auto result = std::make_shared<std::optional<T>>();
-    co_await tellFailure(from, keepResult(std::move(work), result));
+    if (!co_await isNeededStill(from, keepResult(std::move(work), result))) co_return std::nullopt;
     co_return std::optional<T>{*result};
 }

@@ -55,14 +55,10 @@ Task<void> openStockReference(Context from, qint64 product) {
 }
 
 Task<void> openStockEntry(Context from) {
-    std::optional<StockModel> depot;
-    try {
-        depot = co_await from.providers().load(selectedStockProvider);
-    } catch (const std::exception&) {  // the stock's page, which opens then, tells what is wrong
-    }
-    if (!from.isShown()) co_return;
-    if (depot)
+    const auto depot = co_await needed(from, from.providers().load(selectedStockProvider));
+    if (!depot || !from.isShown()) co_return;
+    if (*depot)
         co_await enterStock(from);
     else
-        goOrPush(from, "/stock");
+        goOrPush(from, "/stock");  // which tells why there is none
 }
