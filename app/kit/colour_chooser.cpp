@@ -41,6 +41,7 @@ class ColourChooser::State : public ViewState<ColourChooser> {
                                        isOther_ = !isOther_;
                                        rebuild();
                                        tellOther();
+                                       if (isOther_) other_.focus();
                                    }});
         const View other = LabelledTextField{
             .label = "Autre couleur", .control = other_, .hint = "Bleu nuit", .onChanged = [this](const QString&) {

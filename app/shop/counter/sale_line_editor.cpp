@@ -105,7 +105,8 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     Task<void> check(QString number, bool isOneMore) {
         ++checks_;
-        const TypedPhone phone = co_await checkTypedPhone(providers(), number);
+        const auto isWanted = [this, number] { return isShown() && numbers_.contains(number); };
+        const TypedPhone phone = co_await checkTypedPhone(providers(), number, isWanted);
         --checks_;
         if (!isShown()) co_return;
         const bool isSoldAgain = phone.wasSoldHere && !isOffStock_;

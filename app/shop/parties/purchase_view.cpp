@@ -231,10 +231,12 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     Task<void> check(qint64 line, QString number) {
-        const QString refusal = co_await imeiIntakeBlocker(providers(), number);
-        if (refusal.isEmpty() || !isShown() || form_.isSaving())
-            co_return;  // what is being saved may be in stock by now
-        if (!numbers_[line].taken.removeOne(number)) co_return;
+        const auto isWanted = [=, this] {  // what is being saved may be in stock by now
+            return isShown() && !form_.isSaving() && numbers_[line].taken.contains(number);
+        };
+        const QString refusal = co_await imeiIntakeBlocker(providers(), number, isWanted);
+        if (refusal.isEmpty() || !isWanted()) co_return;
+        numbers_[line].taken.removeOne(number);
         numbers_[line].refusal = number + " : " + refusal;
         rebuild();
     }

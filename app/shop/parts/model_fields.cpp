@@ -62,7 +62,9 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         std::optional<TacRecognition> known;
         QString refusal, note;
         try {
-            Task<QString> check = view().refusesOwnStock ? imeiIntakeBlocker(providers(), typed) : notRefused();
+            const auto isWanted = [this, typed] { return isShown() && asked_ == typed; };
+            Task<QString> check =
+                view().refusesOwnStock ? imeiIntakeBlocker(providers(), typed, isWanted) : notRefused();
             known = co_await recogniseModel(providers(), typed);
             refusal = co_await std::move(check);
         } catch (const ApiException& failure) {
@@ -198,20 +200,35 @@ std::vector<ModelOption> modelsFor(const ModelPickerField& field, const std::vec
     return options;
 }
 
+// Models that only the service finds, unless there is no connection.
+Task<std::vector<ModelOption>> findOtherModels(Providers providers, ModelPickerField field, QString typed) {
+    try {
+        co_return modelsFor(field, co_await providers.load(catalogueProvider, typed));
+    } catch (const ApiException& failure) {
+        if (!failure.isConnectivity) throw;
+    }
+    co_return std::vector<ModelOption>{};
+}
+
 Task<std::vector<ModelOption>> findModels(Providers providers, ModelPickerField field, QString typed) {
-    std::vector<ModelOption> options = modelsFor(field, co_await providers.load(catalogueProvider, QString{}));
+    const std::vector<ProduitModel> catalogue = co_await providers.load(catalogueProvider, QString{});
+    std::vector<ModelOption> options = modelsFor(field, catalogue);
     std::erase_if(options, [wanted = searchForm(typed)](const ModelOption& each) {
         return !searchForm(each.label).contains(wanted);
     });
+    if (typed.isEmpty() || isWhole(catalogue)) co_return std::vector{std::move(options)};
+    for (const ModelOption& other : co_await findOtherModels(providers, field, typed))
+        if (std::ranges::none_of(options, [&](const ModelOption& each) { return each.value.id == other.value.id; }))
+            options.push_back(other);
     co_return std::vector{std::move(options)};
 }
 
 Task<void> chooseModel(Context from, ModelPickerField field) {
     Picker<ProduitModel> picker{.title = "Choisir un modèle", .searchHint = "iPhone 13, Galaxy A15…"};
     const auto& catalogue = from.read(catalogueProvider, QString{});
-    if (catalogue.hasData())
+    if (catalogue.hasData() && isWhole(*catalogue))
         picker.options = modelsFor(field, *catalogue);
-    else  // the user can search before the catalogue is loaded
+    else  // the user can search before the catalogue is loaded, and beyond what is loaded of it
         picker.search = [providers = from.providers(), field](QString typed) {
             return findModels(providers, field, typed);
         };

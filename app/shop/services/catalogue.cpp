@@ -21,6 +21,8 @@ const Loader<std::vector<ProduitModel>, QString> catalogueProvider{
         co_return (co_await allPages<ProduitModel>(pages, mostPages)).elements;
     }};
 
+bool isWhole(const std::vector<ProduitModel>& catalogue) { return qint64(catalogue.size()) < mostPages * pageSize; }
+
 const Loader<QHash<QString, qint64>> categoryIdsProvider{[](Ref ref) -> Task<QHash<QString, qint64>> {
     const Json answer = co_await ref.watch(apiClientProvider).getJson("/catalogue/categories");
     QHash<QString, qint64> ids;

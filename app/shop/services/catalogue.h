@@ -5,8 +5,11 @@
 
 // The models and articles that shops know by name.
 
-extern const Loader<std::vector<ProduitModel>, QString> catalogueProvider;  // by search text; all for an empty one
-extern const Loader<QHash<QString, qint64>> categoryIdsProvider;            // by slug
+// By search text; all for an empty one. Of a catalogue that isn't whole only the beginning is loaded.
+extern const Loader<std::vector<ProduitModel>, QString> catalogueProvider;
+bool isWhole(const std::vector<ProduitModel>& catalogue);
+
+extern const Loader<QHash<QString, qint64>> categoryIdsProvider;  // by slug
 
 struct NewProduct {
     QString name, brand = {};

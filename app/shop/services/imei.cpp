@@ -76,40 +76,38 @@ private:
 };
 const Provider<std::shared_ptr<Turns>> turnsProvider{[](Ref&) { return std::make_shared<Turns>(); }};
 
-Task<VerificationImeiModel> checkInTurn(Providers providers, QString number) {
+Task<std::optional<VerificationImeiModel>> checkInTurn(Providers providers, QString number, IsWanted isWanted) {
     const auto turns = providers.read(turnsProvider);
     co_await turns->begin();
     const std::unique_ptr<Turns, void (*)(Turns*)> turn{turns.get(), [](Turns* turns) { turns->end(); }};
-    co_return co_await checkImei(providers, number);
+    try {
+        if (isWanted()) co_return std::optional{co_await checkImei(providers, number)};
+    } catch (const std::exception&) {
+    }
+    co_return std::optional<VerificationImeiModel>{};
 }
 
 }  // namespace
 
-Task<TypedPhone> checkTypedPhone(Providers providers, QString number) {
+Task<TypedPhone> checkTypedPhone(Providers providers, QString number, IsWanted isWanted) {
     TypedPhone phone;
-    try {
-        const VerificationImeiModel known = co_await checkInTurn(providers, number);
-        phone.wasSoldHere = known.wasSoldHere();
-        if (known.isHeldByAnotherSeller())
-            phone.refusal = "Dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer.";
-        else if (known.statut != u"en_stock" && !phone.wasSoldHere)
-            phone.refusal = whyNotForSale(known);
-        phone.isOutsideStock = phone.refusal.isEmpty() && (!known.detenteur || known.statut != u"en_stock");
-    } catch (const std::exception&) {
-    }
+    const auto known = co_await checkInTurn(providers, number, std::move(isWanted));
+    if (!known) co_return TypedPhone{};
+    phone.wasSoldHere = known->wasSoldHere();
+    if (known->isHeldByAnotherSeller())
+        phone.refusal = "Dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer.";
+    else if (known->statut != u"en_stock" && !phone.wasSoldHere)
+        phone.refusal = whyNotForSale(*known);
+    phone.isOutsideStock = phone.refusal.isEmpty() && (!known->detenteur || known->statut != u"en_stock");
     co_return TypedPhone{std::move(phone)};
 }
 
-Task<QString> imeiIntakeBlocker(Providers providers, QString number) {
-    QString reason;
-    try {
-        const VerificationImeiModel known = co_await checkInTurn(providers, number);
-        if (known.isHeldByAnotherSeller())
-            reason = "Dans le stock d’un autre vendeur Tolvi : il doit vous le vendre ou le transférer dans Tolvi.";
-        if (known.isInOwnStock()) reason = "Déjà dans votre stock.";
-    } catch (const std::exception&) {
-    }
-    co_return QString{reason};
+Task<QString> imeiIntakeBlocker(Providers providers, QString number, IsWanted isWanted) {
+    const auto known = co_await checkInTurn(providers, number, std::move(isWanted));
+    if (known && known->isHeldByAnotherSeller())
+        co_return QString{
+            "Dans le stock d’un autre vendeur Tolvi : il doit vous le vendre ou le transférer dans Tolvi."};
+    co_return known && known->isInOwnStock() ? QString{"Déjà dans votre stock."} : QString{};
 }
 
 const Loader<PageModel<ParkDevice>, QString> imeiRegisterProvider{[](Ref ref, QString search) {

@@ -13,16 +13,20 @@ struct PhoneForSale {
 };
 Task<PhoneForSale> findPhoneForSale(Providers providers, QString number);
 
-// The same for a number that was typed into a line. It stands in nobody's way when the service can't be asked.
+// Numbers that are typed or scanned into a form are looked up two at a time. One that isn't wanted any more when its
+// turn comes isn't looked up. None stands in anybody's way when the service can't be asked.
+using IsWanted = std::function<bool()>;
+
+// For a line of a sale.
 struct TypedPhone {
     QString refusal;              // another seller has it
     bool wasSoldHere = false;     // before: refused too, unless the user knows that it came back
     bool isOutsideStock = false;  // its line can only be sold off stock
 };
-Task<TypedPhone> checkTypedPhone(Providers providers, QString number);
+Task<TypedPhone> checkTypedPhone(Providers providers, QString number, IsWanted isWanted);
 
 // Why a device can't be entered into stock; empty when it can.
-Task<QString> imeiIntakeBlocker(Providers providers, QString number);
+Task<QString> imeiIntakeBlocker(Providers providers, QString number, IsWanted isWanted);
 
 Task<VerificationImeiModel> checkImei(Providers providers, QString number);  // all the service tells
 

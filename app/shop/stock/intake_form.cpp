@@ -19,6 +19,7 @@
 #include "app/shop/services/stock_entry_queue.h"
 #include "app/shop/services/stock_movements.h"
 #include "app/shop/stock/intake_line_editor.h"
+#include "app/shop/stock/stock_actions.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 
@@ -94,9 +95,11 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         if (const QString number = row->cleanNumber(); isValidImei(number)) start(check(row, number));
     }
 
+    // While the entry is being saved the service judges its numbers by itself, and they may be in stock by now.
     Task<void> check(DeviceRow row, QString number) {
-        const QString refusal = co_await imeiIntakeBlocker(providers(), number);
-        if (refusal.isEmpty() || !isShown() || row->cleanNumber() != number) co_return;
+        const auto isWanted = [=, this] { return isShown() && !form_.isSaving() && row->cleanNumber() == number; };
+        const QString refusal = co_await imeiIntakeBlocker(providers(), number, isWanted);
+        if (refusal.isEmpty() || !isWanted()) co_return;
         row->notice = refusal;
         judgeNumbers();
     }
@@ -278,15 +281,16 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     }
 
     void refuse(const Line& line, const ApiException& refusal) {
-        bool isOfNumbers = false;
+        DeviceRow refused;
         for (int i = 0; const DeviceRow row = line->rowOfDeclared(i); ++i) {
             row->told = refusal.fieldError(QString{"imeis.%1.numero"}.arg(i));
-            isOfNumbers |= !row->told.isEmpty();
+            if (!refused && !row->told.isEmpty()) refused = row;
         }
-        if (isOfNumbers && line->isWithoutNumbers()) line->setWithoutNumbers(false);
+        if (refused && line->isWithoutNumbers()) line->setWithoutNumbers(false);
         line->form.refuse(std::make_exception_ptr(refusal));
         judgeNumbers();
         refuse(line, refusal.message);
+        if (refused) refused->number.focus();
     }
 
     // --- saving
@@ -490,15 +494,8 @@ Task<std::optional<int>> fillIn(Context from, IntakeStart start) {
 Task<bool> openStockIntakeForm(Context from, IntakeStart start) { co_return co_await fillIn(from, start) == 0; }
 
 Task<bool> openDeviceEntry(Context from, ArrivedDevice device) {
-    std::optional<StockModel> depot;
-    QString problem = "Ouvrez d’abord un stock.";
-    try {
-        depot = co_await from.providers().load(selectedStockProvider);
-    } catch (...) {
-        problem = failureMessage(std::current_exception(), "Le stock n’a pas pu être chargé.");
-    }
-    if (!depot) showToast(from, {.title = problem, .isFailure = true});
-    if (!depot || !from.isShown()) co_return false;
+    const std::optional<StockModel> depot = co_await depotInUse(from);
+    if (!depot) co_return false;
     const IntakeStart start{
         .stockId = depot->id, .number = device.number, .purchasePrice = device.price, .supplier = device.supplier};
     co_return (co_await fillIn(from, start)).has_value();

@@ -52,7 +52,7 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
     std::function<void()> onEnter() const {
         if (const DeviceRow next = view().next) return [next] { next->number.focus(); };
         const Line line = view().line;
-        if (line->unitPrice() || line->perDevicePricesShown()) return {};
+        if (line->unitPrice()) return {};
         return [line] { line->purchasePrice.focus(); };
     }
 
@@ -237,7 +237,6 @@ View amounts(const Line& line) {
                                             .control = line->quantity,
                                             .formatters = {azertyDigitFormatter, keepDigits(), atMost(longest)}};
     if (!line->isEntry()) return quantity;
-    if (line->perDevicePricesShown()) return FieldWithError{.field = quantity, .entry = line->purchasePrice};
     const View price = AmountInputField{.label = inCurrency("Prix d’achat"),
                                         .control = line->purchasePrice,
                                         .hint = "180.000",
@@ -289,9 +288,10 @@ View StockIntakeLineEditor::build(Context& context) const {
                   .across = Across::Stretch,
                   .children = {isEntry && !isKnown ? recognition(line) : View{}, waitingNumbers(line), model}};
     if (isEntry && isKnown)
-        fields.children.insert(fields.children.end(),
-                               {PhotoPicker{.photos = line->condition.photo, .label = "Photo"},
-                                ColourChooser{line->model()->couleurs, line->colour}, simType(line)});
+        fields.children.insert(
+            fields.children.end(),
+            {PhotoPicker{.photos = line->condition.photo, .label = "Photo"},
+             keyed(quint64(line->model()->id), ColourChooser{line->model()->couleurs, line->colour}), simType(line)});
     fields.children.insert(fields.children.end(), {amounts(line), numbers, isEntry ? costs(line, theme) : View{},
                                                    line->isTracked() ? condition(line) : View{}});
     return Provide<SmallForm>{{}, fields};  // the form has many fields, so Enter goes to the next one

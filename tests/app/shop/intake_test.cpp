@@ -1,4 +1,5 @@
 #include "app/kit/text_format.h"
+#include "app/openers/stock.h"
 #include "app/shop/services/stock_entry_queue.h"
 #include "app/shop/stock/intake_form.h"
 #include "tests/app/shop/sheets_app.h"
@@ -203,6 +204,44 @@ TEST(StockIntake, WhoeverHasASilentLineGoesOnAndNothingComesInTwice) {
     EXPECT_EQ(app.service.countRequests("POST /stocks"), 2);
 }
 
+TEST(StockIntake, NumbersAreNoLongerLookedUpOnceTheirEntryIsSaved) {
+    IntakeApp app;
+    app.openForm({.product = app.product("Kalyo K15")});
+    app.service.holdBack("GET /imeis/verifier");
+    for (int i = 0; i < 5; ++i) app.scan(app.newNumber("Kalyo K15", i));
+    app.tap("Enregistrer l’entrée");
+    ASSERT_TRUE(app.isDone());
+    app.service.letGo();
+    EXPECT_TRUE(app.waitForAnswers());
+    EXPECT_EQ(app.service.countRequests("GET /imeis/verifier"), 2);
+}
+
+TEST(StockIntake, TwoTapsOnASlowLineOpenOneForm) {
+    IntakeApp app;
+    app.service.holdBack("GET /stocks");
+    app.providers().invalidate(stocksProvider);
+    for (int tap = 0; tap < 2; ++tap) start(openStockEntry(app.page));
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("Que voulez-vous entrer ?"));
+    app.press("Escape");
+    EXPECT_TRUE(app.hides("Que voulez-vous entrer ?"));
+}
+
+TEST(StockIntake, AModelBeyondTheLoadedCatalogueIsFound) {
+    IntakeApp app;
+    auto& products = app.shop().products;
+    const server::Product usual = products.front();
+    for (int i = 0; i < 3'000; ++i) {
+        products.insert(products.begin(), usual);
+        products.front().id = app.shop().newId();
+    }
+    app.openForm();
+    app.tap("Modèle : Choisir un modèle");
+    app.type("Kalyo K15");
+    app.tap("Kalyo K15 KK-15 128 Go…");
+    EXPECT_TRUE(app.shows("Modèle : Kalyo K15 KK-15 128 Go"));
+}
+
 TEST(StockIntake, EnterPassesNoPriceBy) {
     IntakeApp app;
     app.openForm({.product = app.product("Kalyo K15")});
@@ -218,7 +257,7 @@ TEST(StockIntake, PricesAndSharedCostsReachEveryDevice) {
     IntakeApp app;
     app.openForm({.product = app.product("Kalyo K15")});
     app.type("Quantité", "3");
-    app.type("Prix de l’appareil 1", "70000");
+    app.type("Prix d’achat (FCFA)", "70000");  // it stays where it was, or its price would be typed as a quantity
     EXPECT_EQ(app.valueOf("Prix de l’appareil 3"), "70.000");
     app.type("Prix de l’appareil 2", "65000");
     app.type("Prix de l’appareil 1", "80000");

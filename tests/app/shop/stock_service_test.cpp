@@ -140,16 +140,19 @@ TEST_F(StockServiceTest, AScannedPhoneIsToldFromThoseThatCantBeSold) {
     EXPECT_EQ(find(unknown).refusal, "");
     EXPECT_FALSE(find(unknown).inStock);
 
-    const auto check = [this](const QString& number) { return resultOf(checkTypedPhone(providers, number)); };
+    const auto isWanted = [] { return true; };
+    const auto check = [=, this](const QString& number) {
+        return resultOf(checkTypedPhone(providers, number, isWanted));
+    };
     EXPECT_FALSE(check(here).isOutsideStock);
     EXPECT_TRUE(check(sold).wasSoldHere);
     EXPECT_NE(check(elsewhere).refusal, "");
     EXPECT_TRUE(check(unknown).isOutsideStock);
 
-    EXPECT_EQ(resultOf(imeiIntakeBlocker(providers, here)), "Déjà dans votre stock.");
-    EXPECT_EQ(resultOf(imeiIntakeBlocker(providers, sold)), "");
+    EXPECT_EQ(resultOf(imeiIntakeBlocker(providers, here, isWanted)), "Déjà dans votre stock.");
+    EXPECT_EQ(resultOf(imeiIntakeBlocker(providers, sold, isWanted)), "");
     service.failWith(500);
-    EXPECT_EQ(resultOf(imeiIntakeBlocker(providers, here)), "") << "nobody is kept from working";
+    EXPECT_EQ(resultOf(imeiIntakeBlocker(providers, here, isWanted)), "") << "nobody is kept from working";
     EXPECT_FALSE(check(unknown).isOutsideStock);
 }
 
