@@ -318,7 +318,12 @@ Task<AnyRecord> recordAtPlace(Providers providers, AnyWrite write) {
 
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
     write.place = ownPlace(providers, write.place);
-    return recordAtPlace(std::move(providers), std::move(write));
+    try {
+        co_return co_await recordAtPlace(providers, write);
+    } catch (const ApiException&) {  // the user hears of it now, and not again when the program starts
+        providers.read(unansweredWritesProvider).markTold(write.place);
+        throw;
+    }
 }
 
 // --- Changes

@@ -77,6 +77,11 @@ void UnansweredWrites::note(const QString& place, const UnansweredWrite& write) 
     notes_->save();
 }
 
+void UnansweredWrites::markTold(const QString& place) const {
+    const auto known = notes_->all.find(place);
+    if (known != notes_->all.end() && !std::exchange(known->second.isTold, true)) notes_->save();
+}
+
 void UnansweredWrites::forget(const QString& place) const {
     notes_->earlier.erase(place);
     if (notes_->all.erase(place)) notes_->save();

@@ -20,6 +20,7 @@ public:
     std::optional<UnansweredWrite> ofEarlierRun(const QString& place) const;
     QStringList takeUntold(const QString& owner) const;  // the places of earlier runs that begin so, each once
     void note(const QString& place, const UnansweredWrite& write) const;
+    void markTold(const QString& place) const;  // nothing happens when none is under way there
     void forget(const QString& place) const;
 
 private:

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/core/unanswered_writes.h"
 #include "tests/support/surroundings.h"
 
 #include "tests/result_of.h"
@@ -167,6 +168,7 @@ TEST_F(LostWritesTest, AProgramThatWasEndedMeanwhileAsksWhetherItIsThere) {
     losesAnswer = cutsLine = false;
     canLook = true;
     startProgram();
+    EXPECT_TRUE(takeInterruptedWrites(providers).isEmpty()) << "the user knows of it";
     EXPECT_EQ(save("Modou", 500, now()), "recorded") << "nothing like it has arrived";
     startProgram();
     EXPECT_EQ(save("Modou", 500, now()), "recorded");
