@@ -89,9 +89,10 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
 
     View message(const Theme& theme) const {
         const bool hasFailed = !error_.isEmpty();
-        if (!hasFailed && !isOutOfReach_) return nullptr;
-        return Text{hasFailed ? error_ : "Connexion au serveur perdue, nouvel essai…",
-                    {.color = hasFailed ? theme.destructive : theme.mutedText, .align = TextAlign::Center}};
+        const QString lost = isOutOfReach_ ? "Connexion au serveur perdue, nouvel essai…" : "";
+        return Placed{.child =
+                          Text{hasFailed ? error_ : lost,
+                               {.color = hasFailed ? theme.destructive : theme.mutedText, .align = TextAlign::Center}}};
     }
 
     View build(Context& context) override {
@@ -112,7 +113,9 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
                                      .look = ButtonLook::Outline,
                                      .isWide = true,
                                      .onTap = view().onUseNumber};
-        return Column{.gap = 0.75 * gap, .across = Across::Center, .children = {card, message(theme), steps, other}};
+        const View told = Box{.height = 1.5 * gap, .child = message(theme)};
+        const View guide = Column{.across = Across::Center, .children = {card, told, steps}};
+        return Column{.gap = 0.75 * gap, .across = Across::Center, .children = {guide, other}};
     }
 
     QString ticket_, error_;

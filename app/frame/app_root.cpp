@@ -156,7 +156,7 @@ struct Content {
         if (!isWide)  // the bar's round button stands out
             return {.left = gap16, .right = gap16, .bottom = BottomBar::height(context) + gap24};
         const bool isOffline = context.watch(offlineStateProvider).isOffline;
-        return {.left = isOffline ? 330 : 96, .top = 1 - titleBarHeight, .right = 146};
+        return {.left = isOffline ? 350 : 96, .top = 1 - titleBarHeight, .right = 146};
     }
 };
 
