@@ -58,7 +58,7 @@ View tableText(const QString& text, TextStyle look, bool isAmount, const QString
     return Text{text, look};
 }
 
-QString longestAmount(qint64 least, qint64 most) {
+QString longestAmount(double least, double most) {
     const QString negative = formatMoney(least), positive = formatMoney(most);
     return negative.size() > positive.size() ? negative : positive;
 }

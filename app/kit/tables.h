@@ -10,7 +10,7 @@ template <class R>
 struct TableColumn {
     QString title;
     std::function<QString(const R&)> text = {};
-    std::function<qint64(const R&)> amount = {};   // or francs, in one size for the whole column
+    std::function<double(const R&)> amount = {};   // or francs, in one size for the whole column
     std::function<TextStyle(const R&)> look = {};  // of either, where records differ in it
     std::function<View(const R&)> cell = {};       // or anything else
     double share = 1;                              // of the width that fixed columns leave
@@ -76,14 +76,14 @@ struct TableFrame {
     View build(Context& context) const;
 };
 View tableText(const QString& text, TextStyle look, bool isAmount, const QString& longest = {});
-QString longestAmount(qint64 least, qint64 most);
+QString longestAmount(double least, double most);
 
 template <class R>
 View DataTableView<R>::build(Context&) const {
     const auto shown = std::make_shared<const DataTableView>(*this);
     std::vector<QString> longest;
     for (const TableColumn<R>& column : columns) {
-        qint64 least = 0, most = 0;
+        double least = 0, most = 0;
         if (column.amount)
             for (const R& record : rows) {
                 least = std::min(least, column.amount(record));

@@ -155,9 +155,7 @@ View orderRow(const Context& page, const CommandeModel& order, SensCommande dire
 
 View totals(const std::optional<OrderFigures>& known, bool isWide) {
     const auto [toProcess, inProgress, amount] = known.value_or(OrderFigures{});
-    const auto text = [&](auto format, qint64 figure) {
-        return format(known ? std::optional{double(figure)} : std::nullopt);
-    };
+    const auto text = [&](auto format, double figure) { return format(known ? std::optional{figure} : std::nullopt); };
     const FigureTone waiting = toProcess > 0 ? FigureTone::Alerte : FigureTone::Neutre;
     const char* note = "Totaux calculés sur les commandes chargées, closes exclues.";
     if (isWide)

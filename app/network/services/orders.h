@@ -20,8 +20,8 @@ extern const Loader<qint64> waitingOrdersProvider;         // how many were rece
 std::vector<CommandeModel> ordersMatching(const QString& search, const std::vector<CommandeModel>& orders);
 
 struct OrderFigures {
-    qint64 toProcess = 0, inProgress = 0;
-    qint64 amount = 0;  // of all but those that ended without a delivery
+    double toProcess = 0, inProgress = 0;
+    double amount = 0;  // of all but those that ended without a delivery
 };
 OrderFigures figuresOf(const std::vector<CommandeModel>& orders);
 

@@ -38,7 +38,7 @@ QString labelOf(PeriodeVentes period) {
 
 View totalsStrip(const std::optional<SalesPageTotals>& totals, bool hasMargin) {
     const auto [sold, count, toCollect, margin] = totals.value_or(SalesPageTotals{});
-    const auto known = [&](qint64 amount) { return totals ? std::optional{double(amount)} : std::nullopt; };
+    const auto known = [&](double figure) { return totals ? std::optional{figure} : std::nullopt; };
     std::vector<StripFigure> figures{{"Vendu", formatMoney(known(sold)), counted(known(count), "vente(s)")}};
     const FigureTone gain = margin < 0 ? FigureTone::Negatif : FigureTone::Positif;
     if (hasMargin) figures.push_back({"Marge", formatMoney(known(margin)), {}, totals ? gain : FigureTone::Neutre});
@@ -51,7 +51,7 @@ View totalsStrip(const std::optional<SalesPageTotals>& totals, bool hasMargin) {
 
 View totalsTiles(const std::optional<SalesPageTotals>& totals, PeriodeVentes period) {
     const auto [sold, count, toCollect, margin] = totals.value_or(SalesPageTotals{});
-    const auto known = [&](qint64 amount) { return totals ? std::optional{double(amount)} : std::nullopt; };
+    const auto known = [&](double figure) { return totals ? std::optional{figure} : std::nullopt; };
     const bool isNarrowed = period != PeriodeVentes::tout;
     return FigureTilesRow{.tiles = {{.label = "Vendu",
                                      .value = formatMoneyCompact(known(sold)),

@@ -35,7 +35,7 @@ QString clientOf(const StatementSale& sale) { return sale.client.value_or("Compt
 
 std::vector<QStringList> rowsOf(const std::vector<StatementSale>& sales) {
     std::vector<QStringList> rows;
-    qint64 bought = 0, sold = 0, gained = 0;
+    double bought = 0, sold = 0, gained = 0;
     for (const StatementSale& sale : sales) {
         rows.push_back({sale.dateVente ? sale.dateVente->date().toString("dd/MM/yyyy") : "-", clientOf(sale),
                         pdfAmountText(sale.totalAchat), pdfAmountText(sale.totalVente), pdfAmountText(sale.marge)});

@@ -53,8 +53,8 @@ constexpr auto whatTotalsCount = "Totaux calculés sur cette page, achats annul�
 
 View totalsOn(const std::optional<PurchaseTotals>& totals, bool isWide) {
     const auto [bought, count, toValidate, owed] = totals.value_or(PurchaseTotals{});
-    const auto known = [&](qint64 amount) { return totals ? std::optional{double(amount)} : std::nullopt; };
-    const auto alarming = [](qint64 amount) { return amount > 0 ? FigureTone::Alerte : FigureTone::Neutre; };
+    const auto known = [&](double figure) { return totals ? std::optional{figure} : std::nullopt; };
+    const auto alarming = [](double figure) { return figure > 0 ? FigureTone::Alerte : FigureTone::Neutre; };
     const QString howMany = counted(known(count), "achat(s)");
     if (isWide)
         return FigureStrip{{{"Acheté", formatMoney(known(bought)), howMany},

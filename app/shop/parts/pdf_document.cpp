@@ -138,9 +138,7 @@ double pdfTextWidth(const QString& text, const PdfStyle& style) {
     return layout->lineAt(0).naturalTextWidth() / textScale + rounding;
 }
 
-QString pdfAmountText(qint64 amount) {
-    return formatCount(double(amount)).replace(QChar{0x202F}, ' ') + ' ' + currencySign;
-}
+QString pdfAmountText(double amount) { return formatCount(amount).replace(QChar{0x202F}, ' ') + ' ' + currencySign; }
 
 PdfPart pdfGap(double height) {
     return [height](double) { return together({}, height); };

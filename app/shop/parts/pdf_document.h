@@ -33,7 +33,7 @@ struct PdfRun {
 PdfPart pdfText(const QString& text, const PdfStyle& style);
 PdfPart pdfParagraph(std::vector<PdfRun> runs);
 double pdfTextWidth(const QString& text, const PdfStyle& style);  // on one line
-QString pdfAmountText(qint64 amount);  // 1 250 000 F, with plain blanks: they are searched for
+QString pdfAmountText(double amount);  // 1 250 000 F, with plain blanks: they are searched for
 
 PdfPart pdfGap(double height);
 PdfPart pdfRule(double thickness, const QColor& color);

@@ -22,7 +22,7 @@ qint64 amountOwedOn(const AchatModel& purchase);  // only a validated one leaves
 
 // Cancelled ones don't count.
 struct PurchaseTotals {
-    qint64 bought = 0, count = 0, toValidate = 0, owed = 0;
+    double bought = 0, count = 0, toValidate = 0, owed = 0;
 };
 PurchaseTotals totalsOf(const std::vector<AchatModel>& purchases);
 

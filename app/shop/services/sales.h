@@ -16,7 +16,7 @@ extern const Provider<SalesFilters> salesFiltersProvider;  // what the sales scr
 
 // Of the sales that are there; cancelled ones don't count.
 struct SalesPageTotals {
-    qint64 sold = 0, count = 0, toCollect = 0, margin = 0;
+    double sold = 0, count = 0, toCollect = 0, margin = 0;
     bool operator==(const SalesPageTotals&) const = default;
 };
 SalesPageTotals totalsOf(const std::vector<VenteModel>& sales);

@@ -53,7 +53,7 @@ View menuOf(const Context& page, Article article) {
 View stockTable(const Context& page, const std::vector<ArticleStockModel>& articles) {
     const Theme& theme = themeOf(page);
     const auto reserved = [](Article article) { return formatCount(article.quantiteReservee); };
-    const auto value = [](Article article) { return article.quantite * article.coutMoyen; };
+    const auto value = [](Article article) { return double(article.quantite) * double(article.coutMoyen); };
     const auto muted = [style = TextStyle{.color = theme.mutedText}](Article) { return style; };
     const auto strong = [](Article) { return TextStyle{.weight = 500}; };
     const DataTableView<ArticleStockModel> table{

@@ -70,6 +70,8 @@ TEST_F(SalesServiceTest, TheListIsAskedForByItsFilters) {
     const std::vector<VenteModel> sales{{.statut = "terminee", .totalVente = 500, .marge = -20, .resteAPayer = 100},
                                         {.statut = "annulee", .totalVente = 900, .marge = 90, .resteAPayer = 900}};
     EXPECT_EQ(totalsOf(sales), (SalesPageTotals{500, 1, 100, -20}));
+    constexpr qint64 absurd = std::numeric_limits<qint64>::max();
+    EXPECT_GT(totalsOf({{.totalVente = absurd}, {.totalVente = absurd}}).sold, absurd);
 }
 
 TEST_F(LostSalesTest, ASaleIsRecordedOnce) {
