@@ -8,6 +8,7 @@
 #include "app/kit/device_number_field.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
+#include "app/kit/landmark.h"
 #include "app/kit/message_state.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
@@ -34,6 +35,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         const LineToEdit& edit = view().edit;
         number_.setText(edit.number);
         price_.setNumber(edit.unitPrice);
+        if (!edit.number.isEmpty()) afterFrame([this] { giveKeyboard(*modelPlace_); });  // what is still to be told
         if (!edit.line) return;
         const BasketLine& line = *edit.line;
         model_.set(line.product);
@@ -167,7 +169,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
             [this](const QString& code) { takeScan(code); },
             FormSheet{
                 .title = isNew() ? "Ajouter un appareil" : "Modifier l’appareil",
-                .fields = {stock(context), entry(), ModelPickerField{.model = model_}, amounts(),
+                .fields = {stock(context), entry(), Landmark{modelPlace_, ModelPickerField{.model = model_}}, amounts(),
                            isTracked() || !numbers_.isEmpty() ? devices() : View{}, offStock(themeOf(context))},
                 .form = &form_,
                 .onSave = save,
@@ -188,7 +190,9 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     View entry() {
         if (*model_) return {};
         return ItemPickerField{
-            .number = number_, .model = model_, .takesFocus = true, .onSkipped = [this] { submit(); }};
+            .number = number_, .model = model_, .takesFocus = view().edit.number.isEmpty(), .onSkipped = [this] {
+                submit();
+            }};
     }
 
     View amounts() {
@@ -315,6 +319,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     DeviceCode code_ = DeviceCode::Imei;
     QString numberRefusal_;
     bool isOffStock_ = false, isFoundOffStock_ = false;
+    const std::shared_ptr<Context> modelPlace_ = std::make_shared<Context>();
     int checks_ = 0;  // the number of look-ups that are under way
     bool isSubmitted_ = false;
     Timer patience_;
