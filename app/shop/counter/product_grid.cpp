@@ -16,6 +16,7 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
+#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -58,10 +59,11 @@ class ProductTile::State : public ViewState<ProductTile> {
                    .children = {product.marque ? View{Text{product.marque->nom.toUpper(), small}} : View{},
                                 Text{title, {.weight = 600, .maxLines = 4, .lineHeight = 1.25}},
                                 product.suiviImei ? View{Text{"IMEI", tag}} : View{}}};
-        const View price = Row{.gap = gap4,
-                               .children = {Expanded{Text{formatMoney(article().usualPrice().value_or(0)),
-                                                          {.weight = 700, .maxLines = 2, .equalFigures = true}}},
-                                            mark}};
+        const qint64 usual = std::max<qint64>(article().usualPrice().value_or(0), 0);
+        const View price =
+            Row{.gap = gap4,
+                .children = {Expanded{Text{formatMoney(usual), {.weight = 700, .maxLines = 2, .equalFigures = true}}},
+                             mark}};
         const View content = Column{
             .across = Across::Stretch,
             .children = {picture(count, theme), Expanded{Box{.padding = {gap12, gap8, gap12, 0}, .child = texts}},
@@ -147,17 +149,18 @@ class ProductGrid::State : public ViewState<ProductGrid> {
 
     View build(Context& context) override {
         const auto& stock = context.watch(stockToSellProvider);
-        const SellableArticles articles = stock.hasData() ? stock->articles : SellableArticles{};
+        const SellableArticles articles =
+            stock.hasData() ? inOrder(stock->articles) : arrived(context.watch(arrivedStockProvider).articles);
         const View search = SearchField{.hint = "Rechercher un produit (iPhone 12, S23…)",
                                         .text = search_,
                                         .onChanged = [this](const QString& text) {
                                             search_ = text;
                                             rebuild();
                                         }};
-        const View all = Column{
-            .gap = gap12,
-            .across = Across::Stretch,
-            .children = {header(), search, kinds(articles, stock.hasData()), products(context, stock, articles)}};
+        const View all = Column{.gap = gap12,
+                                .across = Across::Stretch,
+                                .children = {header(), search, kinds(articles, stock.hasData() || !articles.empty()),
+                                             products(context, stock, articles)}};
         // The padding gives the scroll bar a place beside the tiles, and the search field room for its halo.
         return Box{.padding = {-gap4, 0, -besideTiles, 0},
                    .child = Scroll{.child = Box{.padding = {gap4, 0, besideTiles, gap16}, .child = all}}};
@@ -194,11 +197,36 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         return chips;
     }
 
+    // Tiles keep their places while others come after them, and are put in order once the pointer is elsewhere.
+    SellableArticles arrived(const SellableArticles& articles) {
+        places_.clear();
+        for (const auto& each : articles) places_.insert(each->article.produitId, int(places_.size()));
+        return articles;
+    }
+    SellableArticles inOrder(SellableArticles articles) {
+        if (places_.isEmpty()) return articles;
+        const QPoint pointer = context().part()->stage().mapFromGlobal(QCursor::pos());
+        if (!context().bounds().contains(pointer)) return places_.clear(), articles;
+        const int last = int(places_.size());
+        std::ranges::stable_sort(articles, {},
+                                 [&](const auto& each) { return places_.value(each->article.produitId, last); });
+        ordering_ = after(1s, [this] { rebuild(); });
+        return articles;
+    }
+
     View products(const Context& context, const Loaded<StockToSell>& stock, const SellableArticles& articles) {
         const LoadState state = loadStateOf(stock, "Le stock n’a pas pu être chargé.");
-        if (state.isLoading) return WaitingTiles{};
-        if (!state.error.isEmpty())
-            return loadFailure(state.error, [context] { context.providers().invalidate(stockToSellProvider); });
+        const View missing =
+            state.isLoading ? View{WaitingTiles{}}
+            : state.error.isEmpty()
+                ? View{}
+                : loadFailure(state.error, [context] { context.providers().invalidate(stockToSellProvider); });
+        if (missing) {
+            const SellableArticles found = articlesMatching(search_, kind_, articles);
+            return Column{.gap = gapBetweenTiles,
+                          .across = Across::Stretch,
+                          .children = {found.empty() ? View{} : TileRows{view().sale, found}, missing}};
+        }
         if (articles.empty())
             return MessageState{
                 .icon = "package-open",
@@ -218,5 +246,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
 
     QString search_;
     std::optional<Rayon> kind_;
+    QHash<qint64, int> places_;  // of the tiles by product, as they came
+    Timer ordering_;
 };
 OpenedPart ProductGrid::open() { return openState<ProductGrid>(); }

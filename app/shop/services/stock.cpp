@@ -50,11 +50,15 @@ struct ArticlesQuery {
     bool operator==(const ArticlesQuery&) const = default;
 };
 
+void showArrived(const Ref& ref, const std::vector<ArticleStockModel>& articles);
+
 Task<Articles> fetchArticlesPage(Ref ref, QString depot, ArticlesQuery wanted, qint64 page) {
     if (!ref.isCurrent()) co_return Articles{};  // nobody waits for the other pages any more
     Json query = {{"page", page}, {"par_page", pageSize}, {"q", wanted.search}};
     if (wanted.isBelowThreshold) query["alerte"] = true;
-    co_return co_await ApiClient{ref}.get<Articles>(depot + "/articles", query);
+    const Articles articles = co_await ApiClient{ref}.get<Articles>(depot + "/articles", query);
+    if (wanted == ArticlesQuery{}) showArrived(ref, articles.elements);
+    co_return Articles{articles};
 }
 
 // Loads the articles of the current depot that follow the known ones.
@@ -94,6 +98,21 @@ StockToSell toSellFrom(const std::vector<ArticleStockModel>& articles) {
     for (const ArticleStockModel& article : articles) add(stock, article);
     sort(stock);
     return stock;
+}
+
+// The loading may have begun again after a sale: what has arrived before keeps its place.
+void showArrived(const Ref& ref, const std::vector<ArticleStockModel>& articles) {
+    const auto* stock = ref.known(stockToSellProvider);
+    if (!stock || stock->hasData() || !ref.isCurrent()) return;
+    StockToSell all = ref.read(arrivedStockProvider);
+    const StockToSell more = toSellFrom(articles);
+    const auto productOf = [](const auto& each) { return each->article.produitId; };
+    for (const auto& each : more.articles) {
+        const auto known = std::ranges::find(all.articles, productOf(each), productOf);
+        known == all.articles.end() ? all.articles.push_back(each) : void(*known = each);
+    }
+    all.prices.insert(more.prices);
+    ref.set(arrivedStockProvider, std::move(all));
 }
 
 // The goods of each sale, by the revision of the shop's data that it led to. After a sale only these goods are loaded
@@ -141,11 +160,17 @@ Task<StockToSell> readAgain(Ref ref, StockToSell stock, std::map<qint64, Produit
 
 Task<StockToSell> readAll(Ref ref) {
     const Articles shown = co_await ref.watchLoaded(articlesProvider, ArticlesQuery{});
+    if (ref.read(arrivedStockProvider).articles.empty()) showArrived(ref, shown.elements);
     const Articles all = co_await fetchArticles(ref, {}, mostPagesSold, shown);
     co_return toSellFrom(all.elements);
 }
 
 }  // namespace
+
+const Provider<StockToSell> arrivedStockProvider{[](Ref& ref) {
+    ref.watch(selectedStockIdProvider);
+    return nothingChosen<StockToSell>(ref);
+}};
 
 const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
     ref.watch(apiClientProvider);
@@ -159,6 +184,7 @@ const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
     if (last && sold->isYoung(revision)) co_return StockToSell{*last};
     StockToSell stock = co_await (isAlmostKnown ? readAgain(ref, *last, goods) : readAll(ref));
     if (ref.isCurrent()) {
+        if (last) ref.set(arrivedStockProvider, {});  // nobody looks at it any more
         sold->revisionRead = revision;
         // Without a line the stock is as old as the cache, and has to be loaded again once the line is back.
         const bool isOfNow = !ref.read(isMissingAnswersProvider);
@@ -199,7 +225,7 @@ std::map<Rayon, int> countByKind(const SellableArticles& articles) {
 
 UsualPrices usualPrices(const Providers& providers) {
     const auto& stock = providers.read(stockToSellProvider);
-    return stock.hasData() ? stock->prices : UsualPrices{};
+    return stock.hasData() ? stock->prices : providers.read(arrivedStockProvider).prices;
 }
 
 // --- As the stock screens show it
@@ -224,11 +250,11 @@ std::vector<BrandCount> brandsOf(const std::vector<ArticleStockModel>& articles)
 }
 
 StockTotals totalsOf(const std::vector<ArticleStockModel>& shown, const Articles& loaded) {
-    StockTotals totals{.references = shown.size() == loaded.elements.size() ? loaded.total : qint64(shown.size()),
+    StockTotals totals{.references = double(shown.size() == loaded.elements.size() ? loaded.total : shown.size()),
                        .isTruncated = loaded.pageCourante < loaded.dernierePage};
     for (const ArticleStockModel& article : shown) {
         totals.units += article.quantite;
-        totals.valueAtCost += article.quantite * article.coutMoyen;
+        totals.valueAtCost += double(article.quantite) * double(article.coutMoyen);
         totals.belowThreshold += article.isBelowThreshold();
     }
     return totals;

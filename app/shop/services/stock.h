@@ -32,6 +32,9 @@ struct StockToSell {
 };
 extern const Loader<StockToSell> stockToSellProvider;
 
+// What has come of it while it is loaded for the first time: a large stock takes long. Articles that come later follow.
+extern const Provider<StockToSell> arrivedStockProvider;
+
 // The shop's last change was a sale of these: of the stock to sell from only they are read again.
 void noteSold(const Providers& providers, const std::vector<ArticleVente>& articles);
 
@@ -55,7 +58,7 @@ struct BrandCount {
     bool operator==(const BrandCount&) const = default;
 };
 struct StockTotals {
-    qint64 units = 0, valueAtCost = 0, belowThreshold = 0, references = 0;
+    double units = 0, valueAtCost = 0, belowThreshold = 0, references = 0;
     bool isTruncated = false;  // the depot holds more than is loaded
     bool operator==(const StockTotals&) const = default;
 };

@@ -84,8 +84,8 @@ ChipRow filterChips(const Context& page, const StockFilters& shown, const std::v
 // --- totals; what isn't known yet reads "—"
 
 View totalsOf(const Context& page, const std::optional<StockTotals>& totals) {
-    const auto known = [&](qint64 StockTotals::*figure) {
-        return totals ? std::optional{double(*totals.*figure)} : std::nullopt;
+    const auto known = [&](double StockTotals::*figure) {
+        return totals ? std::optional{*totals.*figure} : std::nullopt;
     };
     const QString note =
         totals && totals->isTruncated ? "Totaux calculés sur les 1 000 premières références." : QString{};

@@ -61,8 +61,12 @@ TEST_F(StockServiceTest, EverythingInTheDepotCanBeSoldWhateverItsScreensShow) {
     shop().products.back().category = brandAndKindOf->category;
     providers.set(stockFiltersProvider, {.search = "Oriva", .state = FiltreStock::rupture});
     service.forgetRequests();
+    std::vector<size_t> arrived;
+    const auto count = [&] { arrived.push_back(providers.read(arrivedStockProvider).articles.size()); };
+    const Subscription arrival = providers.listen(count, arrivedStockProvider);
     const StockToSell stock = toSell();
     EXPECT_GT(stock.articles.size(), 1'250u);
+    EXPECT_THAT(arrived, AllOf(SizeIs(Ge(12)), Contains(Lt(stock.articles.size())))) << "shown page by page";
     EXPECT_EQ(service.countRequests("GET /stocks/"), 13) << "each page once";
     EXPECT_EQ(stock.prices[10'000], 3'000);
     EXPECT_EQ(toSell(), stock);
