@@ -5,6 +5,7 @@
 namespace {
 
 bool isDigit(QChar letter) { return letter >= u'0' && letter <= u'9'; }
+bool isOfPercentage(QChar letter) { return isDigit(letter) || letter == u','; }
 
 QString digitsOf(QString text) {
     text.removeIf([](QChar letter) { return !isDigit(letter); });
@@ -69,6 +70,12 @@ TextValue azertyNumberFormatter(const TextValue&, TextValue now) {
     return digits == typed || !std::ranges::all_of(digits, isDigit) ? now : TextValue::endingIn(digits);
 }
 
+TextValue percentFormatter(const TextValue& before, TextValue now) {
+    now.text.replace('.', ',');
+    now = keepOnly(isOfPercentage)(before, now);
+    return now.text.count(',') > 1 ? before : now;
+}
+
 QString groupDigitsWithDots(const QString& text) { return groupedDigitsFormatter({}, {text}).text; }
 
 std::optional<qint64> typedNumber(const QString& text) {
@@ -76,4 +83,9 @@ std::optional<qint64> typedNumber(const QString& text) {
     bool isNumber = false;
     const qint64 number = digitsOf(text).toLongLong(&isNumber);
     return isNumber && number <= greatest ? std::optional{number} : std::nullopt;
+}
+
+double typedPercent(QString text) {
+    text.removeIf([](QChar letter) { return !isOfPercentage(letter); });
+    return text.replace(',', '.').toDouble();
 }

@@ -12,6 +12,9 @@ TextValue upperCaseFormatter(const TextValue& before, TextValue now);
 // 1.234.567, for whole francs. Of an amount that is pasted the cents go; what isn't an amount is refused.
 TextValue groupedDigitsFormatter(const TextValue& before, TextValue now);
 
+// 12,5: a dot is a comma, too.
+TextValue percentFormatter(const TextValue& before, TextValue now);
+
 // What a French keyboard gives for the digits 0 to 9 when Shift isn't held: scan guns type on it blindly.
 inline const QString azertyDigitKeys = "à&é\"'(-è_ç";
 
@@ -22,3 +25,4 @@ TextValue azertyNumberFormatter(const TextValue& before, TextValue now);  // onl
 // --- amounts
 QString groupDigitsWithDots(const QString& text);
 std::optional<qint64> typedNumber(const QString& text);  // of its digits, whatever stands between them
+double typedPercent(QString text);                       // 0 for none

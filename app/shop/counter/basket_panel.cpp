@@ -4,6 +4,7 @@
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/collapsible.h"
+#include "app/kit/input_filters.h"
 #include "app/kit/landmark.h"
 #include "app/kit/message_state.h"
 #include "app/kit/text_fields.h"
@@ -253,13 +254,16 @@ OpenedPart CounterBasketPanel::open() { return openState<CounterBasketPanel>(); 
 View DiscountTaxBlock::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const bool hasTax = totals.taxRate > 0;
+    const QString refusal = totals.discountExceedsSubtotal() ? "La remise dépasse le panier." : error;
     const View discount =
-        AmountInputField{.label = isInPercent ? QString{"Remise (%)"} : inCurrency("Remise"),
-                         .control = sale->discount,
-                         .error = totals.discountExceedsSubtotal() ? "La remise dépasse le panier." : error,
-                         .unit = isInPercent ? "%" : currencySign,
-                         .takesFocus = true,  // a field that takes the keyboard also comes into sight
-                         .onChanged = [sale = sale](auto&) { sale->amountsTyped(); }};
+        LabelledTextField{.label = isInPercent ? QString{"Remise (%)"} : inCurrency("Remise"),
+                          .control = sale->discount,
+                          .hint = "0",
+                          .error = refusal,
+                          .formatters = {isInPercent ? percentFormatter : groupedDigitsFormatter},
+                          .takesFocus = true,  // a field that takes the keyboard also comes into sight
+                          .trailing = Text{isInPercent ? "%" : currencySign, {.color = theme.mutedText}},
+                          .onChanged = [sale = sale](auto&) { sale->amountsTyped(); }};
     const auto unit = [this](const QString& label, bool isPercent) -> View {
         return ChoicePill{.label = label, .isSelected = isInPercent == isPercent, .onTap = [sale = sale, isPercent] {
                               sale->setDiscountInPercent(isPercent);

@@ -58,12 +58,14 @@ struct PaymentOptionTile {
 struct PaymentSheet {
     qint64 due = 0;
     bool hasClient = false;
+    PaymentChoice before;
     class State;
 };
 
 class PaymentSheet::State : public ViewState<PaymentSheet> {
     void opened() override {
-        received_.setText(groupDigitsWithDots(QString::number(due())));
+        method_ = view().before.method;
+        received_.setText(groupDigitsWithDots(QString::number(view().before.amount)));
         received_.selectAll();
     }
 
@@ -136,7 +138,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
 
 }  // namespace
 
-Task<std::optional<PaymentChoice>> openPaymentSheet(Context from, qint64 due, bool hasClient) {
-    return showAdaptiveSheet<PaymentChoice>(std::move(from), PaymentSheet{due, hasClient},
+Task<std::optional<PaymentChoice>> openPaymentSheet(Context from, qint64 due, bool hasClient, PaymentChoice before) {
+    return showAdaptiveSheet<PaymentChoice>(std::move(from), PaymentSheet{due, hasClient, before},
                                             {.dialogWidth = 680, .guardsInput = false});
 }

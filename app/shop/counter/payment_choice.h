@@ -11,4 +11,5 @@ struct PaymentChoice {
     qint64 amount = 0;
     bool operator==(const PaymentChoice&) const = default;
 };
-Task<std::optional<PaymentChoice>> openPaymentSheet(Context from, qint64 due, bool hasClient);
+// It begins with what was chosen `before`: the sale may have failed since.
+Task<std::optional<PaymentChoice>> openPaymentSheet(Context from, qint64 due, bool hasClient, PaymentChoice before);

@@ -101,8 +101,7 @@ Task<void> SaleFormState::learnPrices() {
     co_await providers().load(stockToSellProvider);
     if (!isShown() || isBusy()) co_return;
     const UsualPrices prices = usualPrices(providers());
-    for (BasketLine& line : draft_.lines)
-        if (line.unitPrice < 1) line.unitPrice = prices.value(line.product.id);
+    for (BasketLine& line : draft_.lines) giveUsualPrice(line, prices);
     changed();
 }
 
@@ -400,6 +399,8 @@ void SaleFormState::amountsTyped() {
 }
 
 void SaleFormState::setDiscountInPercent(bool isInPercent) {
+    const QString whole = QString{discount.text()}.remove('.').section(',', 0, 0);
+    discount.setText(isInPercent ? whole : groupDigitsWithDots(whole));
     draft_.isDiscountInPercent = isInPercent;
     amountsTyped();
 }
@@ -439,7 +440,8 @@ Task<void> SaleFormState::checkOutNow() {
     if (refuses(missing)) co_return;
     start(prepareSale(providers()), "Vente non préparée : ");
     const qint64 due = amountDueNow(draft_);
-    const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value());
+    const PaymentChoice before{draft_.method, std::min(amountPaid.number().value_or(due), due)};
+    const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value(), before);
     if (!choice || !isShown()) co_return;
     draft_.method = choice->method;
     amountPaid.setNumber(choice->amount < due ? std::optional{choice->amount} : std::nullopt);

@@ -23,6 +23,15 @@ qint64 subtotalOf(const std::vector<BasketLine>& lines) {
     return subtotal;
 }
 
+qint64 discountOn(qint64 subtotal, const SaleDraft& draft) {
+    // An amount that is typed by mistake as a percentage is refused, since it exceeds the basket. The limit only keeps
+    // it from overflowing.
+    constexpr double mostPercent = 1000;
+    if (draft.isDiscountInPercent) return percentOf(subtotal, std::min(typedPercent(draft.discount), mostPercent));
+    constexpr qint64 moreThanAnyBasket = 1'000'000'000'000;  // a discount that is too long to be read isn't none
+    return draft.discount.trimmed().isEmpty() ? 0 : typedNumber(draft.discount).value_or(moreThanAnyBasket);
+}
+
 // Without a typed amount the client pays all that is due. A text that is no amount gives nothing.
 std::optional<qint64> amountPaid(const SaleDraft& draft) {
     return draft.amountPaid.trimmed().isEmpty() ? amountDueNow(draft) : typedNumber(draft.amountPaid);
@@ -35,16 +44,8 @@ qint64 SaleTotals::net() const { return std::clamp<qint64>(subtotal - discount, 
 qint64 SaleTotals::tax() const { return taxRate > 0 ? percentOf(net(), taxRate) : 0; }
 
 SaleTotals saleFormTotals(const SaleDraft& draft) {
-    constexpr qint64 moreThanAnyBasket = 1'000'000'000'000;  // a discount that is too long to be read isn't none
     const qint64 subtotal = subtotalOf(draft.lines);
-    const qint64 typed =
-        draft.discount.trimmed().isEmpty() ? 0 : typedNumber(draft.discount).value_or(moreThanAnyBasket);
-    // An amount that is typed by mistake as a percentage is refused, since it exceeds the basket. The limit only keeps
-    // it from overflowing.
-    constexpr qint64 mostPercent = 1000;
-    const qint64 discount =
-        draft.isDiscountInPercent ? percentOf(subtotal, double(std::min(typed, mostPercent))) : typed;
-    return {subtotal, discount, draft.hasTax ? vat : 0};
+    return {subtotal, discountOn(subtotal, draft), draft.hasTax ? vat : 0};
 }
 
 qint64 amountDueNow(const SaleDraft& draft) {

@@ -1,6 +1,7 @@
 #include "app/shop/services/basket_lines.h"
 
 #include "app/kit/device_number.h"
+#include "app/kit/input_filters.h"
 
 namespace {
 
@@ -45,8 +46,20 @@ void addUnit(BasketLines& lines, const BasketLine& unit, const UsualPrices& pric
 
 }  // namespace
 
+namespace {
+
+// What nobody could type is no price either, whatever the service says: the user is asked for it.
+qint64 sensible(qint64 price) { return price < 1 ? 0 : typedNumber(QString::number(price)).value_or(0); }
+
+}  // namespace
+
+void giveUsualPrice(BasketLine& line, const UsualPrices& prices) {
+    line.unitPrice = sensible(line.unitPrice);
+    if (line.unitPrice < 1) line.unitPrice = sensible(prices.value(line.product.id));
+}
+
 void addLine(BasketLines& lines, BasketLine line, const UsualPrices& prices) {
-    if (line.unitPrice < 1) line.unitPrice = std::max<qint64>(prices.value(line.product.id), 0);
+    giveUsualPrice(line, prices);
     lines.push_back(std::move(line));
 }
 
@@ -124,7 +137,7 @@ BasketLines linesOf(const VenteModel& sale) {
         if (!article.produit) continue;
         BasketLine line{.product = *article.produit,
                         .quantity = article.quantite,
-                        .unitPrice = article.prixVenteUnitaire,
+                        .unitPrice = sensible(article.prixVenteUnitaire),
                         .imeis = article.imeis,
                         .offStock = article.horsStock,
                         .supplierName = article.fournisseurNom};

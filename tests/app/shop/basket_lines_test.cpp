@@ -45,6 +45,13 @@ TEST(Basket, GrowsTheLineThatFits) {
     EXPECT_EQ(told(lines), "Oriva 12 x3 200000 [A C D], Oriva 12 x1 180000 [B]");
     EXPECT_EQ(numbersIn(lines).size(), 4);
     EXPECT_EQ(unitCount(lines), 4);
+
+    lines.clear();
+    constexpr qint64 absurd = std::numeric_limits<qint64>::max();
+    addScannedDevice(lines, {"A00000", phone, absurd}, prices);
+    addUntrackedProduct(lines, cable, {{9, absurd}});
+    addLine(lines, {.product = cable}, {{9, -500}});
+    EXPECT_EQ(told(lines), "Oriva 12 x1 195000 [A], Câble x1 0 [], Câble x1 0 []") << "nonsense is no price";
 }
 
 TEST(Basket, AUnitThatWaitsForItsNumberIsNoSecondOne) {

@@ -125,7 +125,10 @@ TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {
     app.tap("Wave");
     app.type("Montant reçu", "300000");
     EXPECT_TRUE(app.shows("Reste dû : 117 366 F, en dette du client."));
+    app.service.failWith(500, "POST /ventes", 1);
     app.press("Return");
+    EXPECT_TRUE(app.shows("Le serveur a un problème."));
+    app.press("F2, Return");  // the client has paid as before
     EXPECT_TRUE(app.shows("Vente enregistrée : …"));
 
     const Json body = app.sent();

@@ -32,6 +32,7 @@ TEST(SaleTotals, AreRoundedToWholeFrancs) {
         {155'000, "10 %", true, false, 15'500, 139'500},
         {155'000, "100", true, false, 155'000, 0},
         {10'001, "15", true, false, 1'500, 8'501},
+        {10'000, "7,5", true, false, 750, 9'250},
         {101, "", true, true, 0, 119},
         {25, "", true, true, 0, 30},
         {150'000, "200.000", false, true, 200'000, 0},
