@@ -263,6 +263,13 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         return false;
     }
 
+    // The keyboard has come here as soon as the last number was whole, but the Enter behind that isn't meant for the
+    // purchase.
+    void amountSubmitted() {
+        const bool isOfNumber = !std::exchange(takenWhileTyped_, {}).isEmpty() && !paid_.number();
+        if (!isOfNumber) start(validate());
+    }
+
     Task<void> validate() {
         ReceivedGoods received{.paid = paid_.number(), .method = *method_};
         for (const LigneAchat& line : purchase_.articles)
@@ -408,7 +415,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         const View amount = AmountInputField{.label = "Montant payé",
                                              .control = paid_,
                                              .help = "Vide : rien de payé, tout devient une dette fournisseur.",
-                                             .onSubmitted = [this] { start(validate()); }};
+                                             .onSubmitted = [this] { amountSubmitted(); }};
         const View method = PaymentMethodPicker{.method = method_};
         return PageSection{{.title = "Règlement"},
                            Column{.gap = gap24, .across = Across::Stretch, .children = {amount, method}}};

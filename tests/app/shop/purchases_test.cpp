@@ -81,12 +81,12 @@ TEST(Purchases, WhatIsBoughtComesIntoStockAndWhatIsNotPaidIsOwed) {
     EXPECT_EQ(app.quantity("Kalyo K15"), phones) << "not before it is validated";
 
     app.tap("Valider");
-    app.type(newNumber(1));
+    app.scan(newNumber(1));
     EXPECT_TRUE(app.shows("1 / 2 IMEI"));
-    app.press("Return");
-    EXPECT_FALSE(app.texts().contains("Ce numéro a déjà été saisi sur cet achat.")) << "it was taken before Enter";
-    app.scan(newNumber(2));
+    app.type(newNumber(2));
     EXPECT_TRUE(app.shows("2 / 2 IMEI"));
+    app.press("Return");  // behind the number, which is taken by then
+    EXPECT_TRUE(app.keyboardIsAt("Montant payé"));
     app.type("Montant payé", "100000");
     app.tap("Wave");
     app.tap("Valider et entrer en stock");
