@@ -84,14 +84,19 @@ Task<QByteArray> finishRecording(QString recorder) {
 MicrophoneFailure::MicrophoneFailure(Reason reason)
     : std::runtime_error{messageOf(reason).toStdString()}, reason{reason}, message{messageOf(reason)} {}
 
-Recorder::Recorder(SoundKind kind, std::function<void()> onLevel) : name_{newName()}, kind_{kind} {
-    hearing_ = listenTo(recordingEventsChannel, "recorder", name_, [this, onLevel](const Json& told) {
-        constexpr size_t mostLevels = 60;
-        length_ += 100ms;
-        levels_.push_back(levelOf(jsonAt(told, "decibels").get<double>()));
-        if (levels_.size() > mostLevels) levels_.pop_front();
-        onLevel();
+Recorder::Recorder(SoundKind kind, std::function<void()> onHeard) : name_{newName()}, kind_{kind} {
+    hearing_ = listenTo(recordingEventsChannel, "recorder", name_, [this, onHeard](const Json& told) {
+        const Json& decibels = jsonAt(told, "decibels");
+        isInterrupted_ = decibels.is_null();
+        if (!isInterrupted_) note(levelOf(decibels.get<double>()));
+        onHeard();
     });
+}
+void Recorder::note(double level) {
+    constexpr size_t mostLevels = 60;
+    length_ += 100ms;
+    levels_.push_back(level);
+    if (levels_.size() > mostLevels) levels_.pop_front();
 }
 Recorder::~Recorder() { tell(recordingChannel, "cancel", {{"recorder", name_}}); }
 

@@ -25,7 +25,7 @@ enum class SoundKind {
 // One recording. It is thrown away with its recorder, unless it was finished.
 class Recorder {
 public:
-    Recorder(SoundKind kind, std::function<void()> onLevel);
+    Recorder(SoundKind kind, std::function<void()> onHeard);
     ~Recorder();
     Recorder(const Recorder&) = delete;
 
@@ -34,12 +34,16 @@ public:
     Task<void> resume() const;
     Task<QByteArray> finish() const;
 
+    bool isInterrupted() const { return isInterrupted_; }         // the microphone was unplugged
     Millis length() const { return length_; }                     // of what was heard, without the pauses
     const std::deque<double>& levels() const { return levels_; }  // of the last tenths of a second, from 0 to 1
 
 private:
+    void note(double level);
+
     const QString name_;
     const SoundKind kind_;
+    bool isInterrupted_ = false;
     Millis length_{0};
     std::deque<double> levels_;
     Subscription hearing_;

@@ -56,6 +56,7 @@ inline constexpr auto recordingChannel = "recording";
 
 // Answered by the application.
 //   levelChanged {recorder, decibels}   of each tenth of a second, 0 for the loudest
+//   paused {recorder}                   by itself, because the microphone was unplugged
 inline constexpr auto recordingEventsChannel = "recording/events";
 
 // Sound files, given as they are. A player bears a name of its caller's choice and lives from `open` to `close`.

@@ -46,6 +46,7 @@ public:
         for (Millis spoken{0}; spoken < time && !isPaused; spoken += 100ms)
             tell(recordingEventsChannel, "levelChanged", {{"recorder", recorder}, {"decibels", -20}});
     }
+    void unplugMicrophone() const { tell(recordingEventsChannel, "paused", {{"recorder", recorder}}); }
     // What plays goes on.
     void playOn(Millis time) {
         position = std::min(position + time, duration);

@@ -36,6 +36,26 @@ QByteArray twoPages(const QPageSize& paper = QPageSize{QPageSize::A4}) {
     return buffer.data();
 }
 
+// Under Wine, whoever runs the tests starts it.
+class SoundServer {
+public:
+    SoundServer() {
+        if (QSysInfo::kernelType() == "winnt") return;
+        const QString socket = folder_.filePath("sound");
+        server_.start("bash", {QFINDTESTDATA("sound_server.sh"), socket});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(socket); }));
+        qputenv("PULSE_SERVER", "unix:" + socket.toUtf8());
+    }
+    ~SoundServer() {
+        server_.kill();
+        server_.waitForFinished();
+    }
+
+private:
+    const QTemporaryDir folder_;
+    QProcess server_;
+};
+
 }  // namespace
 
 TEST_F(PluginsTest, TheSmallestWindowFitsTheScreen) {
@@ -156,17 +176,8 @@ TEST_F(PluginsTest, OpensWhatItCannotDrawInAnotherProgramToPrintItThere) {
     QFile::remove(other.source().toLocalFile());
 }
 
-// Under Wine, whoever runs the tests starts the server.
 TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {
-    const QTemporaryDir folder;
-    const QString socket = folder.filePath("sound");
-    QProcess server;
-    if (QSysInfo::kernelType() != "winnt") {
-        server.start("bash", {QFINDTESTDATA("sound_server.sh"), socket});
-        ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(socket); }));
-        qputenv("PULSE_SERVER", "unix:" + socket.toUtf8());
-    }
-
+    const SoundServer server;
     AacFile file{24'000, 1, 64'000};
     file.write(tone(440, 24'000, 1));
     int levels = 0;
@@ -184,10 +195,25 @@ TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return isFinished; }, 10'000));
     const auto heard = ask(recordingChannel, "stop", recorder).get<QByteArray>();
     ask(playingChannel, "close", player);
-    server.kill();
-    server.waitForFinished();
 
     EXPECT_NEAR(frequencyOf(heard, 16'000), 440, 10);
+}
+
+// The microphone has events of its own under way at any moment. This user is quicker than they are.
+TEST_F(PluginsTest, ThrowsARecordingAwayInTheMiddleOfASound) {
+    const SoundServer server;
+    struct Impatient : QObject {
+        std::function<void()> act;
+        bool event(QEvent*) override { return act(), true; }
+    } user;
+    const Json recorder{{"recorder", "composer"}, {"sampleRate", 24'000}, {"channels", 1}};
+    bool isGone = false;
+    user.act = [&] { isGone = ask(recordingChannel, "cancel", recorder) == nullptr; };
+    answerChannel(recordingEventsChannel, [&](const QString&, const Json&, const Reply&) {
+        if (!isGone) QCoreApplication::postEvent(&user, new QEvent{QEvent::User}, Qt::HighEventPriority);
+    });
+    EXPECT_EQ(ask(recordingChannel, "start", recorder), nullptr);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isGone; }, 10'000));
 }
 
 TEST_F(PluginsTest, SaysWhatIsMissing) {

@@ -10,6 +10,7 @@
 #include "engine/views/drag.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/motion.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -46,7 +47,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         isPressed_ = isHeld;
         notice_.clear();
         stopSounds(providers());  // the microphone would record them
-        recorder_ = std::make_unique<Recorder>(SoundKind::Note, [this] { rebuild(); });
+        recorder_ = std::make_unique<Recorder>(SoundKind::Note, [this] { heard(); });
         QString problem;
         try {
             co_await recorder_->start();
@@ -58,6 +59,15 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         if (!problem.isEmpty()) co_return drop(problem);
         stage_ = isHeld ? Stage::Held : Stage::Locked;
         sayNow(context(), "Le vocal s’enregistre.");
+        rebuild();
+    }
+
+    void heard() {
+        if (recorder_ && recorder_->isInterrupted() && stage_ != Stage::Idle) {
+            stage_ = Stage::Locked;
+            isPaused_ = true;
+            notice_ = "Le micro ne répond plus. Ce que vous avez dit est gardé.";
+        }
         rebuild();
     }
 
@@ -109,9 +119,11 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         rebuild();
     }
 
-    // A page that can't be seen must not record.
+    // A page that can't be seen must not record. A held button is gone with its page, so the recording is locked.
     void pauseWhenCovered() {
-        if (stage_ == Stage::Locked && !isPaused_ && !isUppermost(context())) start(pauseOrResume());
+        if (stage_ == Stage::Idle || isPaused_ || isUppermost(context())) return;
+        stage_ = Stage::Locked;
+        start(pauseOrResume());
     }
 
     // --- the held button
@@ -151,19 +163,21 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         const IconOnlyButton button{.icon = "mic",
                                     .label = isHeld ? "Relâchez pour envoyer le vocal" : "Enregistrer un vocal",
                                     .look = ButtonLook::Primary,
+                                    .isRound = true,
                                     .onTap = [this] { start(record(false)); }};
         const Drag held{.holdTime = 180ms,
                         .onStart = [this] { start(record(true)); },
                         .onMove = [this](QPointF offset) { follow(offset); },
                         .onEnd = [this](QPointF, QPointF) { letGo(); },
                         .child = button};
+        const auto scaled = [held](const double& scale) -> View { return Layer{.scale = scale, .child = held}; };
         const double aside = (theme.controlHeight - SlideToLockHint::width) / 2, above = 60 + 0.4 * way_.y();
         const Pinned hint{.left = aside,
                           .top = -above,
                           .right = aside,
                           .bottom = theme.controlHeight + above - SlideToLockHint::height,
                           .child = Layer{.child = SlideToLockHint{way_.y() / wayToLock}}};
-        return Layers{{held, isHeld ? View{hint} : View{}}};
+        return Layers{{Eased<double>{isHeld ? 1.3 : 1.0, scaled, 120ms}, isHeld ? View{hint} : View{}}};
     }
 
     View lockedBar() {
@@ -187,10 +201,11 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         const Theme& theme = themeOf(context);
         const bool isIdle = stage_ == Stage::Idle;
         const View bar = isIdle ? view().writing : stage_ == Stage::Held ? heldBar(theme) : lockedBar();
-        const IconOnlyButton send{
-            .icon = "send-horizontal", .label = "Envoyer le vocal", .look = ButtonLook::Primary, .onTap = [this] {
-                start(finish());
-            }};
+        const IconOnlyButton send{.icon = "send-horizontal",
+                                  .label = "Envoyer le vocal",
+                                  .look = ButtonLook::Primary,
+                                  .isRound = true,
+                                  .onTap = [this] { start(finish()); }};
         const View end = stage_ == Stage::Locked       ? View{send}
                          : isIdle && view().sendButton ? view().sendButton
                                                        : microphone(theme);

@@ -38,18 +38,14 @@ public:
         if (loudspeaker.isNull()) throw ChannelFailure{notAvailable, "there is no loudspeaker"};
         const QAudioFormat format = formatOf(loudspeaker);
         resampler_.emplace(stretched, kindOf(format));
-        sink_ = std::make_unique<QAudioSink>(loudspeaker, format);
+        sink_.reset(new QAudioSink{loudspeaker, format});
         sink_->setBufferSize(sink_->format().bytesForDuration(300'000));
         connect(
-            sink_.get(), &QAudioSink::stateChanged, this,
-            [this](QAudio::State state) {
-                if (state == QAudio::IdleState && isRead()) finish();
-            },
-            Qt::QueuedConnection);
+            sink_.get(), &QAudioSink::stateChanged, this, [this] { follow(); }, Qt::QueuedConnection);
         sink_->start(this);
-        if (sink_->error() == QAudio::OpenError) {
+        if (sink_->state() == QAudio::StoppedState) {
             sink_.reset();
-            throw std::runtime_error{"the loudspeaker can't be opened"};
+            throw ChannelFailure{notAvailable, "the loudspeaker can't be opened"};
         }
         ticks_.start();
         tell();
@@ -115,6 +111,11 @@ private:
         return std::clamp<qint64>(next_ - stretch_.numUnprocessedSamples() - ready * speed_, 0, length());
     }
 
+    void follow() {
+        if (sink_ && sink_->state() == QAudio::IdleState && isRead()) finish();
+        if (sink_ && sink_->state() == QAudio::StoppedState) pause();  // the loudspeaker was unplugged
+    }
+
     void finish() {
         stop();
         next_ = length();
@@ -124,6 +125,7 @@ private:
     void stop() {
         next_ = heard();
         ticks_.stop();
+        if (sink_) sink_->stop();
         sink_.reset();
         stretch_.clear();
         ready_.clear();
@@ -143,7 +145,7 @@ private:
     double speed_ = 1;
     soundtouch::SoundTouch stretch_;
     std::optional<Resampler> resampler_;
-    std::unique_ptr<QAudioSink> sink_;
+    Device<QAudioSink> sink_;
     QTimer ticks_;
 };
 

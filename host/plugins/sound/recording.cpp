@@ -3,6 +3,7 @@
 #include <map>
 #include <QAudioSource>
 #include <QMediaDevices>
+#include <QPointer>
 
 #include "engine/channels/channel_names.h"
 #include "host/plugins/channel_methods.h"
@@ -25,24 +26,33 @@ QAudioFormat samplesOf(int sampleRate, int channels) {
 class Recording {
 public:
     Recording(QString name, int sampleRate, int channels)
-        : name_{std::move(name)}, format_{samplesOf(sampleRate, channels)} {}
+        : name_{std::move(name)}, format_{samplesOf(sampleRate, channels)} {
+        QObject::connect(source_.get(), &QAudioSource::stateChanged, source_.get(), [this](QAudio::State state) {
+            if (state == QAudio::StoppedState && source_->error() != QAudio::NoError)
+                tellApplication(recordingEventsChannel, "paused", {{"recorder", name_}});
+        });
+    }
+    ~Recording() {
+        source_->disconnect();
+        source_->stop();
+    }
 
     void compress(int bitRate) {
         file_ = std::make_unique<AacFile>(format_.sampleRate(), format_.channelCount(), bitRate);
     }
 
     void start() {
-        heard_ = source_.start();
-        if (source_.error() != QAudio::NoError) heard_ = nullptr;  // a later call may try again
+        heard_ = source_->start();
+        if (source_->error() != QAudio::NoError) heard_ = nullptr;  // a later call may try again
         if (!heard_) throw std::runtime_error{"the microphone can't be opened"};
-        QObject::connect(heard_, &QIODevice::readyRead, &source_, [this] { receive(); });
+        QObject::connect(heard_, &QIODevice::readyRead, source_.get(), [this] { receive(); });
     }
 
     // The source is stopped, since not every sound system comes back from a real pause.
     void pause() {
         if (!heard_) return;
         receive();
-        source_.stop();
+        source_->stop();
         heard_ = nullptr;
     }
     void resume() {
@@ -87,9 +97,9 @@ private:
     QString name_;
     const QAudioFormat format_;
     const QAudioDevice microphone_ = QMediaDevices::defaultAudioInput();
-    QAudioSource source_{microphone_, microphone_.preferredFormat()};
-    Resampler resampler_{kindOf(source_.format()), kindOf(format_)};
-    QIODevice* heard_ = nullptr;
+    const Device<QAudioSource> source_{new QAudioSource{microphone_, microphone_.preferredFormat()}};
+    Resampler resampler_{kindOf(source_->format()), kindOf(format_)};
+    QPointer<QIODevice> heard_;  // gone when the microphone is unplugged
     std::unique_ptr<AacFile> file_;
     std::exception_ptr failure_;
     QByteArray samples_, unmeasured_;

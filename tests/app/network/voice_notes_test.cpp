@@ -61,6 +61,8 @@ TEST(VoiceNotes, AreRecordedPausedAndSent) {
     EXPECT_EQ(talk.sound.recorder, "");
 
     talk.record(5s);
+    talk.sound.unplugMicrophone();
+    EXPECT_TRUE(talk.app.shows("Reprendre"));
     talk.tap("Supprimer le vocal");
     EXPECT_TRUE(talk.app.shows("Enregistrer un vocal"));
     EXPECT_EQ(talk.sound.recorder, "");
@@ -103,6 +105,13 @@ TEST(VoiceNotes, AreSentByLettingGoOfAHeldButton) {
     talk.app.drag({0, -90});
     talk.app.letGo();
     EXPECT_TRUE(talk.app.shows("Supprimer le vocal")) << "it goes on by itself";
+    talk.tap("Supprimer le vocal");
+
+    hold();
+    goOrPush(talk.app.providers(), "/ventes");
+    EXPECT_TRUE(talk.app.waitUntil([&] { return talk.sound.isPaused; }));
+    goOrPush(talk.app.providers(), "/messagerie");
+    talk.app.letGo();
     talk.tap("Supprimer le vocal");
 
     hold();
