@@ -136,8 +136,10 @@ struct Surface {
 }  // namespace
 
 View MessageBubble::build(Context&) const {
-    // This much stays free on the other side, so that it is seen at once who has written.
-    constexpr double otherSide = 64;
+    // This much stays free on the other side, so that it is seen at once who has written. Photos and players are narrow
+    // by themselves, and need all the room that the smallest window has.
+    const bool isNarrow = message.kind() != MessageKind::Text || message.publication;
+    const double otherSide = isNarrow ? 0 : 64;
     return Box{
         .padding = message.deMoi ? Insets{otherSide, 0, 0, 0} : Insets{0, 0, otherSide, 0},
         .child = Row{.along = message.deMoi ? Along::End : Along::Start, .children = {Shrinking{Surface{*this}}}}};

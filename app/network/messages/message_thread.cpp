@@ -135,6 +135,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
                                 .confirmLabel = "Supprimer",
                                 .isDestructive = true};
         if (!co_await showConfirmDialog(context(), question) || !removing_.insert(message.id).second) co_return;
+        if (message.kind() == MessageKind::Voice) stopSounds(providers());
         rebuild();
         co_await tellOutcome(context(), deleteMessage(providers(), view().conversation, message), "Message supprimé.");
         removing_.erase(message.id);
