@@ -135,7 +135,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     }
 
     void heard() {
-        const bool isOver = recorder_ && recorder_->length() >= longestSpeech;
+        const bool isOver = recorder_ && (recorder_->length() >= longestSpeech || recorder_->isInterrupted());
         // The platform is still in the middle of its call.
         if (isOver && !end_.isRunning()) end_ = after(0ms, [this] { start(submit()); });
         rebuild();
@@ -198,9 +198,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     Task<void> question(QByteArray samples) {
         again_ = [this, samples] { start(question(samples)); };
         const auto said = co_await answerTo(askAloud(providers(), samples));
-        if (!said) co_return;
-        add(*said, true);
-        if (said->action == u"vente" || said->action == u"entree_stock") co_await begin(said->action == u"vente");
+        if (said) co_await take(*said, true);
     }
 
     Task<void> ask(QString intent, QString label, bool isAloud) {
@@ -208,7 +206,14 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         std::optional<ReponseAssistant> said = co_await answerTo(askFor(providers(), intent));
         if (!said) co_return;
         if (!said->question && !label.isEmpty()) said->question = label;
-        add(*said, isAloud);
+        co_await take(*said, isAloud);
+    }
+
+    // The answer may be that she wants to be told about a sale or an arrival.
+    Task<void> take(ReponseAssistant said, bool isAloud) {
+        add(said, isAloud);
+        const bool isSale = said.action == u"vente";
+        if (!entry_ && (isSale || said.action == u"entree_stock")) co_await begin(isSale);
     }
 
     // The assistant only speaks while the user looks at this page, or at the form that it has filled in.

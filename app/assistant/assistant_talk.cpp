@@ -55,7 +55,8 @@ struct VoiceButton {
 View inLine(const View& smallButton) { return Box{.padding = {-10, 0, 0, 0}, .child = smallButton}; }
 
 View question(const Exchange& exchange, const Theme& theme) {
-    const View text = Text{exchange.said.question.value_or("…")};
+    const QString words = exchange.said.question.value_or(QString{});
+    const View text = Text{words.isEmpty() ? "…" : words};
     const View bubble =
         Box{.maxWidth = widest,
             .padding = {gap12, gap8},
