@@ -76,7 +76,7 @@ View ChoicePill::build(Context& context) const {
         onTap();
     };
     const View surface = Tap{.onTap = actionIf(bool(onTap), choose),
-                             .spokenLabel = label,
+                             .spokenLabel = spokenLabel.isEmpty() ? label : spokenLabel,
                              .role = isSelected  ? Role::Radio
                                      : isChecked ? Role::CheckBox
                                                  : Role::Button,

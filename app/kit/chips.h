@@ -14,6 +14,7 @@ struct ChoicePill {
     ChipLook look = ChipLook::Pill;
     QString icon = {};
     View leading = {};  // instead of the icon
+    QString spokenLabel = {};
     std::function<void()> onTap;
     View build(Context& context) const;
 };

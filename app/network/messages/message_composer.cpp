@@ -224,9 +224,11 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
 
     View replies(bool isSending) {
         ChipRow row;
-        for (const QString& reply : view().quickReplies)
-            row.chips.push_back(ChoicePill{
-                .label = reply, .onTap = actionIf(!isSending, [this, reply] { start(submit({.text = reply})); })});
+        for (const QString& reply : view().quickReplies) {
+            const auto send = [this, reply] { start(submit({.text = reply})); };
+            row.chips.push_back(
+                ChoicePill{.label = reply, .spokenLabel = "Envoyer : " + reply, .onTap = actionIf(!isSending, send)});
+        }
         return row.chips.empty() ? View{} : row;
     }
 
@@ -243,6 +245,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
         const IconOnlyButton sendButton{.icon = "send-horizontal",
                                         .label = "Envoyer",
                                         .look = ButtonLook::Primary,
+                                        .isRound = true,
                                         .isBusy = draft.isSending,
                                         .onTap = actionIf(isReady, [this] { submitText(); })};
         const View line =

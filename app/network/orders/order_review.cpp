@@ -47,6 +47,12 @@ const std::pair<QString, std::optional<qint64> AvisCommande::*> criteria[]{
     {"État du téléphone", &AvisCommande::etatTelephone},
     {"Prix", &AvisCommande::prix}};
 
+// What this version can't show isn't sent again either.
+void keepKnown(QStringList& codes, const Tags& tags) {
+    codes.removeIf(
+        [&tags](const QString& code) { return std::ranges::find(tags, code, &Tags::value_type::first) == tags.end(); });
+}
+
 bool isBad(qint64 rating) { return rating < 3; }
 
 QString captionOf(qint64 rating) {
@@ -122,6 +128,8 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
 
     void opened() override {
         review_ = view().order.monAvis.value_or(AvisCommande{});
+        keepKnown(review_.problemes, problems);
+        keepKnown(review_.pointsForts, praises);
         comment_.setText(review_.commentaire.value_or(QString{}));
     }
 
