@@ -1,7 +1,6 @@
 #include "app/account/space_choice_screen.h"
 
 #include "app/account/auth_page_frame.h"
-#include "app/account/services/session_actions.h"
 #include "app/account/sign_out.h"
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"

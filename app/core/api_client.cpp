@@ -29,8 +29,9 @@ struct ApiRequest {
     QByteArray contentType = jsonType;
     Millis limit = ApiClient::patience;
     bool wantsBytes = false;
-    bool isFresh = false;  // the offline cache is no answer
-    bool isAside = false;  // whatever it writes, the shop's data stays as it was
+    bool isFresh = false;             // the offline cache is no answer
+    bool isAside = false;             // whatever it writes, the shop's data stays as it was
+    std::optional<qint64> shop = {};  // none: the active one
 
     bool isReading() const { return method == "GET"; }
     bool changesShopData() const { return !isReading() && !isAside; }
@@ -194,6 +195,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     const bool isDoor = opensSession(request.path);
     Credentials credentials;
     if (!isDoor) credentials = co_await currentCredentials(providers);
+    if (request.shop) credentials.space = QByteArray::number(*request.shop);
     const HttpRequest sent = httpRequest(request, credentials);
     const OfflineCacheStore cache = providers.read(offlineCacheStoreProvider);
     const CacheRequest cached{request.path, request.query, credentials.authorization, credentials.space};
@@ -350,6 +352,10 @@ Task<Json> ApiClient::getJson(QString path, Json query) const {
 Task<Json> ApiClient::getFresh(QString path, Json query) const {
     return succeedWithObject(providers_,
                              {.method = "GET", .path = path, .query = withoutEmpty(query), .isFresh = true});
+}
+
+Task<Json> ApiClient::getInShop(qint64 shop, QString path) const {
+    return succeedWithObject(providers_, {.method = "GET", .path = path, .shop = shop});
 }
 
 Task<Json> ApiClient::post(QString path, Json body) const { return send({"POST", path, std::move(body)}); }

@@ -66,6 +66,7 @@ public:
     // The answers as they are.
     Task<Json> getJson(QString path, Json query = Json::object()) const;
     Task<Json> getFresh(QString path, Json query = Json::object()) const;
+    Task<Json> getInShop(qint64 shop, QString path) const;  // while another one stays the active one
     Task<Json> post(QString path, Json body = nullptr) const;
     Task<Json> put(QString path, Json body) const;
     Task<Json> deleteJson(QString path, Json body = nullptr) const;

@@ -38,16 +38,31 @@ SessionModel sessionFrom(const Json& answer, const QString& token) {
     return readRecord<SessionModel>(told);
 }
 
-// None when the service refuses the token.
-Task<std::optional<SessionModel>> askForSession(Providers providers, QString token) {
+// As one sees it from that shop, or from the active one. None when the service refuses the token.
+Task<std::optional<SessionModel>> askForSession(Providers providers, QString token, std::optional<qint64> shop) {
     const ApiClient client = providers.read(apiClientProvider);
     providers.set(lastLookProvider, uptime());
     try {
-        co_return sessionFrom(co_await client.getJson(ownAccount), token);
+        co_return sessionFrom(co_await (shop ? client.getInShop(*shop, ownAccount) : client.getJson(ownAccount)),
+                              token);
     } catch (const ApiException& failure) {
         if (failure.statusCode != 401) throw;
         co_return std::nullopt;
     }
+}
+
+Task<std::optional<SessionModel>> reloadSessionIn(Providers providers, std::optional<qint64> newShop) {
+    const auto before = co_await loadStoredSession(providers);
+    if (!before) co_return std::nullopt;
+    const auto told = co_await askForSession(providers, before->token, newShop);
+    const auto after = co_await loadStoredSession(providers);
+    const bool isSameSession = after && after->token == before->token;
+    if (!told || !isSameSession) co_return after;  // ended or replaced meanwhile
+    if (newShop) setActiveSpace(providers, newShop);
+    if (*told != *after) storeSession(providers, *told);
+    const bool hasLeftShop = after->boutiqueActive && told->boutiqueActive != after->boutiqueActive;
+    if (newShop || hasLeftShop) bumpSessionRevision(providers);  // the user may no longer see that shop's data
+    co_return told;
 }
 
 }  // namespace
@@ -60,17 +75,10 @@ const Provider<SessionState> sessionProvider{[](Ref& ref) {
 }};
 
 Task<std::optional<SessionModel>> reloadSession(Providers providers) {
-    const auto before = co_await loadStoredSession(providers);
-    if (!before) co_return std::nullopt;
-    const auto told = co_await askForSession(providers, before->token);
-    const auto after = co_await loadStoredSession(providers);
-    const bool isSameSession = after && after->token == before->token;
-    if (!told || !isSameSession) co_return after;  // ended or replaced meanwhile
-    if (*told != *after) storeSession(providers, *told);
-    const bool hasLeftShop = after->boutiqueActive && told->boutiqueActive != after->boutiqueActive;
-    if (hasLeftShop) bumpSessionRevision(providers);  // the user may no longer see that shop's data
-    co_return told;
+    return reloadSessionIn(std::move(providers), std::nullopt);
 }
+
+Task<void> switchSpace(Providers providers, qint64 shop) { co_await reloadSessionIn(std::move(providers), shop); }
 
 Task<void> refreshSession(Providers providers) {
     try {

@@ -2,7 +2,6 @@
 
 #include "app/account/services/secret_code.h"
 #include "app/core/session.h"
-#include "app/core/startup_values.h"
 #include "engine/channels/channel_names.h"
 
 namespace {
@@ -194,19 +193,6 @@ Task<void> changeCode(Providers providers, QString current, QString newCode, QSt
     session->utilisateur.motDePasseProvisoire = false;
     storeSession(providers, *session);
     bumpSessionRevision(providers);
-}
-
-Task<void> switchSpace(Providers providers, qint64 shop) {
-    const auto before = providers.read(activeSpaceIdProvider);
-    const SessionModel session = providers.read(sessionProvider).session.value_or(SessionModel{});
-    setActiveSpace(providers, shop);
-    try {
-        co_await reloadSession(providers);
-    } catch (...) {
-        if (isCurrent(providers, session)) setActiveSpace(providers, before);
-        throw;
-    }
-    if (isCurrent(providers, session)) bumpSessionRevision(providers);
 }
 
 bool isCurrent(const Providers& providers, const SessionModel& session) {

@@ -2,7 +2,7 @@
 
 #include "app/account/services/auth.h"
 
-// What changes who is signed in here, and where they work. The pages follow by themselves: see redirect_guard.h.
+// What changes who is signed in here. The pages follow by themselves: see redirect_guard.h.
 
 // Doesn't fail: its outcome is the state of sessionProvider.
 Task<void> signIn(Providers providers, QString identifier, QString secret);
@@ -28,9 +28,6 @@ extern const Provider<QString> typedNumberProvider;
 
 // The user's other devices have to sign in again.
 Task<void> changeCode(Providers providers, QString current, QString newCode, QString confirmation);
-
-// The shop that everything shown from now on is about.
-Task<void> switchSpace(Providers providers, qint64 shop);
 
 // Whether this session still holds: somebody else may have signed in during a wait.
 bool isCurrent(const Providers& providers, const SessionModel& session);

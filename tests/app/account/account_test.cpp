@@ -141,6 +141,26 @@ TEST(SpaceChoice, ComesBeforeAnythingElse) {
     EXPECT_EQ(resultOf(app.providers().load(myShopProvider))->nom, "Thiès Connect");
 }
 
+TEST(SpaceChoice, ChangesNothingUntilTheServiceLetsTheUserIn) {
+    ShopApp app{logins::memberOfTwoShops};
+    app.tap("Jamm Mobile, Gérant");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    const auto clients = [&] { return resultOf(ApiClient{app.providers()}.getJson("/clients")); };
+    const Json before = clients();
+    app.open("/espaces");
+    app.waitForAnswers();
+    app.service.forgetRequests();
+    app.service.holdBack("GET /auth/moi", 1);
+    app.service.failWith(503, "GET /auth/moi", 1);
+    app.tap("Thiès Connect, Ma boutique");
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("GET /auth/moi") == 1; }));
+    EXPECT_EQ(clients(), before) << "in the shop that is still the active one";
+    app.service.letGo();
+    app.waitForAnswers();
+    app.service.dropConnection();
+    EXPECT_EQ(clients(), before) << "what was kept for the time without a line";
+}
+
 TEST(SpaceChoice, OfOneUserIsNothingToTheNext) {
     ShopApp app{logins::memberOfTwoShops};
     app.tap("Thiès Connect, Ma boutique");
