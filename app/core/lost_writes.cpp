@@ -64,8 +64,15 @@ std::shared_ptr<const LostWrite> lostBefore(const Providers& providers, const An
     if (const auto lost = placeOf(providers, write.place).lost) return lost;
     const auto interrupted = providers.read(unansweredWritesProvider).ofEarlierRun(write.place);
     if (!interrupted) return nullptr;
+    AnyWrite alike = write;
+    alike.begun.reset();
     return std::make_shared<const LostWrite>(
-        LostWrite{write, {interrupted->latestBefore, interrupted->countBefore}, interrupted->date, 0});
+        LostWrite{std::move(alike), {interrupted->latestBefore, interrupted->countBefore}, interrupted->date, 0});
+}
+
+// Sent since the form was opened. The form tells even when the clock was corrected meanwhile.
+bool isOfSameForm(const LostWrite& lost, const AnyWrite& write) {
+    return write.begun && (lost.write.begun == write.begun || !lost.date.isBefore(*write.begun));
 }
 
 void settle(const Providers& providers, const QString& name) {
@@ -281,10 +288,22 @@ Task<void> prepareAnyRecord(Providers providers, AnyWrite write) {
 
 namespace {
 
+// On a poor line the user may have left, or gone to another shop, while a write is prepared or looked for. It must not
+// go on in somebody else's name.
+template <class Result, class... Arguments>
+std::function<Result(Arguments...)> whileSameOwner(const Providers& providers,
+                                                   std::function<Result(Arguments...)> call) {
+    return [=, owner = ownPlace(providers, {})](Arguments... arguments) {
+        if (ownPlace(providers, {}) == owner) return call(arguments...);
+        ApiException failure{"Vous avez changé de compte entre-temps : rien n’a été enregistré."};
+        failure.isConnectivity = true;
+        throw failure;
+    };
+}
+
 Task<AnyRecord> recordAtPlace(Providers providers, AnyWrite write) {
     if (const auto earlier = lostBefore(providers, write)) {
-        const bool isOwn = write.begun && !earlier->date.isBefore(*write.begun);
-        const Finding found = co_await findLost(providers, earlier, write, isOwn);
+        const Finding found = co_await findLost(providers, earlier, write, isOfSameForm(*earlier, write));
         settle(providers, write.place);
         if (found.meant) co_return AnyRecord{*found.meant};
     }
@@ -318,6 +337,8 @@ Task<AnyRecord> recordAtPlace(Providers providers, AnyWrite write) {
 
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
     write.place = ownPlace(providers, write.place);
+    write.send = whileSameOwner(providers, std::move(write.send));
+    write.list = whileSameOwner(providers, std::move(write.list));
     try {
         co_return co_await recordAtPlace(providers, write);
     } catch (const ApiException&) {  // the user hears of it now, and not again when the program starts

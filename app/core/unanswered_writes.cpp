@@ -15,6 +15,9 @@ constexpr int daysKept = 1;
 
 using Writes = std::map<QString, UnansweredWrite>;
 
+// To be asked late: the clock may be wrong until the service has told the time.
+bool isOld(const UnansweredWrite& write) { return write.date.addDays(daysKept).isBefore(now()); }
+
 Writes readFrom(const QString& path) {
     QFile file{path};
     Writes writes;
@@ -22,7 +25,7 @@ Writes readFrom(const QString& path) {
     for (const auto& [place, note] : known.items()) {
         const std::optional<qint64> latest = wholeNumber(jsonAt(note, "apres"));
         const std::optional<DateTime> date = DateTime::parse(jsonText(jsonAt(note, "date")));
-        if (latest && date && !date->addDays(daysKept).isBefore(now()))
+        if (latest && date)
             writes.emplace(
                 QString::fromStdString(place),
                 UnansweredWrite{*latest, *date, wholeNumber(jsonAt(note, "nombre")), jsonAt(note, "signale") == true});
@@ -58,13 +61,13 @@ UnansweredWrites::UnansweredWrites(QString path) : notes_{std::make_shared<Notes
 
 std::optional<UnansweredWrite> UnansweredWrites::ofEarlierRun(const QString& place) const {
     const auto known = notes_->earlier.find(place);
-    return known == notes_->earlier.end() ? std::nullopt : std::optional{known->second};
+    return known == notes_->earlier.end() || isOld(known->second) ? std::nullopt : std::optional{known->second};
 }
 
 QStringList UnansweredWrites::takeUntold(const QString& owner) const {
     QStringList places;
     for (auto& [place, write] : notes_->earlier) {
-        if (!place.startsWith(owner) || std::exchange(write.isTold, true)) continue;
+        if (!place.startsWith(owner) || isOld(write) || std::exchange(write.isTold, true)) continue;
         places += place.mid(owner.size());
         notes_->all.insert_or_assign(place, write);
     }
@@ -73,6 +76,7 @@ QStringList UnansweredWrites::takeUntold(const QString& owner) const {
 }
 
 void UnansweredWrites::note(const QString& place, const UnansweredWrite& write) const {
+    std::erase_if(notes_->all, [](const auto& known) { return isOld(known.second); });
     notes_->all.insert_or_assign(place, write);
     notes_->save();
 }

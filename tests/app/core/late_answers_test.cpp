@@ -12,10 +12,12 @@ TEST(LateAnswers, DisturbNobodyWhoHasGoneOn) {
     app.type("Montant", "25000");
     app.tap("Non, l’ajouter");
     app.tap("Wave");
+    app.service.holdBack("POST /dettes/1/regler");
     app.tap("Enregistrer le règlement");
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /dettes/1/regler") == 1; }));
     endSession(app.providers());
     EXPECT_TRUE(app.shows("Se connecter…"));
-    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("POST /dettes/1/regler") == 1; }));
+    app.service.letGo();
     EXPECT_TRUE(app.waitForAnswers());
     EXPECT_EQ(app.location(), "/connexion");
     EXPECT_TRUE(app.hides("Règlement enregistré…"));

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "app/core/unanswered_writes.h"
+#include "app/core/user_changes.h"
 #include "tests/support/surroundings.h"
 
 #include "tests/result_of.h"
@@ -121,15 +122,38 @@ TEST_F(LostWritesTest, WhatWasLostIsLookedForAndNeverRecordedTwice) {
 }
 
 TEST_F(LostWritesTest, WithoutAConnectionItIsLookedForBeforeTheNextAttempt) {
-    const DateTime begun = now();
-    losesAnswer = cutsLine = true;
-    const QString first = save("Awa", 500, begun);
-    EXPECT_TRUE(first.contains("on ne sait pas encore")) << qPrintable(first);
-    EXPECT_EQ(save("Awa", 500, begun), first) << "it may be there: nobody may keep it to send it later";
-    losesAnswer = cutsLine = false;
-    canLook = true;
-    EXPECT_EQ(save("Awa", 500, begun), "recorded");
-    EXPECT_EQ(added(), 1);
+    const std::pair<const char*, Millis> clocks[]{{"right", 0h}, {"ahead until the service told the time", 3h}};
+    for (const auto& [clock, ahead] : clocks) {
+        SCOPED_TRACE(clock);
+        const DateTime begun = now().addMilliseconds(ahead.count());
+        const size_t before = added();
+        losesAnswer = cutsLine = true;
+        const QString first = save("Awa", 500, begun);
+        EXPECT_TRUE(first.contains("on ne sait pas encore")) << qPrintable(first);
+        EXPECT_EQ(save("Awa", 500, begun), first) << "it may be there: nobody may keep it to send it later";
+        losesAnswer = cutsLine = false;
+        canLook = true;
+        EXPECT_EQ(save("Awa", 500, begun), "recorded");
+        EXPECT_EQ(added(), before + 1);
+        EXPECT_TRUE(asked.isEmpty());
+    }
+}
+
+TEST_F(LostWritesTest, NoneIsSentInTheNameOfWhoeverSignsInMeanwhile) {
+    const RecordWrite<Entry> write{.path = "/entries",
+                                   .likeness = [](const Entry&) { return Likeness::Full; },
+                                   .text = [](const Entry&) { return QString{}; },
+                                   .send =
+                                       [this] {
+                                           return send({0, "Awa", 500});
+                                       },
+                                   .latest =
+                                       [this] {
+                                           providers.set(currentUserProvider, 8);
+                                           return latest();
+                                       }};
+    EXPECT_THROW(resultOf(recordOnce<Entry>(providers, write)), ApiException);
+    EXPECT_EQ(added(), 0);
 }
 
 TEST_F(LostWritesTest, TheUserDecidesWhatALookCantTell) {
