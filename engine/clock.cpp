@@ -68,6 +68,11 @@ void correctClock(const DateTime& real) {
     if (std::chrono::abs(told - behind.load()) > onTheWay) behind = std::chrono::abs(told) > onTheWay ? told : 0us;
 }
 
+DateTime byComputer(const DateTime& real) {
+    if (manualTime) return real;
+    return DateTime::fromMicroseconds(real.microseconds() - behind.load().count(), real.isUtc());
+}
+
 double uptime() {
     if (manualTime) return double(manualTime->passed.count());
     static const QElapsedTimer timer = [] {

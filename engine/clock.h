@@ -15,6 +15,9 @@ DateTime now();  // local time
 // A computer's clock may be wrong by hours or days. From here on now() tells the real time.
 void correctClock(const DateTime& real);
 
+// What the computer's clock shows at that time, for whatever goes by it.
+DateTime byComputer(const DateTime& real);
+
 double uptime();  // milliseconds since the process began to count, for motion and measuring
 
 // A call that is yet to come, once or again and again. It is dropped with its Timer.
