@@ -78,6 +78,8 @@ Fields MoneyLineModel::fields() const {
 
 namespace {
 
+constexpr auto budgetPage = "/budget";  // it shows the boxes, so what is lost on its way to them is noted under it
+
 QString pathOf(qint64 box) { return QString{"/caisses/%1"}.arg(box); }
 
 Task<PageModel<MoneyLineModel>> fetchHistoryPage(Providers providers, Nothing, qint64 number) {
@@ -252,7 +254,8 @@ Task<void> createCashBox(Providers providers, QString name, qint64 amount, std::
                     .text = [](const CashBoxModel& found) { return described(found.nom, found.solde); },
                     .begun = begun,
                     .isTold = false,
-                    .latest = [=] { return latestBoxes(providers); }});
+                    .latest = [=] { return latestBoxes(providers); },
+                    .place = budgetPage + QString{"/caisses"}});
 }
 
 // --- Money in and out of boxes
@@ -320,11 +323,11 @@ RecordWrite<Moved> writeOf(const Providers& providers, const CashMove& move) {
     Json body = isTransfer ? Json{{"de", move.box}, {"vers", move.target}} : Json{{"sens", direction}};
     body["montant"] = move.amount;
     if (!move.reason.isEmpty()) body["motif"] = move.reason;
-    const QString place = isTransfer ? path + QString{"/%1/%2"}.arg(move.box).arg(move.target) : path + "/" + direction;
+    const QString which = isTransfer ? QString{"/%1/%2"}.arg(move.box).arg(move.target) : "/" + direction;
     const auto text = [](const Moved& found) {
         return described(found.line.libelle, found.line.montant) + clockSuffix(found.line.date);
     };
-    return {.path = place,
+    return {.path = budgetPage + path + which,
             .likeness = [=](const Moved& found) { return likeness(move, found); },
             .text = text,
             .begun = move.begun,
