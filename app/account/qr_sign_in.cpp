@@ -113,7 +113,7 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
                                      .look = ButtonLook::Outline,
                                      .isWide = true,
                                      .onTap = view().onUseNumber};
-        const View told = Box{.height = 1.5 * gap, .child = message(theme)};
+        const View told = Box{.minHeight = 1.5 * gap, .padding = {0, gap4}, .child = message(theme)};
         const View guide = Column{.across = Across::Center, .children = {card, told, steps}};
         return Column{.gap = 0.75 * gap, .across = Across::Center, .children = {guide, other}};
     }

@@ -91,7 +91,9 @@ View ShownNotices::build(Pinned place) {
     if (all_.empty()) return nullptr;
     constexpr double gap = 8 - 2 * shadowRoom;
     Wrap rows{.gap = gap, .rowGap = gap, .along = Along::End, .across = Across::Start};
-    for (const Shown& each : all_ | std::views::reverse) rows.children.push_back(keyed(each.id, build(each)));
+    for (const bool isLeaving : {true, false})  // what stays has its final place at once
+        for (const Shown& each : all_ | std::views::reverse)
+            if (each.isLeaving == isLeaving) rows.children.push_back(keyed(each.id, build(each)));
     for (auto* distance : {&place.left, &place.top, &place.right, &place.bottom})
         if (*distance) **distance -= shadowRoom;
     place.child = rows;
