@@ -111,8 +111,10 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
         QWidget* focused = QApplication::focusWidget();
         const auto hear = [this](const QEvent& input) { *isTouched_ |= isTyping(input); };
         if (focused && context().part()->holds(*focused)) firstField_ = std::make_unique<InputWatch>(hear, *focused);
-        QObject::connect(qApp, &QApplication::focusChanged, &fields_, [this](QWidget*, const QWidget* now) {
-            if (now && isTypedIn(*now) && isShown() && context().part()->holds(*now)) *isTouched_ = true;
+        field_ = focused;
+        QObject::connect(qApp, &QApplication::focusChanged, &fields_, [this](QWidget*, QWidget* now) {
+            if (!now || !isTypedIn(*now) || !isShown() || !context().part()->holds(*now)) return;
+            *isTouched_ |= std::exchange(field_, now) != now;  // after a dialog it only comes back to the same
         });
     }
 
@@ -145,7 +147,8 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
     }
 
     std::unique_ptr<InputWatch> firstField_;
-    QObject fields_;  // ends the hearing of those that get the keyboard later
+    QPointer<QWidget> field_;  // the last one that had the keyboard
+    QObject fields_;           // ends the hearing of those that get the keyboard later
     const std::shared_ptr<bool> isTouched_ = std::make_shared<bool>(false);
     bool isAsking_ = false, isGivenUp_ = false;
 };

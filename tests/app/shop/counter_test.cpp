@@ -413,6 +413,18 @@ TEST(Counter, AfterASaleOnlyWhatWasSoldIsReadAgain) {
     EXPECT_EQ(app.service.countRequests("GET /stocks") - before, 2) << "one for each product";
 }
 
+TEST(SaleForm, AnEmptyOneIsLeftWithoutAQuestion) {
+    ShopApp app;
+    app.open("/ventes");
+    app.tap("Nouvelle vente");
+    app.tap("Autre appareil");
+    EXPECT_TRUE(app.shows("Ajouter un appareil"));
+    app.press("Escape");
+    EXPECT_TRUE(app.hides("Ajouter un appareil"));
+    app.press("Escape");
+    EXPECT_TRUE(app.hides("Le stock sort et la marge se calcule."));
+}
+
 // What a narrow window shows of the counter, and what sales are corrected in.
 TEST(SaleForm, ASaleIsTypedInFull) {
     CounterApp app{{420, 800}};
