@@ -127,7 +127,7 @@ View BudgetTotalCard::build(Context& context) const {
         .size = theme.text.gigantic, .weight = 700, .color = theme.onAccent, .lineHeight = 1.2, .shrinks = true};
     const View title = Expanded{
         Text{isForOwner ? "Budget total" : "Argent liquide", {.weight = 600, .color = theme.onAccent, .maxLines = 1}}};
-    const char* counted = isForOwner ? "Argent et stock réunis" : "Toutes caisses réunies";
+    const char* extent = isForOwner ? "Argent et stock réunis" : "Toutes caisses réunies";
     const View breakdown = isForOwner ? View{BudgetBreakdown{boxes.data, isHidden}} : View{};
     const View retry =
         AppButton{.label = "Réessayer", .look = ButtonLook::Secondary, .icon = "refresh-cw", .onTap = [context] {
@@ -137,7 +137,7 @@ View BudgetTotalCard::build(Context& context) const {
         .across = Across::Stretch,
         .children = {Row{.gap = gap8, .children = {Icon{"coins", 20, theme.onAccent}, title, HideSwitch{isHidden}}},
                      Text{total, totalStyle},
-                     Text{state.error.isEmpty() ? counted : state.error, {.color = theme.onAccent, .maxLines = 4}},
+                     Text{state.error.isEmpty() ? extent : state.error, {.color = theme.onAccent, .maxLines = 4}},
                      Box{.padding = {0, gap12, 0, gap16}, .child = state.error.isEmpty() ? breakdown : retry},
                      Row{.along = Along::Spread,
                          .children = {GestureButton{"circle-plus", "Ajouter", CashGesture::ajouter},
