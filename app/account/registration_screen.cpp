@@ -96,7 +96,7 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
     View narrow(Context& context) {
         const auto leave = actionIf(!form_.isSaving(), [context] { goToEntryPage(context, signInPath); });
         const View back =
-            Row{.children = {IconOnlyButton{.icon = "arrow-left", .label = "Retour a la connexion", .onTap = leave}}};
+            Row{.children = {IconOnlyButton{.icon = "arrow-left", .label = "Retour à la connexion", .onTap = leave}}};
         const View signIn =
             AppButton{.label = "J’ai déjà un compte", .look = ButtonLook::Ghost, .isWide = true, .onTap = leave};
         return CentredPage{.children = {back, EntryHeading{title}, form(false), signIn}};
