@@ -47,7 +47,9 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
     }
 
     void takeScan(const QString& code) {
-        if (!*model_) return number_.setText(scannedDeviceNumber(code));
+        const QString number = scannedDeviceNumber(code);
+        if (!*model_) return number_.setText(number);
+        if (number == numberOfModel_) return;  // it was typed, and recognised before Enter told that it was a scan
         showToast(context(), {.title = "Les numéros se scannent à la validation de l’achat.", .isFailure = true});
     }
 
@@ -62,10 +64,12 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
     }
 
     void askQuantity() {
+        numberOfModel_ = number_.text();
         quantity_.selectAll();
         quantity_.focus();
     }
 
+    QString numberOfModel_;  // by which the model was recognised
     FormState form_{[this] { rebuild(); }};
     const FormText number_{form_, "numero"};
     const FormChoice<std::optional<ProduitModel>> model_{form_, "modele", {}, [this](const auto&) { askQuantity(); }};
