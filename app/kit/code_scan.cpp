@@ -140,7 +140,8 @@ class ScanGun::State final : public ViewState<ScanGun> {
     // Where a gun is at work, a pause is its own or the program's; else something else begins. Nobody is sooner from
     // the keys to the trigger than a slow gun with a rest.
     static constexpr quint64 longestPause = 1000;
-    bool goesOn(quint64 pause) const { return pause <= (lettersByGun_ < 3 ? 180 : longestPause); }
+    bool goesOn(quint64 pause) const { return pause <= (isGunAtWork() ? longestPause : 180); }
+    bool isGunAtWork() const { return lettersByGun_ >= 3; }
 
     // Most guns are faster than any hand. Their letters wait until the end tells what they are, and the field hears no
     // more than the first.
@@ -148,7 +149,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
         if (!goesOn(pause)) forget();
         if (typed_.isEmpty()) begunAt_ = lastKeyAt_, begunIn_ = QApplication::focusWidget();
         const bool waits = !typed_.isEmpty() && pause <= unheardOf;
-        lettersByGun_ = waits ? lettersByGun_ + 1 : 0;
+        if (waits || !isGunAtWork()) lettersByGun_ = waits ? lettersByGun_ + 1 : 0;
         if (!waits) typeHeld();
         rememberField();
         typed_ += key.text();
@@ -206,8 +207,9 @@ class ScanGun::State final : public ViewState<ScanGun> {
         // An IMEI that the field made an amount of, say, wasn't meant for it, however slowly it came.
         const QString kept = textWithKeyboard(context());
         if (isImei && !kept.contains(typed_) && !kept.contains(code.number)) return true;
-        const auto isOfWords = [](QChar letter) { return letter.isLetter() || letter.isSpace(); };
-        const quint64 fastestHand = isImei ? 100 : std::ranges::all_of(typed_, isOfWords) ? 40 : 80;
+        const auto isLetter = [](QChar each) { return each.isLetter(); };
+        const bool isOfWords = typed_.contains(u' ') || std::ranges::all_of(typed_, isLetter);
+        const quint64 fastestHand = isImei ? 100 : isOfWords ? 40 : 80;
         return (lastKeyAt_ - begunAt_) / typed_.size() <= fastestHand;
     }
 
@@ -237,7 +239,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
     }
 
     QString typed_;
-    int lettersByGun_ = 0;  // the last ones, in a row
+    int lettersByGun_ = 0;  // in a row
     quint64 begunAt_ = 0, lastKeyAt_ = 0;
     QPointer<QWidget> begunIn_;                    // had the keyboard at the first letter
     QPointer<QWidget> field_;                      // it was typed into last

@@ -78,11 +78,13 @@ struct ScanTest {
         EXPECT_TRUE(app.waitUntil([] { return QApplication::focusWidget(); }));
     }
 
-    // Whoever types pauses before each letter.
+    // Whoever types pauses before each letter, and rests where a dot stands.
     void type(const QString& text, int pause, int longerBefore = -1) {
         at += 1000;
         for (int i = 0; i < text.size(); ++i) {
             const QChar letter = text[i];
+            if (letter == u'·') at += 300;
+            if (letter == u'·') continue;
             const int key = letter == '\n'   ? int(Qt::Key_Return)
                             : letter == '\t' ? int(Qt::Key_Tab)
                                              : int(letter.toUpper().unicode());
@@ -120,12 +122,14 @@ TEST(ScanGun, IsToldFromAPerson) {
         {imei + "\n", 70, 6, imei},
         {imei + "\n", 10, 4, imei},
         {imei + "\n", 10, 15, imei},
+        {"490154·2·03237518\n", 10, -1, imei},
         {imei + "\n", 180, -1, {}},
         {"SF9FXK1ABCD12\n", 5, -1, "F9FXK1ABCD12"},
         {"SF9FXK1ABCD12\n", 70, -1, "F9FXK1ABCD12"},
         {"SF9FXK1ABCD12\n", 70, 6, "F9FXK1ABCD12"},
         {"iphone13\n", 110, -1, {}},
         {"Mamadou Diop\n", 60, -1, {}},
+        {"Velto V60\n", 60, -1, {}},
         {"1234567\n", 5, -1, {}},
         {"771234567\n", 5, -1, {}},
     };
