@@ -76,7 +76,9 @@ Task<void> saleForm(Context from) {
     co_await openSaleForm(from, {.lines = {bought, {.product = cable, .quantity = 3}}});
 }
 
-Task<void> payment(Context from) { co_await openPaymentSheet(from, 1'245'000, false, {.amount = 1'245'000}); }
+Task<void> payment(Context from) {
+    co_await openPaymentSheet(from, 1'245'000, false, std::make_shared<PaymentChoice>());
+}
 
 Task<void> client(Context from) { co_await openSaleClientPicker(from); }
 

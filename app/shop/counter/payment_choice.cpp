@@ -58,23 +58,25 @@ struct PaymentOptionTile {
 struct PaymentSheet {
     qint64 due = 0;
     bool hasClient = false;
-    PaymentChoice before;
+    std::shared_ptr<PaymentChoice> last;
     class State;
 };
 
 class PaymentSheet::State : public ViewState<PaymentSheet> {
     void opened() override {
-        method_ = view().before.method;
-        received_.setText(groupDigitsWithDots(QString::number(view().before.amount)));
+        method_ = view().last->method;
+        received_.setText(groupDigitsWithDots(QString::number(std::min(view().last->part.value_or(due()), due()))));
         received_.selectAll();
     }
+    void closed() override { *view().last = choice(); }
 
     qint64 due() const { return view().due; }
     qint64 received() const { return typedNumber(received_.text()).value_or(0); }
+    PaymentChoice choice() const { return {method_, received() < due() ? std::optional{received()} : std::nullopt}; }
     bool isBlocked() const { return !view().hasClient && received() < due(); }
 
     void confirm() {
-        if (!isBlocked()) closeOverlay(context(), PaymentChoice{method_, std::min(received(), due())});
+        if (!isBlocked()) closeOverlay(context(), choice());
     }
 
     View build(Context& context) override {
@@ -138,7 +140,8 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
 
 }  // namespace
 
-Task<std::optional<PaymentChoice>> openPaymentSheet(Context from, qint64 due, bool hasClient, PaymentChoice before) {
-    return showAdaptiveSheet<PaymentChoice>(std::move(from), PaymentSheet{due, hasClient, before},
+Task<std::optional<PaymentChoice>> openPaymentSheet(Context from, qint64 due, bool hasClient,
+                                                    std::shared_ptr<PaymentChoice> last) {
+    return showAdaptiveSheet<PaymentChoice>(std::move(from), PaymentSheet{due, hasClient, std::move(last)},
                                             {.dialogWidth = 680, .guardsInput = false});
 }

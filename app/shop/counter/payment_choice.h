@@ -5,11 +5,14 @@
 
 class Context;
 
-// How the client pays, and how much of what is due. Nothing when the sale isn't cashed in.
+// How the client pays, and how much if it isn't all that is due.
 struct PaymentChoice {
     ModePaiement method = ModePaiement::especes;
-    qint64 amount = 0;
+    std::optional<qint64> part = {};
     bool operator==(const PaymentChoice&) const = default;
 };
-// It begins with what was chosen `before`: the sale may have failed since.
-Task<std::optional<PaymentChoice>> openPaymentSheet(Context from, qint64 due, bool hasClient, PaymentChoice before);
+
+// Nothing when the sale isn't cashed in. What was chosen stays in `last`, from where the next attempt goes on: a client
+// may have to be named first, or the sale fails.
+Task<std::optional<PaymentChoice>> openPaymentSheet(Context from, qint64 due, bool hasClient,
+                                                    std::shared_ptr<PaymentChoice> last);

@@ -203,37 +203,36 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         for (const auto& each : articles) places_.insert(each->article.produitId, int(places_.size()));
         return articles;
     }
-    SellableArticles inOrder(SellableArticles articles) {
+    SellableArticles inOrder(const SellableArticles& articles) {
         if (places_.isEmpty()) return articles;
-        const QPoint pointer = context().part()->stage().mapFromGlobal(QCursor::pos());
-        if (!context().bounds().contains(pointer)) return places_.clear(), articles;
+        SellableArticles asTheyCame = articles;
         const int last = int(places_.size());
-        std::ranges::stable_sort(articles, {},
+        std::ranges::stable_sort(asTheyCame, {},
                                  [&](const auto& each) { return places_.value(each->article.produitId, last); });
+        const QPoint pointer = context().part()->stage().mapFromGlobal(QCursor::pos());
+        const bool canMove = asTheyCame == articles || !context().bounds().contains(pointer);
+        if (canMove) return places_.clear(), articles;
         ordering_ = after(1s, [this] { rebuild(); });
-        return articles;
+        return asTheyCame;
     }
 
     View products(const Context& context, const Loaded<StockToSell>& stock, const SellableArticles& articles) {
         const LoadState state = loadStateOf(stock, "Le stock n’a pas pu être chargé.");
-        const View missing =
-            state.isLoading ? View{WaitingTiles{}}
-            : state.error.isEmpty()
-                ? View{}
-                : loadFailure(state.error, [context] { context.providers().invalidate(stockToSellProvider); });
-        if (missing) {
-            const SellableArticles found = articlesMatching(search_, kind_, articles);
-            return Column{.gap = gapBetweenTiles,
-                          .across = Across::Stretch,
-                          .children = {found.empty() ? View{} : TileRows{view().sale, found}, missing}};
-        }
+        const SellableArticles found = articlesMatching(search_, kind_, articles);
+        const View tiles = found.empty() ? View{} : TileRows{view().sale, found};
+        const auto tilesAnd = [&tiles](const View& rest) -> View {
+            return Column{.gap = gapBetweenTiles, .across = Across::Stretch, .children = {tiles, rest}};
+        };
+        if (state.isLoading) return tilesAnd(WaitingTiles{});
+        if (!state.error.isEmpty())
+            return tilesAnd(
+                loadFailure(state.error, [context] { context.providers().invalidate(stockToSellProvider); }));
         if (articles.empty())
             return MessageState{
                 .icon = "package-open",
                 .title = "Rien à vendre en stock",
                 .message = "Entrez votre nouveau stock : le modèle et le nombre, les IMEI se tapent à la vente.",
                 .actions = {newStock(ButtonLook::Primary)}};
-        const SellableArticles found = articlesMatching(search_, kind_, articles);
         if (found.empty())
             return MessageState{
                 .icon = "search",
@@ -241,7 +240,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
                 .message = "Vérifiez le nom, ou scannez l’IMEI à droite.",
                 .actions = {
                     AppButton{.label = "Tout afficher", .look = ButtonLook::Outline, .onTap = [this] { showAll(); }}}};
-        return TileRows{view().sale, found};
+        return tilesAnd({});
     }
 
     QString search_;

@@ -9,7 +9,6 @@
 #include "app/kit/device_number.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/toast.h"
-#include "app/shop/counter/payment_choice.h"
 #include "app/shop/counter/sale_client_picker.h"
 #include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/trade_in.h"
@@ -118,6 +117,7 @@ void SaleFormState::begin() {
 }
 
 void SaleFormState::forgetAmounts() {
+    lastPayment_ = std::make_shared<PaymentChoice>();
     discount.setText({});
     amountPaid.setText({});
 }
@@ -440,11 +440,10 @@ Task<void> SaleFormState::checkOutNow() {
     if (refuses(missing)) co_return;
     start(prepareSale(providers()), "Vente non préparée : ");
     const qint64 due = amountDueNow(draft_);
-    const PaymentChoice before{draft_.method, std::min(amountPaid.number().value_or(due), due)};
-    const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value(), before);
+    const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value(), lastPayment_);
     if (!choice || !isShown()) co_return;
     draft_.method = choice->method;
-    amountPaid.setNumber(choice->amount < due ? std::optional{choice->amount} : std::nullopt);
+    amountPaid.setNumber(choice->part);
     changed();
     co_await recordNow();
 }

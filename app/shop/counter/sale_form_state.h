@@ -2,6 +2,7 @@
 
 #include "app/kit/form.h"
 #include "app/openers/counter.h"
+#include "app/shop/counter/payment_choice.h"
 #include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/sale_request.h"
 #include "app/shop/services/basket_lines.h"
@@ -119,6 +120,7 @@ private:
     SaleDraft draft_;
     std::vector<SaleLine> lines_;
     std::map<QString, PhoneForSale> typedPhones_;  // by number
+    std::shared_ptr<PaymentChoice> lastPayment_;
     QString error_;
     bool isPaymentTyped_ = false;
     bool isRecorded_ = false, isCheckoutWaiting_ = false, isRecordWaiting_ = false, isLookedFor_ = false;

@@ -118,12 +118,15 @@ TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {
     app.type("Remise (%)", "10");
     app.tap("Appliquer la TVA 18 %");
     EXPECT_TRUE(app.shows("Total TTC"));
+    app.press("F2");
+    app.tap("Wave");
+    app.type("Montant reçu", "300000");
+    EXPECT_TRUE(app.shows("Reste dû : 117 366 F. Fermez et associez d’abord le client…"));
+    app.tap("Annuler");
     app.tap("Associer un client");
     app.type("Nom ou téléphone", "Awa Diop");
     app.tap("Awa Diop…");
     app.press("F2");
-    app.tap("Wave");
-    app.type("Montant reçu", "300000");
     EXPECT_TRUE(app.shows("Reste dû : 117 366 F, en dette du client."));
     app.service.failWith(500, "POST /ventes", 1);
     app.press("Return");
