@@ -285,6 +285,7 @@ QWidget* Stage::keyboardOwner() const {
 
 void Stage::beginTabsIn(const Context& part) {
     setFocus(Qt::PopupFocusReason);
+    lastFocus_ = {};
     tabsBegin_ = part;
 }
 

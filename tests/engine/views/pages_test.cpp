@@ -62,10 +62,17 @@ TEST(PageStack, TheKeyboardGoesOnInAPageThatAMenuOpened) {
     const Page home = page(1, Text{"Accueil"}, Transition::none);
     show({home});
     app.type("Menu", "clients");
-    show({home, page(2, Field{.hint = "Nom"}, Transition::none)});
+    const Box room{.height = 200};
+    show({home, page(2, Column{.children = {room, Field{.hint = "Nom"}}}, Transition::none)});
     app.press("Tab");
     app.type("Awa");
     EXPECT_EQ(app.valueOf("Nom"), "Awa");
+
+    const Column other{.children = {Field{.hint = "Article"}, room, Field{.hint = "Prix"}}};
+    show({home, page(3, other, Transition::none)});
+    app.press("Tab");
+    app.type("Oriva");
+    EXPECT_EQ(app.valueOf("Article"), "Oriva") << "at its beginning, not where the field of the other page was";
 }
 
 TEST(PageStack, StacksWithinAStackLiveOn) {
