@@ -127,7 +127,7 @@ const std::vector<MenuSection>& allDestinations() {
          {{"/fil", "Fil", "newspaper", show<FeedScreen>, Nobody, {}, Frame::Home},
           {"/boutiques", "Boutiques", "store", show<ShopDirectoryScreen>, Nobody, {}, Frame::Home},
           {"/mes-annonces", "Mes annonces", "megaphone", show<MyListingsScreen>, Nobody, "publications", Frame::Home},
-          {"/publier", "Publier une annonce", "circle-plus", showListingEditor, Nobody, "publications"}}},
+          {"/publier", "Publier une annonce", "circle-plus", showListingEditor, Nobody, "publications", Frame::Form}}},
         {"",
          {{"/recherche", "Recherche", "search", show<MarketSearchScreen>, Nobody, {}, Frame::Home},
           {counterPath, "Caisse", "shopping-bag", show<CounterScreen>, Shops, "ventes", Frame::Desk},

@@ -23,6 +23,7 @@ enum class Audience {
 enum class Frame {
     None,
     Menu,
+    Form,  // the same for a form in the menu: it opens above the page that led there, and leads back to it
     Desk,  // the same, but nothing floats above the lower edge: one works there
     Home,  // the same as for others, but no way leads back
 };
@@ -41,14 +42,14 @@ struct Visit {  // what a page is opened with
 
 struct Destination {
     QString path;              // ":id" stands for a number
-    QString label, icon = {};  // with an icon it is a place of its own: see navigation.h
+    QString label, icon = {};  // what has an icon and is no form is a place of its own: see navigation.h
     View (*screen)(const Visit&) = nullptr;
     Audience audience = Audience::Shops;
     QString module = {};  // that an employee must have been given
     Frame frame = Frame::Menu;
     qint64 (*count)(Context&) = nullptr;  // of what waits there
 
-    bool isPlace() const { return !icon.isEmpty(); }
+    bool isPlace() const { return !icon.isEmpty() && frame != Frame::Form; }
 };
 
 // What lies below an entry, as "/stock/42" below "/stock", belongs to it: who may open the one may open the other.
