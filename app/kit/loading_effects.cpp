@@ -116,10 +116,10 @@ View ListingCardSkeleton::build(Context& context) const {
                                             Row{.children = {PulsingPlaceholder{70, 14, 4}}}, author}}};
 }
 
-View ListingGridSkeleton::build(Context&) const {
-    Column columns[2]{{.gap = gap12, .across = Across::Stretch}, {.gap = gap12, .across = Across::Stretch}};
-    for (int i = 0; i < cards; ++i) columns[i % 2].children.push_back(ListingCardSkeleton{});
+View ListingGridSkeleton::build(Context& context) const {
+    const std::vector<View> cards(themeOf(context).isTouch ? 2 : 3, Expanded{ListingCardSkeleton{}});
+    const Row row{.gap = gap12, .children = cards};
     return Spoken{
         .label = "Chargement des annonces",
-        .child = Row{.gap = gap12, .across = Across::Start, .children = {Expanded{columns[0]}, Expanded{columns[1]}}}};
+        .child = Column{.gap = gap12, .across = Across::Stretch, .children = std::vector<View>(size_t(rows), row)}};
 }

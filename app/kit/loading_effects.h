@@ -40,9 +40,9 @@ struct CardSkeleton {
     View build(Context& context) const;
 };
 
-// Listings in two columns.
+// Cards of listings, beside and below each other.
 struct ListingGridSkeleton {
-    int cards = 4;
+    int rows = 2;
     bool operator==(const ListingGridSkeleton&) const = default;
     View build(Context& context) const;
 };

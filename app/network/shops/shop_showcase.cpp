@@ -75,14 +75,12 @@ class Shelves::State final : public ViewState<Shelves> {
 struct ShowcaseSkeleton {
     bool operator==(const ShowcaseSkeleton&) const = default;
 
-    View build(Context& context) const {
+    View build(Context&) const {
         const auto text = [](double width, double height) -> View { return PulsingPlaceholder{width, height, 4}; };
         const View texts = Column{.gap = gap12, .children = {text(180, 20), text(120, 14), text(140, 14)}};
-        const std::vector<View> cards(themeOf(context).isTouch ? 2 : 3, Expanded{ListingCardSkeleton{}});
-        return Column{
-            .gap = gap16,
-            .across = Across::Stretch,
-            .children = {ShopPicturesSkeleton{}, texts, Box{.height = 40}, Row{.gap = gap12, .children = cards}}};
+        return Column{.gap = gap16,
+                      .across = Across::Stretch,
+                      .children = {ShopPicturesSkeleton{}, texts, Box{.height = 40}, ListingGridSkeleton{1}}};
     }
 };
 
