@@ -1,5 +1,7 @@
 #include "app/network/market/feed_screen.h"
 
+#include <QApplication>
+
 #include "app/core/navigation.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -9,6 +11,7 @@
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/paging_footer.h"
+#include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/network/market/feed_filters.h"
@@ -123,13 +126,15 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
     // The last page stays for a moment, since the next one is mostly there by then.
     void follow(const NumberedFeed& asked, const std::shared_ptr<const ListingsPage>& page) {
         if (std::exchange(asked_, asked) != asked) wait_ = after(300ms, [this] { rebuild(); });
-        if (page) last_ = page;
+        if (!page) return;
+        last_ = page;
+        lastChoice_ = asked.choice;
     }
 
     View head(const FeedChoice& choice) {
-        const qint64 total = last_ ? last_->total : 0;
-        const QString count = formatCountOf(total, "annonce");
-        const View counted = Text{last_ ? count : QString{}, {.weight = 500, .maxLines = 1}};
+        const bool isKnown = last_ && (lastChoice_ == choice || wait_.isRunning());
+        const QString count = isKnown ? formatCountOf(last_->total, "annonce") : QString{};
+        const View counted = Text{count, {.weight = 500, .maxLines = 1}};
         return Row{.gap = gap12,
                    .children = {Expanded{Wrap{.gap = gap12, .children = {counted, searchChip(context(), choice)}}},
                                 Box{.width = 190, .child = FeedOrderField{}}}};
@@ -140,11 +145,18 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
         const auto turnTo = [&](qint64 page) {
             return actionIf(page >= 1 && page <= last, [this, page] {
                 providers().set(feedPageNumberProvider, page);
-                reveal(*head_->part());
+                showHead();
             });
         };
         return PagerBar{
             .page = int(now), .pageCount = int(last), .onPrevious = turnTo(now - 1), .onNext = turnTo(now + 1)};
+    }
+
+    // The keyboard comes along, if it turned the page, and goes on from there to the listings.
+    void showHead() {
+        const QWidget* keyboard = QApplication::focusWidget();
+        if (keyboard && context().part()->holds(*keyboard)) giveKeyboard(*head_);
+        reveal(*head_->part());
     }
 
     std::vector<View> cards() const {
@@ -171,6 +183,7 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
 
     std::optional<NumberedFeed> asked_;
     std::shared_ptr<const ListingsPage> last_;
+    FeedChoice lastChoice_;
     const std::shared_ptr<Context> head_ = std::make_shared<Context>();
     Timer wait_;
 };
@@ -218,7 +231,7 @@ class GrowingListings::State final : public ViewState<GrowingListings> {
         follow(choice, feed.data);
         const View foot =
             feed->isLoadingMore
-                ? View{ListingGridSkeleton{2}}
+                ? View{ListingGridSkeleton{1}}
                 : LoadMoreFooter{.error = feed->loadMoreError,
                                  .endText = feed->hasMore() ? QString{} : "Vous avez tout vu.",
                                  .onRetry = [context, choice] { ::start(loadMore(context, feedProvider, choice)); }};
