@@ -17,7 +17,7 @@ Task<void> open(Context from, IntakeStart start, QString model) {
 }
 
 Task<void> entry(Context from) { return open(from, {}, {}); }
-Task<void> entryOfPhones(Context from) { return open(from, {.number = "359900070000005"}, "Kalyo K15"); }
+Task<void> entryOfPhones(Context from) { return open(from, {.number = "359900070000003"}, "Kalyo K15"); }
 Task<void> exitOfGoods(Context from) { return open(from, {.kind = SensMouvement::sortir}, "Kalyo K15"); }
 Task<void> count(Context from) { return open(from, {.kind = SensMouvement::ajuster}, "Câble USB-C 1 m"); }
 Task<void> article(Context from) {
