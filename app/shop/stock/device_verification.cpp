@@ -150,6 +150,7 @@ View purchaseSection(const ImeiPurchaseSummary& purchase) {
 
 struct NotInStockPanel {
     QString number;
+    std::function<void()> onAdded;
     class State;
 };
 
@@ -197,7 +198,9 @@ class NotInStockPanel::State final : public ViewState<NotInStockPanel> {
         if (!stock) co_return;
         const bool isAdded =
             co_await openStockIntakeForm(context(), IntakeStart{.stockId = stock->id, .number = view().number});
-        if (isAdded && isShown()) showToast(context(), {"Ajouté à votre stock."});
+        if (!isAdded || !isShown()) co_return;
+        showToast(context(), {"Ajouté à votre stock."});
+        view().onAdded();
     }
 
     std::optional<TacRecognition> model_;
@@ -322,7 +325,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
         if (device.isHeldByAnotherSeller())
             below = elsewhere(themeOf(context));
         else if (isFree)
-            below = keyed(verified_, NotInStockPanel{verified_});
+            below = keyed(verified_, NotInStockPanel{verified_, checking()});
         return Column{.gap = gap16,
                       .across = Across::Stretch,
                       .children = {Verdict{device}, device.maVente ? View{MySaleSection{*device.maVente}} : View{},

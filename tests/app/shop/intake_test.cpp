@@ -1,6 +1,7 @@
 #include "app/kit/text_format.h"
 #include "app/openers/stock.h"
 #include "app/shop/services/stock_entry_queue.h"
+#include "app/shop/stock/device_verification.h"
 #include "app/shop/stock/intake_form.h"
 #include "tests/app/shop/sheets_app.h"
 #include "tests/service/goods.h"
@@ -240,6 +241,16 @@ TEST(StockIntake, AModelBeyondTheLoadedCatalogueIsFound) {
     app.type("Kalyo K15");
     app.tap("Kalyo K15 KK-15 128 Go…");
     EXPECT_TRUE(app.shows("Modèle : Kalyo K15 KK-15 128 Go"));
+}
+
+TEST(StockIntake, APhoneThatIsCheckedAndAddedIsToldToBeInStock) {
+    IntakeApp app;
+    app.resize({420, 1400});
+    app.show(inWindow(DeviceVerificationScreen{app.newNumber("Kalyo K15", 1)}, false));
+    app.tap("Ajouter à mon stock");
+    app.tap("Enregistrer l’entrée");
+    EXPECT_TRUE(app.shows("Détenteur : Jamm Mobile (vous)"));
+    EXPECT_TRUE(app.hides("Ajouter à mon stock"));
 }
 
 TEST(StockIntake, EnterPassesNoPriceBy) {
