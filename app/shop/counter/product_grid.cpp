@@ -13,10 +13,10 @@
 #include "app/kit/toast.h"
 #include "app/openers/stock.h"
 #include "app/shop/counter/basket_line_card.h"
+#include "app/shop/counter/stock_in_sight.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
-#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -149,8 +149,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
 
     View build(Context& context) override {
         const auto& stock = context.watch(stockToSellProvider);
-        const SellableArticles articles =
-            stock.hasData() ? inOrder(stock->articles) : arrived(context.watch(arrivedStockProvider).articles);
+        const SellableArticles articles = inSight_.articles(context);
         const View search = SearchField{.hint = "Rechercher un produit (iPhone 12, S23…)",
                                         .text = search_,
                                         .onChanged = [this](const QString& text) {
@@ -197,25 +196,6 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         return chips;
     }
 
-    // Tiles keep their places while others come after them, and are put in order once the pointer is elsewhere.
-    SellableArticles arrived(const SellableArticles& articles) {
-        places_.clear();
-        for (const auto& each : articles) places_.insert(each->article.produitId, int(places_.size()));
-        return articles;
-    }
-    SellableArticles inOrder(const SellableArticles& articles) {
-        if (places_.isEmpty()) return articles;
-        SellableArticles asTheyCame = articles;
-        const int last = int(places_.size());
-        std::ranges::stable_sort(asTheyCame, {},
-                                 [&](const auto& each) { return places_.value(each->article.produitId, last); });
-        const QPoint pointer = context().part()->stage().mapFromGlobal(QCursor::pos());
-        const bool canMove = asTheyCame == articles || !context().bounds().contains(pointer);
-        if (canMove) return places_.clear(), articles;
-        ordering_ = after(1s, [this] { rebuild(); });
-        return asTheyCame;
-    }
-
     View products(const Context& context, const Loaded<StockToSell>& stock, const SellableArticles& articles) {
         const LoadState state = loadStateOf(stock, "Le stock n’a pas pu être chargé.");
         const SellableArticles found = articlesMatching(search_, kind_, articles);
@@ -245,7 +225,6 @@ class ProductGrid::State : public ViewState<ProductGrid> {
 
     QString search_;
     std::optional<Rayon> kind_;
-    QHash<qint64, int> places_;  // of the tiles by product, as they came
-    Timer ordering_;
+    StockInSight inSight_{[this] { rebuild(); }};
 };
 OpenedPart ProductGrid::open() { return openState<ProductGrid>(); }

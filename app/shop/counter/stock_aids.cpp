@@ -11,6 +11,7 @@
 #include "app/kit/toast.h"
 #include "app/network/services/market.h"
 #include "app/openers/stock.h"
+#include "app/shop/counter/stock_in_sight.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/services/basket_lines.h"
 #include "app/shop/services/stock.h"
@@ -33,15 +34,15 @@ View chips(std::vector<View> all) { return Wrap{.gap = gap8, .rowGap = gap8, .ch
 
 class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
     View build(Context& context) override {
-        const auto& stock = context.watch(stockToSellProvider);
-        if (!stock.hasData() || stock->articles.empty()) return {};
+        const SellableArticles articles = inSight_.articles(context);
+        if (articles.empty()) return {};
         constexpr size_t fewArticles = 6;  // so few articles need no search
-        const bool isLong = stock->articles.size() > fewArticles;
+        const bool isLong = articles.size() > fewArticles;
         const View search = SearchField{.hint = "Chercher un modèle…", .onChanged = [this](const QString& text) {
                                             search_ = text;
                                             rebuild();
                                         }};
-        const SellableArticles found = articlesMatching(search_, {}, stock->articles);
+        const SellableArticles found = articlesMatching(search_, {}, articles);
         return titled(view().title,
                       Column{.gap = gap8,
                              .across = Across::Stretch,
@@ -75,6 +76,7 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
     }
 
     QString search_;
+    StockInSight inSight_{[this] { rebuild(); }};
 };
 OpenedPart InStockModelPanel::open() { return openState<InStockModelPanel>(); }
 

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "app/shop/services/stock.h"
+#include "engine/clock.h"
+#include "engine/views/view.h"
+
+// The stock to sell from, as a list shows it. While it is loaded for the first time, articles keep their places and
+// others come after them. They are put in order once the pointer is elsewhere.
+class StockInSight {
+public:
+    explicit StockInSight(std::function<void()> rebuild) : rebuild_{std::move(rebuild)} {}
+    SellableArticles articles(Context& list);
+
+private:
+    SellableArticles inOrder(const Context& list, const SellableArticles& articles);
+
+    const std::function<void()> rebuild_;
+    QHash<qint64, int> places_;  // by product, as they came
+    Timer ordering_;
+};
