@@ -199,20 +199,20 @@ TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {
     EXPECT_NEAR(frequencyOf(heard, 16'000), 440, 10);
 }
 
-// The microphone has events of its own under way at any moment. This user is quicker than they are.
+// The program was busy, and then gets round to both recordings at once. What the first one has heard is still under way
+// when it is thrown away.
 TEST_F(PluginsTest, ThrowsARecordingAwayInTheMiddleOfASound) {
     const SoundServer server;
-    struct Impatient : QObject {
-        std::function<void()> act;
-        bool event(QEvent*) override { return act(), true; }
-    } user;
-    const Json recorder{{"recorder", "composer"}, {"sampleRate", 24'000}, {"channels", 1}};
+    const auto recorder = [](const char* name) -> Json {
+        return {{"recorder", name}, {"sampleRate", 24'000}, {"channels", 1}};
+    };
     bool isGone = false;
-    user.act = [&] { isGone = ask(recordingChannel, "cancel", recorder) == nullptr; };
-    answerChannel(recordingEventsChannel, [&](const QString&, const Json&, const Reply&) {
-        if (!isGone) QCoreApplication::postEvent(&user, new QEvent{QEvent::User}, Qt::HighEventPriority);
+    answerChannel(recordingEventsChannel, [&](const QString&, const Json& told, const Reply&) {
+        if (told["recorder"] == "second" && !isGone)
+            isGone = ask(recordingChannel, "cancel", recorder("first")) == nullptr;
     });
-    EXPECT_EQ(ask(recordingChannel, "start", recorder), nullptr);
+    for (const char* name : {"first", "second"}) EXPECT_EQ(ask(recordingChannel, "start", recorder(name)), nullptr);
+    QTest::qSleep(300);
     EXPECT_TRUE(QTest::qWaitFor([&] { return isGone; }, 10'000));
 }
 
