@@ -124,16 +124,18 @@ TEST(Shell, TellsOnceThatTheSessionCanNotBeKept) {
 }
 
 TEST(Shell, TellsOnceWhatTheEndOfTheProgramInterrupted) {
-    ShopApp app{ShopApp::nobody};
+    Surroundings around;
+    around.storeInAdvance(around.newSession());
     UnansweredWrites{supportFolder() + "/sans_reponse.json"}.note("1/0 /dettes/1/regler", {0, now()});
-    app.signIn();
+    TestApp app{AppRoot{}, around.providers};
     EXPECT_TRUE(app.shows("Vérifiez dans « Dettes et créances » que votre dernière saisie y est."));
     app.tap("Voir");
-    EXPECT_EQ(app.location(), "/dettes");
+    EXPECT_EQ(currentLocation(app.providers()), "/dettes");
     start(signOut(app.providers()));
-    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/connexion"; }));
-    app.signIn();
-    EXPECT_TRUE(app.hides("Un enregistrement a été interrompu"));
+    EXPECT_TRUE(app.waitUntil([&] { return currentLocation(app.providers()) == "/connexion"; }));
+    start(openSession(app.providers(), around.newSession()));
+    EXPECT_TRUE(app.shows("Tableau de bord"));
+    EXPECT_FALSE(app.texts().contains("Un enregistrement a été interrompu"));
 }
 
 TEST(Shell, TheOfflineNoticeSaysHowOldTheDataIs) {
