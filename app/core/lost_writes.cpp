@@ -341,8 +341,10 @@ Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
     write.list = whileSameOwner(providers, std::move(write.list));
     try {
         co_return co_await recordAtPlace(providers, write);
-    } catch (const ApiException&) {  // the user hears of it now, and not again when the program starts
-        providers.read(unansweredWritesProvider).markTold(write.place);
+    } catch (const ApiException&) {
+        // The user hears of it now, and not again when the program starts, unless they have left.
+        if (write.place.startsWith(ownPlace(providers, {})))
+            providers.read(unansweredWritesProvider).markTold(write.place);
         throw;
     }
 }

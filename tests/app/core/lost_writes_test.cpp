@@ -140,20 +140,31 @@ TEST_F(LostWritesTest, WithoutAConnectionItIsLookedForBeforeTheNextAttempt) {
 }
 
 TEST_F(LostWritesTest, NoneIsSentInTheNameOfWhoeverSignsInMeanwhile) {
-    const RecordWrite<Entry> write{.path = "/entries",
-                                   .likeness = [](const Entry&) { return Likeness::Full; },
-                                   .text = [](const Entry&) { return QString{}; },
-                                   .send =
-                                       [this] {
-                                           return send({0, "Awa", 500});
-                                       },
-                                   .latest =
-                                       [this] {
-                                           providers.set(currentUserProvider, 8);
-                                           return latest();
-                                       }};
+    RecordWrite<Entry> write{.path = "/entries",
+                             .likeness = [](const Entry&) { return Likeness::Full; },
+                             .text = [](const Entry&) { return QString{}; },
+                             .send =
+                                 [this] {
+                                     return send({0, "Awa", 500});
+                                 },
+                             .latest =
+                                 [this] {
+                                     providers.set(currentUserProvider, 8);
+                                     return latest();
+                                 }};
     EXPECT_THROW(resultOf(recordOnce<Entry>(providers, write)), ApiException);
     EXPECT_EQ(added(), 0);
+
+    startProgram();
+    write.latest = [this] { return latest(); };
+    write.send = [this] {
+        providers.set(currentUserProvider, 8);
+        losesAnswer = true;
+        return send({0, "Awa", 500});
+    };
+    EXPECT_THROW(resultOf(recordOnce<Entry>(providers, write)), ApiException);
+    startProgram();
+    EXPECT_EQ(takeInterruptedWrites(providers), QStringList{"/entries"}) << "whoever has left hasn't heard of it";
 }
 
 TEST_F(LostWritesTest, TheUserDecidesWhatALookCantTell) {
