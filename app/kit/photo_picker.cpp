@@ -126,7 +126,7 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
                                                .child = thumbnail(photos(), i)},
                                .label = QString{"Retirer la photo %1"}.arg(i + 1),
                                .onRemove = [this, i] { remove(i); }});
-        if (photos().count() < most()) tiles.push_back(addTile(theme));
+        if (photos().count() < most()) tiles.push_back(keyed("ajouter", addTile(theme)));  // which keeps the keyboard
         return Wrap{.gap = gap12, .rowGap = gap12, .children = std::move(tiles)};
     }
 

@@ -56,6 +56,12 @@ TEST(PhotoPicker, TakesAsManyPhotosAsThereIsRoomForAndMakesThemSmaller) {
     EXPECT_TRUE(app.waitUntil([&] { return app.isEnabled("Ajouter une photo"); })) << "nothing was chosen";
     EXPECT_EQ(photos.count(), 4);
 
+    files.chosen = {files.photo("first.png", {30, 20})};
+    app.tabTo("Ajouter une photo");
+    app.press("Return");
+    EXPECT_TRUE(app.waitUntil([&] { return photos.count() == 5 && app.keyboardIsAt("Ajouter une photo"); }));
+    app.tap("Retirer la photo 5");
+
     files.chosen = {files.photo("large.png", {2400, 1600}), files.photo("small.png", {300, 200}),
                     files.photo("one-too-many.png", {30, 20})};
     app.tap("Ajouter une photo");
