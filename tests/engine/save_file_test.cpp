@@ -24,5 +24,8 @@ TEST(SaveFile, ReplacesAFileOnceNobodyReadsItAnyMore) {
     QFile file{path};
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     EXPECT_EQ(file.readAll(), "new");
+    constexpr auto byOthers = QFile::ReadGroup | QFile::ExeGroup | QFile::ReadOther | QFile::ExeOther;
+    const bool isOnWindows = QSysInfo::kernelType() == u"winnt";  // which tells no such rights
+    EXPECT_TRUE(isOnWindows || !(QFile::permissions(folder.filePath("Aïssatou")) & byOthers));
     EXPECT_FALSE(trySaveFile(path + "/within", "")) << "a file is no folder";
 }
