@@ -22,6 +22,7 @@ const Loader<Nothing> revalidation{[](Ref ref) -> Task<Nothing> {
 }};
 
 constexpr auto ownAccount = "/auth/moi";
+constexpr int refused = 403;
 
 const Provider<double> lastLookProvider{[](Ref&) { return uptime(); }};  // at the session on the service
 const Provider<QSet<QString>> refusedPathsProvider{[](Ref& ref) {        // under the session as it is known now
@@ -78,7 +79,14 @@ Task<std::optional<SessionModel>> reloadSession(Providers providers) {
     return reloadSessionIn(std::move(providers), std::nullopt);
 }
 
-Task<void> switchSpace(Providers providers, qint64 shop) { co_await reloadSessionIn(std::move(providers), shop); }
+Task<void> switchSpace(Providers providers, qint64 shop) {
+    try {
+        co_await reloadSessionIn(providers, shop);
+    } catch (const ApiException& failure) {
+        if (failure.statusCode == refused) start(refreshSession(providers));  // the user's shops are others by now
+        throw;
+    }
+}
 
 Task<void> refreshSession(Providers providers) {
     try {
@@ -89,8 +97,6 @@ Task<void> refreshSession(Providers providers) {
 }
 
 namespace {
-
-constexpr int refused = 403;
 
 const Provider<bool> isAccessReadProvider{[](Ref&) { return false; }};  // at the moment
 

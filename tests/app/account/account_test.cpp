@@ -161,6 +161,17 @@ TEST(SpaceChoice, ChangesNothingUntilTheServiceLetsTheUserIn) {
     EXPECT_EQ(clients(), before) << "what was kept for the time without a line";
 }
 
+TEST(SpaceChoice, AShopThatTheUserHasLostLeavesTheList) {
+    ShopApp app{logins::memberOfTwoShops};
+    auto& places = app.service.world().accountCalled(logins::memberOfTwoShops.phone)->memberships;
+    std::erase_if(places, [](const server::Membership& place) { return place.role == "gerant"; });
+    app.tap("Jamm Mobile, Gérant");
+    EXPECT_TRUE(app.shows("Vous n’avez plus accès à Jamm Mobile"));
+    EXPECT_TRUE(app.hides("Jamm Mobile"));
+    app.tap("Thiès Connect, Ma boutique");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+}
+
 TEST(SpaceChoice, OfOneUserIsNothingToTheNext) {
     ShopApp app{logins::memberOfTwoShops};
     app.tap("Thiès Connect, Ma boutique");
