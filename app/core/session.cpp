@@ -55,10 +55,12 @@ Task<std::optional<SessionModel>> askForSession(Providers providers, QString tok
 Task<std::optional<SessionModel>> reloadSessionIn(Providers providers, std::optional<qint64> newShop) {
     const auto before = co_await loadStoredSession(providers);
     if (!before) co_return std::nullopt;
+    const auto shop = co_await loadActiveSpace(providers);
     const auto told = co_await askForSession(providers, before->token, newShop);
     const auto after = co_await loadStoredSession(providers);
     const bool isSameSession = after && after->token == before->token;
-    if (!told || !isSameSession) co_return after;  // ended or replaced meanwhile
+    const bool isSameShop = newShop || co_await loadActiveSpace(providers) == shop;
+    if (!told || !isSameSession || !isSameShop) co_return after;  // ended, replaced or switched meanwhile
     if (newShop) setActiveSpace(providers, newShop);
     if (*told != *after) storeSession(providers, *told);
     const bool hasLeftShop = after->boutiqueActive && told->boutiqueActive != after->boutiqueActive;

@@ -172,6 +172,23 @@ TEST(SpaceChoice, AShopThatTheUserHasLostLeavesTheList) {
     EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
 }
 
+TEST(SpaceChoice, IsNotUndoneByALateAnswerAboutTheOtherShop) {
+    ShopApp app{logins::memberOfTwoShops};
+    app.tap("Jamm Mobile, Gérant");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    app.waitForAnswers();
+    app.service.forgetRequests();
+    app.service.holdBack("GET /auth/moi", 1);
+    start(refreshSession(app.providers()));
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("GET /auth/moi") == 1; }));
+    const auto session = [&]() -> const SessionModel& { return *app.providers().read(sessionProvider).session; };
+    const qint64 other = std::ranges::find(session().espaces, "proprietaire", &EspaceCompte::role)->boutiqueId;
+    resultOf(switchSpace(app.providers(), other));
+    app.service.letGo();
+    app.waitForAnswers();
+    EXPECT_EQ(session().boutiqueActive, other);
+}
+
 TEST(SpaceChoice, OfOneUserIsNothingToTheNext) {
     ShopApp app{logins::memberOfTwoShops};
     app.tap("Thiès Connect, Ma boutique");
