@@ -295,7 +295,7 @@ std::function<Result(Arguments...)> whileSameOwner(const Providers& providers,
                                                    std::function<Result(Arguments...)> call) {
     return [=, owner = ownPlace(providers, {})](Arguments... arguments) {
         if (ownPlace(providers, {}) == owner) return call(arguments...);
-        ApiException failure{"Vous avez changé de compte entre-temps : rien n’a été enregistré."};
+        ApiException failure{"Vous avez changé de compte ou de boutique entre-temps : rien n’a été enregistré."};
         failure.isConnectivity = true;
         throw failure;
     };
