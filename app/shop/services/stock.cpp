@@ -100,13 +100,17 @@ StockToSell toSellFrom(const std::vector<ArticleStockModel>& articles) {
     return stock;
 }
 
-// The loading may have begun again after a sale: what has arrived before keeps its place.
+// The loading may have begun again after a sale: what has arrived before keeps its place, unless it is sold out.
 void showArrived(const Ref& ref, const std::vector<ArticleStockModel>& articles) {
     const auto* stock = ref.known(stockToSellProvider);
     if (!stock || stock->hasData() || !ref.isCurrent()) return;
     StockToSell all = ref.read(arrivedStockProvider);
     const StockToSell more = toSellFrom(articles);
     const auto productOf = [](const auto& each) { return each->article.produitId; };
+    std::erase_if(all.articles, [&](const auto& each) {
+        const auto now = std::ranges::find(articles, productOf(each), &ArticleStockModel::produitId);
+        return now != articles.end() && now->available() < 1;
+    });
     for (const auto& each : more.articles) {
         const auto known = std::ranges::find(all.articles, productOf(each), productOf);
         known == all.articles.end() ? all.articles.push_back(each) : void(*known = each);
@@ -160,7 +164,7 @@ Task<StockToSell> readAgain(Ref ref, StockToSell stock, std::map<qint64, Produit
 
 Task<StockToSell> readAll(Ref ref) {
     const Articles shown = co_await ref.watchLoaded(articlesProvider, ArticlesQuery{});
-    if (ref.read(arrivedStockProvider).articles.empty()) showArrived(ref, shown.elements);
+    showArrived(ref, shown.elements);
     const Articles all = co_await fetchArticles(ref, {}, mostPagesSold, shown);
     co_return toSellFrom(all.elements);
 }
