@@ -399,6 +399,7 @@ void SaleFormState::amountsTyped() {
 }
 
 void SaleFormState::setDiscountInPercent(bool isInPercent) {
+    if (isInPercent == draft_.isDiscountInPercent) return;
     const QString whole = QString{discount.text()}.remove('.').section(',', 0, 0);
     discount.setText(isInPercent ? whole : groupDigitsWithDots(whole));
     draft_.isDiscountInPercent = isInPercent;
