@@ -108,7 +108,8 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         try {
             co_await (isPaused_ ? recorder_->resume() : recorder_->pause());
         } catch (const ChannelFailure&) {
-            problem = "La pause n’a pas pu se faire. Réessayez.";
+            problem = isPaused_ ? "Le micro ne répond pas. Vérifiez qu’il est branché, puis réessayez."
+                                : "La pause n’a pas pu se faire. Réessayez.";
         }
         if (!isShown() || !recorder_) co_return;
         if (problem.isEmpty()) {

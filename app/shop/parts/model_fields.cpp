@@ -205,7 +205,7 @@ Task<std::vector<ModelOption>> findOtherModels(Providers providers, ModelPickerF
     try {
         co_return modelsFor(field, co_await providers.load(catalogueProvider, typed));
     } catch (const ApiException& failure) {
-        if (!failure.isConnectivity) throw;
+        if (failure.statusCode) throw;
     }
     co_return std::vector<ModelOption>{};
 }
