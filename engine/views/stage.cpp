@@ -193,15 +193,15 @@ Part* Stage::findInFront(const std::function<bool(Part&)>& isMeant) const {
 // Qt looks what lies under the pointer when that moves, and when a widget comes or goes, but not when one moves.
 void Stage::pointAgain() {
     if (!window()->underMouse() || QGuiApplication::mouseButtons() != Qt::NoButton) return;
-    const QWidget* pointed = window()->childAt(pointer_.toPoint());
+    const QPointF place = window()->mapFromGlobal(pointer_);
+    const QWidget* pointed = window()->childAt(place.toPoint());
     if (!pointed) pointed = window();
     const auto isHovered = [](const QObject* each) {
         return each->isWidgetType() && static_cast<const QWidget*>(each)->underMouse();
     };
     if (isHovered(pointed) && std::ranges::none_of(pointed->children(), isHovered)) return;
-    QCoreApplication::postEvent(
-        window()->windowHandle(),
-        new QMouseEvent{QEvent::MouseMove, pointer_, window()->mapToGlobal(pointer_), Qt::NoButton, {}, {}});
+    QCoreApplication::postEvent(window()->windowHandle(),
+                                new QMouseEvent{QEvent::MouseMove, place, pointer_, Qt::NoButton, {}, {}});
 }
 
 bool Stage::event(QEvent* event) {
@@ -218,13 +218,13 @@ bool Stage::eventFilter(QObject* receiver, QEvent* event) {
         requestFrame();
         return false;
     }
+    const bool isOfWindow = receiver == window()->windowHandle();  // it comes there before any widget
+    if (isOfWindow && (type == QEvent::Enter || type == QEvent::MouseMove))
+        pointer_ = static_cast<QSinglePointEvent*>(event)->globalPosition();
     const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     if (!isPress && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease && type != QEvent::KeyPress)
         return false;
-    if (receiver == window()->windowHandle()) {  // it comes there before any widget
-        if (type == QEvent::MouseMove) pointer_ = static_cast<QMouseEvent*>(event)->position();
-        return isPress && isLateClick(*static_cast<QMouseEvent*>(event));
-    }
+    if (isOfWindow) return isPress && isLateClick(*static_cast<QMouseEvent*>(event));
     auto* widget = qobject_cast<QWidget*>(receiver);
     // A key nobody takes is sent again to each widget above.
     if (!widget || !isAncestorOf(widget) || (type == QEvent::KeyPress && !widget->hasFocus())) return false;

@@ -73,7 +73,7 @@ private:
     int builds_ = 0;
     bool isFrameDue_ = false;
     bool hasMoved_ = false;       // a widget since the last frame
-    QPointF pointer_;             // within the window
+    QPointF pointer_;             // on the screen
     std::unique_ptr<Root> root_;  // last, as parts use all of the above until they are gone
 };
 
