@@ -44,10 +44,6 @@ void addUnit(BasketLines& lines, const BasketLine& unit, const UsualPrices& pric
     }
 }
 
-}  // namespace
-
-namespace {
-
 // What nobody could type is no price either, whatever the service says: the user is asked for it.
 qint64 sensible(qint64 price) { return price < 1 ? 0 : typedNumber(QString::number(price)).value_or(0); }
 
