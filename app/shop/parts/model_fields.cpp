@@ -62,7 +62,8 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         std::optional<TacRecognition> known;
         QString refusal, note;
         try {
-            const auto isWanted = [this, typed] { return isShown() && asked_ == typed; };
+            // After a failure nobody waits for the check any more: this state may be gone when its turn comes.
+            const auto isWanted = [=, this, field = context()] { return field.isShown() && asked_ == typed; };
             Task<QString> check =
                 view().refusesOwnStock ? imeiIntakeBlocker(providers(), typed, isWanted) : notRefused();
             known = co_await recogniseModel(providers(), typed);
@@ -202,6 +203,7 @@ std::vector<ModelOption> modelsFor(const ModelPickerField& field, const std::vec
 
 // Models that only the service finds, unless there is no connection.
 Task<std::vector<ModelOption>> findOtherModels(Providers providers, ModelPickerField field, QString typed) {
+    providers.invalidate(catalogueProvider, typed);  // it may have been added since it was looked for
     try {
         co_return modelsFor(field, co_await providers.load(catalogueProvider, typed));
     } catch (const ApiException& failure) {
