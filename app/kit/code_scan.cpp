@@ -192,7 +192,8 @@ class ScanGun::State final : public ViewState<ScanGun> {
             held_.clear();
             for (const auto& wayBack : waysBack_ | std::views::reverse) wayBack();
             // A code of four digits, say, was full and led on to the next field.
-            if (begunIn_ && begunIn_ != QApplication::focusWidget()) context().part()->stage().giveKeyboard(*begunIn_);
+            if (begunIn_ && begunIn_->isVisible() && begunIn_ != QApplication::focusWidget())
+                context().part()->stage().giveKeyboard(*begunIn_);
         }
         forget();
         if (hasEnded_) give(code);
