@@ -50,27 +50,40 @@ View ToastCard::build(Context& context) const {
                .child = Row{.gap = gap12, .children = {mark, Shrinking{texts}, action, close}}};
 }
 
-struct WorkCard {
+// Goes with what it tells of.
+struct EndingCard {
+    ToastCard card;
     Answer<Nothing> end;
     class State;
     static OpenedPart open();
 };
 
-class WorkCard::State final : public ViewState<WorkCard> {
+class EndingCard::State final : public ViewState<EndingCard> {
     void opened() override { start(closeInTheEnd()); }
+    void closed() override { view().end.give({}); }
     Task<void> closeInTheEnd() {
         co_await view().end;
         if (isShown()) closeOverlay(context());
     }
-    View build(Context&) override { return ToastCard{{.title = "Un instant…"}, true}; }
+    View build(Context&) override { return view().card; }
 };
-OpenedPart WorkCard::open() { return openState<WorkCard>(); }
+OpenedPart EndingCard::open() { return openState<EndingCard>(); }
+
+struct LastToast {
+    QString title;
+    Answer<Nothing> end;
+};
+const Provider<LastToast> lastToastProvider{[](Ref&) { return LastToast{}; }};
 
 }  // namespace
 
 void showToast(const Context& from, Toast toast) {
+    const LastToast last = from.providers().read(lastToastProvider), next{toast.title, {}};
+    // Whoever scans again and again, say, has one notice for it. An action stays within reach.
+    if (last.title == next.title && !toast.onAction) last.end.give({});
+    from.providers().set(lastToastProvider, next);
     const Millis time = toast.time;
-    showNotice(from, {ToastCard{std::move(toast)}, time});
+    showNotice(from, {EndingCard{{std::move(toast)}, next.end}, time});
 }
 
 namespace {
@@ -78,7 +91,9 @@ namespace {
 // None when all went well.
 Task<std::optional<ApiException>> failureOf(Context from, Task<void> work) {
     const Answer<Nothing> end;
-    const Timer waits = after(1s, [from, end] { showNotice(from, {WorkCard{end}, 5min}); });
+    const Timer waits = after(1s, [from, end] {
+        showNotice(from, {EndingCard{{{.title = "Un instant…"}, true}, end}, 5min});
+    });
     std::optional<ApiException> failure;
     try {
         co_await work;

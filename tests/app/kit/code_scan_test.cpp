@@ -218,5 +218,7 @@ TEST(ScanGun, GivesTheNumberToWhatLiesOnTop) {
     app.tabTo("Continuer");
     app.scan(imei);
     EXPECT_TRUE(app.shows("Aucun numéro n’est attendu ici."));
+    app.scan("356938035643817");
+    EXPECT_TRUE(app.waitUntil([&] { return app.texts().count("Aucun numéro n’est attendu ici.") == 1; }));
     EXPECT_EQ(heard, QStringList{});
 }
