@@ -31,6 +31,7 @@ qint64 microsecondsByComputer() {
 }
 // How far the computer's clock is behind. It is atomic because now() is also called outside the event loop.
 std::atomic<std::chrono::microseconds> behind{0us};
+std::atomic<bool> isTimeTold = false;
 
 // Runs the call with itself kept alive: it may stop or replace its own Timer.
 void runCall(std::shared_ptr<Timer::Call> call) {
@@ -66,11 +67,12 @@ void correctClock(const DateTime& real) {
     constexpr std::chrono::microseconds onTheWay = 2min;  // what tells the time may have taken as long
     const std::chrono::microseconds told{real.microseconds() - microsecondsByComputer()};
     if (std::chrono::abs(told - behind.load()) > onTheWay) behind = std::chrono::abs(told) > onTheWay ? told : 0us;
+    isTimeTold = true;
 }
 
-DateTime byComputer(const DateTime& real) {
-    if (manualTime) return real;
-    return DateTime::fromMicroseconds(real.microseconds() - behind.load().count(), real.isUtc());
+std::optional<Millis> clockDelay() {
+    if (!isTimeTold) return std::nullopt;
+    return std::chrono::duration_cast<Millis>(behind.load());
 }
 
 double uptime() {

@@ -14,9 +14,7 @@ DateTime now();  // local time
 
 // A computer's clock may be wrong by hours or days. From here on now() tells the real time.
 void correctClock(const DateTime& real);
-
-// What the computer's clock shows at that time, for whatever goes by it.
-DateTime byComputer(const DateTime& real);
+std::optional<Millis> clockDelay();  // how far the computer's clock is behind; none until the time was told
 
 double uptime();  // milliseconds since the process began to count, for motion and measuring
 

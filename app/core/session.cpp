@@ -160,8 +160,10 @@ Task<void> claimNotices(Providers providers) {
     const auto& stored = providers.read(storedSessionProvider);
     if (!stored.hasData()) co_return;  // the key store may still tell
     const Json user = *stored ? Json((*stored)->utilisateur.id) : Json();
+    const auto known = clockDelay();
+    const Json delay = known ? Json(known->count()) : Json();
     try {
-        co_await ask(notificationsChannel, "showFor", {{"user", user}});
+        co_await ask(notificationsChannel, "showFor", {{"user", user}, {"clockDelay", delay}});
     } catch (const ChannelFailure& failure) {
         if (failure.code != notAvailable) throw;
     }

@@ -196,6 +196,7 @@ class AppRoot::State final : public ViewState<AppRoot> {
         review();
         const auto claim = [this] { start(claimNotices(providers())); };
         userChange_ = providers().listen(claim, storedSessionProvider);
+        everyMinute_ = every(1min, claim);  // the clock may be set meanwhile
         claim();
     }
     View build(Context& context) override {
@@ -206,6 +207,7 @@ class AppRoot::State final : public ViewState<AppRoot> {
     }
 
     Subscription sessionChange_, gateChange_, userChange_;
+    Timer everyMinute_;
 };
 
 OpenedPart AppRoot::open() { return openState<AppRoot>(); }

@@ -91,8 +91,9 @@ inline constexpr auto linksChannel = "links";
 
 // Notices that the system shows at their time. Another one with the same id takes the place of the first. They belong
 // to whoever is signed in: none is taken or shown before that is told, and those of others are gone then.
-//   showFor {user}                               an id, or null when nobody is signed in
-//   schedule {id, time, title, text, location, about}   `time` in UTC, by the computer's clock
+//   showFor {user, clockDelay}   an id, or null when nobody is signed in; by how many milliseconds the computer's clock
+//                                is behind, or null when that isn't known
+//   schedule {id, time, title, text, location, about}   `time` in UTC, as in 2025-03-01T09:00:00.000Z
 //   cancel {id}
 //   cancelAbout {about}                                 all that were scheduled with these words
 inline constexpr auto notificationsChannel = "notifications";

@@ -30,6 +30,11 @@ bool Notices::showFor(std::optional<qint64> user) {
     return isAnother;
 }
 
+void Notices::correctClock(qint64 delay) {
+    reread();
+    if (std::exchange(clockDelay_, delay) != delay) keep();
+}
+
 bool Notices::isOwn(const Json& notice) const { return user_ && jsonAt(notice, "user") == *user_; }
 
 void Notices::schedule(Json notice) {
@@ -55,7 +60,7 @@ void Notices::cancelAbout(const Json& about) {
 
 void Notices::showDue() {
     reread();
-    const QDateTime now = QDateTime::currentDateTime();
+    const QDateTime now = QDateTime::currentDateTime().addMSecs(clockDelay_);
     const auto isDue = [&](const auto& entry) { return isOwn(entry.second) && !(timeOf(entry.second) > now); };
     std::vector<Json> due;
     for (const auto& entry : waiting_)
@@ -72,13 +77,17 @@ void Notices::reread() {
     const auto kept = isKept_ && file.open(QFile::ReadOnly) ? tryParseJson(file.readAll()) : std::nullopt;
     if (!kept) return;
     waiting_.clear();
-    for (const Json& notice : *kept)
+    clockDelay_ = 0;
+    for (const Json& notice : *kept) {
         if (jsonAt(notice, "id").is_number_integer()) waiting_[notice["id"].get<qint64>()] = notice;
+        if (const auto delay = wholeNumber(jsonAt(notice, "clockDelay"))) clockDelay_ = *delay;
+    }
 }
 
 void Notices::keep() {
     Json all = Json::array();
     for (const auto& [id, notice] : waiting_) all.push_back(notice);
+    if (clockDelay_ != 0) all.push_back({{"clockDelay", clockDelay_}});  // beside the notices, without an id
     try {
         saveFile(file_, writeJson(all));
         isKept_ = true;

@@ -15,6 +15,7 @@ public:
     Notices(QString file, std::function<void(const Json& notice)> show);
 
     bool showFor(std::optional<qint64> user);  // tells whether that is somebody else, and forgets other users' notices
+    void correctClock(qint64 delay);           // the computer's is so many milliseconds behind, also at the next start
     void schedule(Json notice);
     void cancel(qint64 id);
     void cancelAbout(const Json& about);
@@ -29,6 +30,7 @@ private:
     std::function<void(const Json& notice)> show_;
     std::optional<qint64> user_;
     std::map<qint64, Json> waiting_;
+    qint64 clockDelay_ = 0;
     bool isKept_ = true;  // false when the file can't be written: notices then live as long as this run
     QTimer tick_;
 };

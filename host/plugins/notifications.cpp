@@ -14,6 +14,7 @@ void answerNotifications(QWidget& window) {
     const QString file = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation) + "/notifications.json";
     auto notices = std::make_shared<Notices>(file, [notifier](const Json& notice) { notifier->show(notice); });
     const auto showFor = [=](const Json& arguments) {
+        if (const auto delay = wholeNumber(jsonAt(arguments, "clockDelay"))) notices->correctClock(*delay);
         if (notices->showFor(wholeNumber(arguments.at("user")))) notifier->hideAll();
     };
     answerMethods(notificationsChannel,

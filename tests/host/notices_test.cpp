@@ -55,6 +55,28 @@ TEST(Notices, ShowOnTheirDayAlsoWhenTheProgramWasClosedMeanwhile) {
     EXPECT_THAT(shown, ElementsAre(1, 2, 5));
 }
 
+TEST(Notices, ShowOnTheirDayThoughTheComputersClockIsWrong) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("notifications.json");
+    int shown = 0;
+    const auto show = [&shown](const Json&) { ++shown; };
+    constexpr qint64 day = 86'400'000;
+    const QString tomorrow = QDateTime::currentDateTimeUtc().addMSecs(day).toString(Qt::ISODateWithMs);
+    {
+        Notices notices{file, show};
+        notices.correctClock(-day);  // a day ahead
+        notices.showFor(user);
+        notices.schedule({{"id", 1}, {"time", tomorrow}});
+        notices.schedule({{"id", 2}, {"time", QDateTime::currentDateTimeUtc().toString(Qt::ISODateWithMs)}});
+    }
+    Notices later{file, show};
+    later.showFor(user);
+    EXPECT_EQ(shown, 0) << "the clock is as wrong as it was";
+    later.correctClock(day);
+    later.showFor(user);
+    EXPECT_EQ(shown, 1) << "it is tomorrow already";
+}
+
 TEST(Notices, AreSharedByTheWindowsOfTheProgram) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("notifications.json");

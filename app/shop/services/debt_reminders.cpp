@@ -39,7 +39,7 @@ Json notificationOf(const DetteModel& debt, const DateTime& time) {
     const QString client = name.isEmpty() ? "Un client" : name;
     const QString owing = name.isEmpty() ? "Dette à régler aujourd’hui" : "À régler aujourd’hui à " + name;
     return {{"id", debt.id},
-            {"time", byComputer(time).iso()},
+            {"time", time.iso()},
             {"title", debt.isReceivable() ? client + " doit payer aujourd’hui" : owing},
             {"text", rest + (debt.isReceivable() ? " restants. Touchez pour lui envoyer un rappel WhatsApp."
                                                  : " restants à payer.")},

@@ -113,6 +113,24 @@ TEST(Shell, DueNoticesAreThoseOfWhoeverIsSignedIn) {
     answerChannel(notificationsChannel, {});
 }
 
+TEST(Shell, NoticesGoByTheServicesClock) {
+    ManualClock clock;
+    Json delay;
+    answerChannel(notificationsChannel, [&](const QString& method, const Json& arguments, const Reply& reply) {
+        if (method == u"showFor") delay = arguments["clockDelay"];
+        reply.success();
+    });
+    {
+        ShopApp app;
+        app.service.daysBehind = 1;
+        app.open("/clients");
+        EXPECT_TRUE(app.shows("Awa Diop"));
+        clock.advance(1min);
+        EXPECT_EQ(std::chrono::round<std::chrono::days>(Millis{delay.get<qint64>()}).count(), -1);
+    }
+    answerChannel(notificationsChannel, {});
+}
+
 TEST(Shell, TellsOnceThatTheSessionCanNotBeKept) {
     ShopApp app{ShopApp::nobody};
     app.providers().set(isKeyStoreMissingProvider, true);

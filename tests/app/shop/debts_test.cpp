@@ -1,9 +1,7 @@
 #include <QApplication>
 #include <QTest>
 
-#include "app/shop/services/debt_reminders.h"
 #include "engine/channels/channel_names.h"
-#include "tests/result_of.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
@@ -70,11 +68,6 @@ TEST(Debts, ASettledOneIsNotRemindedOf) {
 }
 
 TEST(Debts, ArePaidOnTheServicesDayWhateverTheComputersClockTells) {
-    QDate reminder;  // shown by the system, which knows no other clock
-    answerChannel(notificationsChannel, [&](const QString&, const Json& arguments, const Reply& reply) {
-        if (const auto time = DateTime::parse(jsonText(jsonAt(arguments, "time")))) reminder = time->date();
-        reply.success();
-    });
     for (const int daysAhead : {1, -1}) {
         DebtsApp app;
         app.service.daysBehind = daysAhead;
@@ -85,10 +78,7 @@ TEST(Debts, ArePaidOnTheServicesDayWhateverTheComputersClockTells) {
         EXPECT_TRUE(app.shows("Règlement enregistré."));
         const QDate there = QDate::currentDate().addDays(-daysAhead);
         EXPECT_EQ(app.service.lastRequest("POST /dettes").body["date_paiement"], isoDate(there).toStdString());
-        resultOf(syncDueDateReminders({{.id = 1, .dateEcheance = isoDate(there.addDays(1))}}));
-        EXPECT_EQ(reminder, QDate::currentDate().addDays(1));
     }
-    answerChannel(notificationsChannel, {});
 }
 
 TEST(Debts, TheKeyboardAloneSettlesADebtOnceHoweverLongEnterIsHeld) {
