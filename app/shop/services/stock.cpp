@@ -106,15 +106,14 @@ void showArrived(const Ref& ref, const std::vector<ArticleStockModel>& articles)
     if (!stock || stock->hasData() || !ref.isCurrent()) return;
     StockToSell all = ref.read(arrivedStockProvider);
     const StockToSell more = toSellFrom(articles);
-    const auto productOf = [](const auto& each) { return each->article.produitId; };
-    std::erase_if(all.articles, [&](const auto& each) {
-        const auto now = std::ranges::find(articles, productOf(each), &ArticleStockModel::produitId);
-        return now != articles.end() && now->available() < 1;
-    });
-    for (const auto& each : more.articles) {
-        const auto known = std::ranges::find(all.articles, productOf(each), productOf);
-        known == all.articles.end() ? all.articles.push_back(each) : void(*known = each);
-    }
+    std::map<qint64, std::shared_ptr<const SellableArticle>> now;  // by product; none for what is sold out
+    for (const ArticleStockModel& article : articles) now[article.produitId];
+    for (const auto& each : more.articles) now[each->article.produitId] = each;
+    for (auto& known : all.articles)
+        if (const auto news = now.extract(known->article.produitId)) known = news.mapped();
+    std::erase(all.articles, nullptr);
+    for (const auto& each : more.articles)
+        if (now.erase(each->article.produitId)) all.articles.push_back(each);
     all.prices.insert(more.prices);
     ref.set(arrivedStockProvider, std::move(all));
 }
