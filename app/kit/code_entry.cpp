@@ -15,12 +15,17 @@ namespace {
 
 constexpr int codeLength = 4;
 
-// Typing adds to the end and deleting takes from there, wherever the hidden caret stands.
-TextValue atEnd(const TextValue& before, TextValue now) {
-    const auto growth = int(now.text.size() - before.text.size());
-    if (before.hasSelection()) return TextValue::endingIn(now.text);
-    if (growth < 0) return TextValue::endingIn(before.text.chopped(-growth));
-    return TextValue::endingIn(before.text + now.text.mid(now.caret - growth, growth));
+// Typing adds to the end and deleting takes from there, wherever the hidden caret stands. A refused code is full, and
+// gives way to the next digit.
+TextFormatter atEnd(bool isRefused) {
+    return [isRefused](const TextValue& before, const TextValue& now) {
+        const auto growth = int(now.text.size() - before.text.size());
+        if (before.hasSelection()) return TextValue::endingIn(now.text);
+        if (growth < 0) return TextValue::endingIn(before.text.chopped(-growth));
+        const QString typed = now.text.mid(now.caret - growth, growth);
+        const bool beginsAgain = isRefused && before.text.size() == codeLength && !typed.isEmpty();
+        return TextValue::endingIn(beginsAgain ? typed : before.text + typed);
+    };
 }
 
 struct CodeCell {
@@ -61,15 +66,15 @@ class CodeEntry::State : public ViewState<CodeEntry> {
     View build(Context& context) override {
         const CodeEntry& entry = view();
         const QString code = entry.control.text();
+        const bool isRefused = !entry.control.error().isEmpty();
         Row cells{.gap = gap8, .across = Across::Stretch};
         for (int i = 0; i < codeLength; ++i) {
             const bool isNext = hasFocus_ && i == std::min<int>(int(code.size()), codeLength - 1);
-            cells.children.push_back(
-                Expanded{CodeCell{code.mid(i, 1), isOpen_, isNext, !entry.control.error().isEmpty()}});
+            cells.children.push_back(Expanded{CodeCell{code.mid(i, 1), isOpen_, isNext, isRefused}});
         }
         const View field = Field{.control = entry.control,
                                  .spokenLabel = entry.label,
-                                 .formatters = {keepDigits(), atEnd, atMost(codeLength)},
+                                 .formatters = {keepDigits(), atEnd(isRefused), atMost(codeLength)},
                                  .onChanged = [this](const QString& text) { typed(text); },
                                  .onFocusChanged = [this](bool hasFocus) { hasFocus_ = hasFocus, rebuild(); },
                                  .isReadOnly = context.find<FormLock>().isLocked,

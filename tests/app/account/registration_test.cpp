@@ -107,6 +107,10 @@ TEST_F(Registering, ChecksBeforeAskingTheService) {
         EXPECT_TRUE(app.shows(message));
     EXPECT_TRUE(app.keyboardIsAt("Votre nom"));
     EXPECT_EQ(app.service.countRequests(request), 0);
+    app.tap("Confirmez le code");
+    app.type("7391");
+    app.tap(create);
+    EXPECT_TRUE(app.hides("Les deux codes ne sont pas identiques.")) << "it took the place of the refused one";
 }
 
 TEST_F(Registering, KeepsWhatWasTypedWhileTheTermsAreRead) {
