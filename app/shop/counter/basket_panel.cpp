@@ -16,6 +16,7 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
+#include "engine/views/spoken.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -71,14 +72,15 @@ struct ClientBlock {
                 .children = {
                     Icon{"user-round", 16, theme.mutedText},
                     Expanded{Text{text, {.color = client ? theme.foreground : theme.mutedText, .maxLines = 2}}}, end}};
-        const View card = BorderedCard{.padding = {gap12, 1, gap4, 1},
-                                       .borderColor = isMissing ? theme.destructive : QColor{},
-                                       .onTap = [sale = sale] { sale->chooseClient(); },
-                                       .spokenLabel = "Associer un client",
-                                       .child = line};
+        const View card =
+            BorderedCard{.padding = {gap12, 1, gap4, 1},
+                         .borderColor = isMissing ? theme.destructive : QColor{},
+                         .onTap = [sale = sale] { sale->chooseClient(); },
+                         .spokenLabel = client ? "Changer de client : " + client->nom : "Associer un client",
+                         .child = line};
         const View warning = !isMissing ? View{}
-                                        : Text{"Associez le client : il repart en vous devant de l’argent.",
-                                               {.size = theme.text.small, .color = theme.destructive}};
+                                        : News{Text{"Associez le client : il repart en vous devant de l’argent.",
+                                                    {.size = theme.text.small, .color = theme.destructive}}};
         return Column{.gap = gap4, .across = Across::Stretch, .children = {card, warning}};
     }
 };

@@ -79,16 +79,17 @@ View exchange(SaleFormState& sale, const Theme& theme) {
 
 View buyer(SaleFormState& sale, const Theme& theme) {
     const auto& client = sale.draft().client;
-    const QString usual = "Facultatif, sauf si le client vous doit de l’argent";
+    const QString note =
+        client ? client->telephone.value_or(QString{}) : QString{"Facultatif, sauf si le client vous doit de l’argent"};
+    const TextStyle second{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
     const View texts =
         Column{.children = {Text{client ? client->nom : "Client de passage", {.weight = 500, .maxLines = 1}},
-                            Text{client ? client->telephone.value_or(QString{}) : usual,
-                                 {.size = theme.text.small, .color = theme.mutedText, .maxLines = 2}}}};
+                            note.isEmpty() ? View{} : Text{note, second}}};
     const View card = BorderedCard{
         .padding = {gap12, gap8},
         .borderColor = sale.needsClient() ? theme.destructive : QColor{},
         .onTap = [&sale] { sale.chooseClient(); },
-        .spokenLabel = "Choisir le client",
+        .spokenLabel = client ? "Changer de client : " + client->nom : "Choisir le client",
         .child = Row{.gap = gap8, .children = {Expanded{texts}, Icon{"chevron-right", 16, theme.mutedText}}}};
     Column buyer = section("Client");
     buyer.children.push_back(card);

@@ -15,6 +15,7 @@
 #include "app/shop/parts/device_selection.h"
 #include "app/shop/services/sales.h"
 #include "engine/views/scroll.h"
+#include "engine/views/spoken.h"
 #include "engine/views/stage.h"
 
 namespace {
@@ -189,8 +190,11 @@ void SaleFormState::endAdding(bool isAdded) {
 }
 
 Task<void> SaleFormState::addFromGrid(ProduitModel product) {
-    if (!product.suiviImei)
-        co_return addToBasket([&](auto& lines, auto& prices) { addUntrackedProduct(lines, product, prices); });
+    const QString added = formatProductLabel(product) + " ajouté à la vente.";  // the keyboard stays in the grid
+    if (!product.suiviImei) {
+        addToBasket([&](auto& lines, auto& prices) { addUntrackedProduct(lines, product, prices); });
+        co_return sayNow(context(), added);
+    }
     const auto devices = co_await devicesOf(product.id);
     bool isAdded = false;
     if (devices)
@@ -198,6 +202,7 @@ Task<void> SaleFormState::addFromGrid(ProduitModel product) {
     endAdding(isAdded);
     if (!devices) co_return;
     if (!isAdded) co_return showToast(context(), {.title = allAreSold(product), .isFailure = true});
+    sayNow(context(), added);
     askForNumberOf(product.id);
 }
 
@@ -340,6 +345,15 @@ void SaleFormState::askForNumberOf(qint64 product) {
         if (draft_.lines[i].product.id == product && isNumberMissing(draft_.lines[i])) return ask(*lines_[i], false);
 }
 
+namespace {
+
+void revealFocused() {
+    QWidget* focused = QApplication::focusWidget();
+    if (const Part* part = focused ? partShowing(*focused) : nullptr) reveal(*part);
+}
+
+}  // namespace
+
 void SaleFormState::ask(LineFields& line, bool forPrice) {
     line.isOpen = true;
     const auto empty =
@@ -349,10 +363,9 @@ void SaleFormState::ask(LineFields& line, bool forPrice) {
     else if (empty != line.numbers.end())
         empty->focus();
     rebuild();
-    afterFrame([] {  // the field may have had the keyboard already while it was out of sight
-        QWidget* focused = QApplication::focusWidget();
-        if (const Part* part = focused ? partShowing(*focused) : nullptr) reveal(*part);
-    });
+    // The field may have had the keyboard already while it was out of sight, and the alert at the foot, which comes
+    // into sight with this frame, would take it out again.
+    afterFrame([this] { afterFrame(revealFocused); });
 }
 
 // --- What else belongs to it

@@ -428,6 +428,18 @@ TEST(SaleForm, AnEmptyOneIsLeftWithoutAQuestion) {
     EXPECT_TRUE(app.hides("Le stock sort et la marge se calcule."));
 }
 
+TEST(SaleForm, WhatIsMissingComesIntoSight) {
+    ShopApp app;
+    app.open("/ventes");
+    app.tap("Nouvelle vente");
+    app.tap("Choisir dans le stock");
+    app.tap("Câble USB-C 1 m…");
+    app.type("Prix de vente", "");
+    app.tap("Vendre");
+    EXPECT_TRUE(app.keyboardIsAt("Prix de vente"));
+    EXPECT_FALSE(QApplication::focusWidget()->visibleRegion().isEmpty());
+}
+
 // What a narrow window shows of the counter, and what sales are corrected in.
 TEST(SaleForm, ASaleIsTypedInFull) {
     CounterApp app{{420, 800}};
