@@ -45,6 +45,7 @@ View TileGroup::build(Context& context) const {
     std::vector<View> present;
     std::ranges::copy_if(tiles, std::back_inserter(present), [](const View& tile) { return bool(tile); });
     const int count = int(present.size());
+    if (count == 0) return {};
     for (int i = 0; i < count; ++i) lines.children.push_back(groupedRow(present[i], i, count, dividers));
     return Box{
         .padding = 1, .fill = theme.card, .border = {theme.hairline}, .radius = theme.cardRadius, .child = lines};

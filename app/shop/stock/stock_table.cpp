@@ -20,7 +20,7 @@ TableName modelName(Article article) {
     const QString notes = joinKnown({storageText(product.stockage, product.uniteStockage), product.couleur});
     const QString brand = product.marque ? product.marque->nom : QString{};
     const bool isNamed = product.nom.startsWith(brand, Qt::CaseInsensitive);
-    return {isNamed ? product.nom : brand + ' ' + product.nom, notes.isEmpty() ? "—" : notes};
+    return {isNamed ? product.nom : brand + ' ' + product.nom, notes};
 }
 
 struct QuantityCell {
