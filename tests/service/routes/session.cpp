@@ -39,6 +39,7 @@ void fitOut(World& world, Shop& shop) {
     shop.categories = other.categories;
     shop.products = other.products;
     shop.depots = {{world.newId(), "Boutique", shop.address, true}};
+    shop.boxes = {{world.newId(), "Téléphones", "telephones"}, {world.newId(), "Bénéfices", "benefices"}};
 }
 
 Answer openShop(Call& call) {

@@ -288,10 +288,20 @@ Answer movedItem(Call& call, const MovementForm& form) {
     return data(itemJson(*call.shop, itemOf(*call.shop, form.depot.id, form.product.id)));
 }
 
+// What is counted has no price of its own, unlike devices: its product tells what all cost, and what they sell for.
+void takePrices(Call& call, const MovementForm& form) {
+    Product& product = *find(call.shop->products, form.product.id);
+    const int before = itemOf(*call.shop, form.depot.id, product.id).pieces;
+    product.cost = (before * product.cost + form.quantity * form.price) / (before + form.quantity);
+    if (const Json& price = jsonAt(call.request.body, "prix_vente"); price.is_number())
+        product.price = price.get<Francs>();
+}
+
 Answer enterStock(Call& call) {
     MovementForm form = movementIn(call, "entree", 1);
     form.cause.party = supplierCalled(*call.shop, form.cause.party);
     if (!form.product.hasImei) {
+        takePrices(call, form);
         changePieces(*call.shop, form.depot.id, form.product.id, form.quantity, form.cause);
         return movedItem(call, form);
     }
