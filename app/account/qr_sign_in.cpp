@@ -10,6 +10,7 @@
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/spoken.h"
 
 namespace {
 
@@ -90,9 +91,9 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
     View message(const Theme& theme) const {
         const bool hasFailed = !error_.isEmpty();
         const QString lost = isOutOfReach_ ? "Connexion au serveur perdue, nouvel essai…" : "";
-        return Placed{.child =
-                          Text{hasFailed ? error_ : lost,
-                               {.color = hasFailed ? theme.destructive : theme.mutedText, .align = TextAlign::Center}}};
+        return Placed{.child = News{Text{
+                          hasFailed ? error_ : lost,
+                          {.color = hasFailed ? theme.destructive : theme.mutedText, .align = TextAlign::Center}}}};
     }
 
     View build(Context& context) override {

@@ -227,9 +227,10 @@ DateQuestion dueDateQuestion(const QDate& current) {
 }  // namespace
 
 View DueDateField::build(Context&) const {
+    const QString chosen = date->isValid() ? formatDateDayMonthYear(*date) : QString{};
     return DateBox{.label = "Échéance",
-                   .text = date->isValid() ? formatDateDayMonthYear(*date) : "Sans échéance",
-                   .spokenLabel = "Choisir une échéance",
+                   .text = chosen.isEmpty() ? "Sans échéance" : chosen,
+                   .spokenLabel = chosen.isEmpty() ? "Choisir une échéance" : "Échéance : " + chosen,
                    .date = date,
                    .question = dueDateQuestion(*date)};
 }

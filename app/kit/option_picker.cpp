@@ -12,6 +12,7 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
+#include "engine/views/spoken.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -19,7 +20,7 @@ namespace {
 // The beginning of the typed text, as much as a button has room for.
 QString beginningOf(const QString& text) { return text.size() <= 30 ? text : text.left(29).trimmed() + "…"; }
 
-// One option of the list. The one that the arrow keys have reached comes into sight.
+// One option of the list. The one that the arrow keys have reached comes into sight and is said.
 struct OptionRow {
     QString label, subtitle;
     bool isReached = false;
@@ -30,7 +31,10 @@ struct OptionRow {
 class OptionRow::State : public ViewState<OptionRow> {
     void updated(const OptionRow& previous) override {
         if (!view().isReached || previous.isReached) return;
-        afterFrame([this] { reveal(*context().part()); });
+        afterFrame([this] {
+            reveal(*context().part());
+            sayNow(context(), spokenName(*context().part()));  // the keyboard stays in the search
+        });
     }
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
@@ -206,8 +210,8 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     View list(Context& context) {
         const Theme& theme = themeOf(context);
         const auto note = [&](const QString& text, const QColor& color) -> View {
-            return Placed{.child =
-                              Box{.padding = gap24, .child = Text{text, {.color = color, .align = TextAlign::Center}}}};
+            const View words = Text{text, {.color = color, .align = TextAlign::Center}};
+            return Placed{.child = Box{.padding = gap24, .child = News{words}}};
         };
         if (isSearching_) return Placed{.child = Spinner{24, theme.mutedText}};
         if (hasSearchFailed_) return Placed{.child = loadFailure(error_, [this] { start(search()); })};

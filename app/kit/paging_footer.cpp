@@ -4,6 +4,7 @@
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/spoken.h"
 
 View PagerBar::build(Context& context) const {
     const Theme& theme = themeOf(context);
@@ -20,7 +21,7 @@ View PagerBar::build(Context& context) const {
         error.isEmpty()
             ? View{}
             : Row{.gap = gap8,
-                  .children = {Expanded{Text{error, {.size = theme.text.small, .color = theme.destructive}}},
+                  .children = {Expanded{News{Text{error, {.size = theme.text.small, .color = theme.destructive}}}},
                                button("Réessayer", {}, {}, onRetry)}};
     const TextStyle style{.size = theme.text.small,
                           .color = theme.mutedText,

@@ -24,6 +24,7 @@
 #include "app/shop/stock/stock_actions.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/spoken.h"
 
 namespace {
 
@@ -278,7 +279,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
                                      .leading = Icon{"scan-barcode", 16, theme.mutedText}};
         const View button = AppButton{
             .label = "Vérifier", .isBusy = isBusy_, .onTap = number_.text().size() >= shortest ? submit : nullptr};
-        const View verdict = verdict_ ? View{Verdict{*verdict_}} : View{};
+        const View verdict = verdict_ ? View{News{Verdict{*verdict_}}} : View{};
         return BorderedCard{
             .title = "Vérifier un appareil",
             .subtitle =
@@ -326,10 +327,11 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
             below = elsewhere(themeOf(context));
         else if (isFree)
             below = keyed(verified_, NotInStockPanel{verified_, checking()});
-        return Column{.gap = gap16,
-                      .across = Across::Stretch,
-                      .children = {Verdict{device}, device.maVente ? View{MySaleSection{*device.maVente}} : View{},
-                                   device.monAchat ? purchaseSection(*device.monAchat) : View{}, below}};
+        return Column{
+            .gap = gap16,
+            .across = Across::Stretch,
+            .children = {News{Verdict{device}}, device.maVente ? View{MySaleSection{*device.maVente}} : View{},
+                         device.monAchat ? purchaseSection(*device.monAchat) : View{}, below}};
     }
 
     static View elsewhere(const Theme& theme) {

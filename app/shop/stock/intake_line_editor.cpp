@@ -17,6 +17,7 @@
 #include "engine/clock.h"
 #include "engine/views/layout.h"
 #include "engine/views/motion.h"
+#include "engine/views/spoken.h"
 
 namespace {
 
@@ -76,7 +77,7 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
             shown.refusal.isEmpty()
                 ? View{}
                 : Box{.padding = {badgeSize + gap8, 0, 0, gap4},
-                      .child = Text{shown.refusal, {.size = theme.text.extraSmall, .color = theme.destructive}}};
+                      .child = News{Text{shown.refusal, {.size = theme.text.extraSmall, .color = theme.destructive}}}};
         return Column{.gap = gap4, .across = Across::Stretch, .children = {fields, refusal}};
     }
 

@@ -58,7 +58,7 @@ TEST(DateField, LetsADueDateGo) {
     ManualClock clock{DateTime::local(2026, 3, 2, 9, 30)};
     QDate date{2026, 2, 20};  // it has passed
     TestApp app{inWindow(DueDateField{{date, [&](const QDate& picked) { date = picked; }}})};
-    app.tap("Choisir une échéance");
+    app.tap("Échéance : 20 févr. 2026");
     EXPECT_TRUE(app.shows("avril 2026"));
     app.tap("Sans échéance");
     clock.advance(1s);
