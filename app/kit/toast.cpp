@@ -78,6 +78,7 @@ const Provider<LastToast> lastToastProvider{[](Ref&) { return LastToast{}; }};
 }  // namespace
 
 void showToast(const Context& from, Toast toast) {
+    if (!from.isShown()) return;
     const LastToast last = from.providers().read(lastToastProvider), next{toast.title, {}};
     // Whoever scans again and again, say, has one notice for it. An action stays within reach.
     if (last.title == next.title && !toast.onAction) last.end.give({});
