@@ -22,12 +22,19 @@ class UpToDate::State final : public ViewState<UpToDate> {
     void opened() override {
         line_ = providers().listen([this] { follow(); }, offlineStateProvider);
         answers_ = providers().listen([this] { follow(); }, isMissingAnswersProvider);
+        othersWork_ = every(20s, [this] { userMayLookOn(); });
     }
 
     // Others have sold meanwhile, here or elsewhere.
     void userIsThere() {
         constexpr double aWhile = 30'000;
         if (uptime() - std::exchange(lastInput_, uptime()) > aWhile) providers().loadAgainWhatIsOld();
+    }
+    // A program that is left alone burdens nobody's line.
+    void userMayLookOn() {
+        constexpr double leftAlone = 5 * 60'000;
+        const bool isAway = providers().read(offlineStateProvider).isOffline;
+        if (!isAway && uptime() - lastInput_ < leftAlone) providers().loadAgainWhatIsOld();
     }
 
     // A part of the service may stay away while all others answer: then it is asked less and less often.
@@ -61,7 +68,7 @@ class UpToDate::State final : public ViewState<UpToDate> {
     double lastInput_ = uptime();
     Subscription line_, answers_;
     Millis gap_ = shortest;
-    Timer next_, calm_;
+    Timer next_, calm_, othersWork_;
     bool isLooking_ = false;
 };
 OpenedPart UpToDate::open() { return openState<UpToDate>(); }

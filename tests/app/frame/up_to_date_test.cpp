@@ -47,6 +47,20 @@ TEST(UpToDate, WhoeverComesBackToAPageOrToTheProgramSeesWhatOthersHaveDone) {
     EXPECT_TRUE(app.shows("Abdou Camara"));
 }
 
+TEST(UpToDate, WhoeverLooksAtAPageSeesWhatOthersDoUntilTheProgramIsLeftAlone) {
+    SharedShop app;
+    app.tap("Clients");
+    EXPECT_TRUE(app.shows("Awa Diop"));
+    app.colleagueAdds("Abdou Badji");
+    app.pass(20s);
+    EXPECT_TRUE(app.shows("Abdou Badji"));
+
+    app.pass(5min);
+    app.service.forgetRequests();
+    app.pass(10min);
+    EXPECT_EQ(app.service.countRequests("GET /clients"), 0);
+}
+
 TEST(UpToDate, APageAsksAgainForWhatTheOneItCoversShowsToo) {
     SharedShop app;
     app.waitForAnswers();
@@ -114,7 +128,7 @@ TEST(UpToDate, APartOfTheServiceThatStaysAwayIsAskedForLessAndLess) {
     app.service.forgetRequests();
     app.tap("Clients");
     app.pass(10min);
-    EXPECT_LT(app.service.countRequests("GET /clients"), 20);
+    EXPECT_LT(app.service.countRequests("GET /clients"), 30);
     app.service.behave();
     app.pass(1min);
     EXPECT_TRUE(app.shows("Awa Diop"));
