@@ -269,7 +269,8 @@ View SelectField::build(Context& context) const {
                               : isLoading ? "Chargement…"
                               : isEmpty   ? emptyText
                                           : placeholder;
-    const QColor ink = hasFailed ? theme.destructive : selected ? theme.foreground : theme.mutedText;
+    const bool isUnanswered = hasFailed && !selected;
+    const QColor ink = selected ? theme.foreground : hasFailed ? theme.destructive : theme.mutedText;
     const TextStyle second{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
     const View texts = Column{
         .children = {Text{shownText, {.color = ink, .maxLines = 1}},
@@ -290,7 +291,7 @@ View SelectField::build(Context& context) const {
             .child = IconOnlyButton{
                 .icon = "x", .label = "Retirer " + shownText, .size = ButtonSize::Small, .onTap = onCleared}};
     const View field =
-        InputFrame{.hasFailed = hasFailed || !error.isEmpty() || !entry.error().isEmpty(),
+        InputFrame{.hasFailed = isUnanswered || !error.isEmpty() || !entry.error().isEmpty(),
                    .child = selected && onCleared ? View{Row{.children = {Expanded{choice}, clear}}} : choice};
     return FieldWithError{label, field, {}, error, entry};
 }
