@@ -122,8 +122,9 @@ Task<void> cancelMarked(Providers providers, VenteModel sale) {
 Task<void> confirmCancelSale(Context from, VenteModel sale) {
     const bool isSure = co_await showConfirmDialog(
         from, {.title = "Annuler cette vente ?",
-               .message = "Les appareils reviennent en stock et la vente ne compte plus dans vos chiffres. Ce geste ne "
-                          "se défait pas.",
+               .message = sale.numero + ", " + formatMoney(sale.totalVente) +
+                          ". Les appareils reviennent en stock et la vente ne compte plus dans vos chiffres. Ce geste "
+                          "ne se défait pas.",
                .confirmLabel = "Annuler la vente",
                .isDestructive = true,
                .refusalLabel = "Revenir"});

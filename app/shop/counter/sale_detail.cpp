@@ -29,6 +29,8 @@ RecordFigures amounts(const VenteModel& sale, bool hasMargin) {
         {{.label = "Total", .value = formatMoney(sale.totalVente), .tone = toneOf(sale, FigureTone::Accent)},
          {.label = "Payé", .value = formatMoney(sale.montantPaye)},
          {.label = "Reste", .value = formatMoney(due), .tone = due > 0 ? FigureTone::Alerte : FigureTone::Neutre}}};
+    if (const qint64 exchanged = sale.exchanged(); exchanged > 0 && !sale.isCancelled())
+        all.figures.insert(all.figures.end() - 1, {.label = "Repris en échange", .value = formatMoney(exchanged)});
     if (hasMargin)
         all.figures.push_back({.label = "Marge",
                                .value = formatMoney(sale.marge),
