@@ -242,8 +242,7 @@ TEST(MyTeam, WhoeverIsRemovedGoesOnInAnotherShop) {
 TEST(MyTeam, IsAskedForOnceWhileTheShopsAreLoadedAgain) {
     ManualClock clock;
     ShopApp app;
-    app.waitForAnswers();
-    clock.advance(2min);
+    app.pass(clock, 10min);
     app.service.forgetRequests();
     app.open("/equipe");
     EXPECT_TRUE(app.shows("Aïda Sène"));
