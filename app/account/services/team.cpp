@@ -95,7 +95,7 @@ Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry en
 
 Task<void> updateTeamMember(Providers providers, qint64 shop, qint64 id, MemberEntry entry) {
     const Json body = {{"role", entry.role}, {"acces", entry.access}, {"nom", entry.name}};
-    co_await changing(providers, ApiClient{providers}.put(QString{"%1/%2"}.arg(pathOf(shop)).arg(id), body));
+    co_await changing(providers, sendUnread(providers, {"PUT", QString{"%1/%2"}.arg(pathOf(shop)).arg(id), body}));
     showTeamChange(providers, [id, &entry](std::vector<TeamMember>& members) {
         const auto member = std::ranges::find(members, id, &TeamMember::id);
         if (member == members.end()) return;

@@ -55,7 +55,7 @@ Task<void> saveSupplier(Providers providers, SupplierEntry entry, std::optional<
     const QString name = entry.name.trimmed(), phone = entry.phone.trimmed();
     const Json body = {{"nom", name}, {"telephone", phone.isEmpty() ? Json() : Json(phone)}};
     if (id)
-        co_await ApiClient{providers}.put(pathOf(*id), body);
+        co_await sendUnread(providers, {"PUT", pathOf(*id), body});
     else
         co_await recordOnce<Supplier>(providers,
                                       {.path = suppliersPath,
