@@ -137,14 +137,15 @@ TEST(MyTeam, ShowsWhomAnotherDeviceHasAddedMeanwhile) {
     EXPECT_TRUE(app.isEnabled("Modifier Fatou"));
 }
 
-TEST(MyTeam, AChangeWhoseAnswerWasLostCanBeSavedAgain) {
+TEST(MyTeam, AChangeIsSavedAgainUnlessTheServiceHasSaidYes) {
     TeamApp app;
     app.tap("Modifier Aïda Sène");
     app.tap("Gérant");
     EXPECT_TRUE(app.shows("Tous les accès de la boutique.…"));
-    app.service.cutAnswer("PUT", 1);
+    app.service.dropConnection("PUT", 1);
     app.submit();
     EXPECT_TRUE(app.shows("Impossible de joindre Tolvi. Vérifiez votre connexion."));
+    app.service.cutAnswer("PUT", 1);
     app.submit();
     EXPECT_TRUE(app.shows("Membre mis à jour."));
     const Json sent{{"role", "gerant"}, {"acces", {"ventes", "stock", "clients"}}, {"nom", "Aïda Sène"}};
