@@ -40,11 +40,12 @@ struct ClientIdentityCard {
                                                                            .look = ButtonLook::Secondary,
                                                                            .isRound = true,
                                                                            .onTap = call};
-        return SubjectCard{.leading = InitialsAvatar{.name = client.nom},
-                           .title = client.nom,
-                           .facts = {phone, client.ville.value_or(""), client.email.value_or("")},
-                           .otherwise = "Aucune coordonnée",
-                           .trailing = callButton};
+        return SubjectCard{
+            .leading = InitialsAvatar{.name = client.nom},
+            .title = client.nom,
+            .facts = {phone, client.adresse.value_or(""), client.ville.value_or(""), client.email.value_or("")},
+            .otherwise = "Aucune coordonnée",
+            .trailing = callButton};
     }
 };
 

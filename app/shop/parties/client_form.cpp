@@ -11,7 +11,7 @@
 namespace {
 
 struct ClientForm {
-    std::optional<qint64> id = {};  // known when a client is changed
+    std::optional<ClientModel> changed = {};
     ClientEntry entry = {};
     class State;
 };
@@ -24,7 +24,7 @@ class ClientForm::State : public ViewState<ClientForm> {
     }
 
     View build(Context& context) override {
-        const bool isNew = !view().id;
+        const bool isNew = !view().changed;
         const View address =
             LabelledTextField{.label = "Adresse", .control = address_, .hint = "Marché Sandaga, allée 3"};
         const View contacts = isNew ? contactsButton(context, [this] { start(takeContacts()); }) : View{};
@@ -48,7 +48,9 @@ class ClientForm::State : public ViewState<ClientForm> {
         entry.begun = form_.begun();
         const auto [ofName, ofPhone] = refusalsOf(entry);
         if (!form_.accepts({{name_, ofName}, {phone_, ofPhone}})) co_return;
-        const auto client = co_await form_.save([this, entry] { return saveClient(providers(), entry, view().id); });
+        const auto client = co_await form_.save([this, entry] {
+            return view().changed ? changeClient(providers(), *view().changed, entry) : saveClient(providers(), entry);
+        });
         if (client && isShown()) closeOverlay(context(), *client);
     }
 
@@ -85,8 +87,5 @@ Task<std::optional<ClientModel>> showClientForm(Context from, QString typed) {
 }
 
 Task<std::optional<ClientModel>> showClientEditForm(Context from, ClientModel client) {
-    const auto text = [](const std::optional<QString>& known) { return known.value_or(QString{}); };
-    const ClientEntry entry{client.nom, text(client.telephone), text(client.ville), text(client.adresse),
-                            text(client.email)};
-    return showAdaptiveSheet<ClientModel>(from, ClientForm{client.id, entry});
+    return showAdaptiveSheet<ClientModel>(from, ClientForm{client, entryOf(client)});
 }

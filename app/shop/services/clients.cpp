@@ -65,26 +65,19 @@ const Loader<ClientDetail, qint64> clientDetailProvider{[](Ref ref, qint64 id) -
     co_return readRecord<ClientDetail>(data.is_object() ? data : answer);
 }};
 
-namespace {
-
-Task<ClientModel> changeClient(Providers providers, Json body, qint64 id) {
-    const auto changed = dataIn<ClientModel>(co_await ApiClient{providers}.put(pathOf(id), body));
-    showChanged(providers, clientsListProvider, effectiveClientSearch(providers.read(clientSearchProvider)), changed);
-    showChange(providers, clientDetailProvider, id, [&changed](ClientDetail& file) { file.client = changed; });
-    co_return ClientModel{changed};
-}
-
-}  // namespace
-
 ClientRefusals refusalsOf(const ClientEntry& entry) {
     const qsizetype digits = dialledPart(entry.phone).size();
     return {.name = entry.name.trimmed().isEmpty() ? "Donnez au moins un nom à ce client." : "",
             .phone = digits > 0 && digits < 9 ? "Ce numéro de téléphone est trop court." : ""};
 }
 
-Task<ClientModel> saveClient(Providers providers, ClientEntry entry, std::optional<qint64> id) {
-    const Json body = bodyOf(entry, !id);
-    if (id) return changeClient(providers, body, *id);
+ClientEntry entryOf(const ClientModel& client) {
+    const auto text = [](const std::optional<QString>& known) { return known.value_or(QString{}); };
+    return {client.nom, text(client.telephone), text(client.ville), text(client.adresse), text(client.email)};
+}
+
+Task<ClientModel> saveClient(Providers providers, ClientEntry entry) {
+    const Json body = bodyOf(entry, true);
     return recordOnce<ClientModel>(providers,
                                    {.path = "/clients",
                                     .body = body,
@@ -92,4 +85,17 @@ Task<ClientModel> saveClient(Providers providers, ClientEntry entry, std::option
                                     .text = described,
                                     .begun = entry.begun,
                                     .query = {{"q", entry.name.trimmed()}}});
+}
+
+Task<ClientModel> changeClient(Providers providers, ClientModel shown, ClientEntry entry) {
+    const auto file = co_await ApiClient{providers}.getFresh<ClientDetail>(pathOf(shown.id));
+    const Json before = bodyOf(entryOf(shown), false), now = bodyOf(entryOf(file.client), false);
+    Json body = bodyOf(entry, false);
+    for (auto field = body.begin(); field != body.end(); ++field)
+        if (*field == before[field.key()]) *field = now[field.key()];
+
+    const auto changed = dataIn<ClientModel>(co_await ApiClient{providers}.put(pathOf(shown.id), body));
+    showChanged(providers, clientsListProvider, effectiveClientSearch(providers.read(clientSearchProvider)), changed);
+    showChange(providers, clientDetailProvider, shown.id, [&changed](ClientDetail& file) { file.client = changed; });
+    co_return ClientModel{changed};
 }

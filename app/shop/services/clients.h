@@ -23,6 +23,8 @@ struct ClientRefusals {
     QString name, phone;  // in words for the user, or empty
 };
 ClientRefusals refusalsOf(const ClientEntry& entry);
+ClientEntry entryOf(const ClientModel& client);
 
-// Creates a client, or changes the one with the id. Fails with ApiException.
-Task<ClientModel> saveClient(Providers providers, ClientEntry entry, std::optional<qint64> id = {});
+// Both fail with ApiException. A change leaves alone what somebody else has changed since the client was `shown`.
+Task<ClientModel> saveClient(Providers providers, ClientEntry entry);
+Task<ClientModel> changeClient(Providers providers, ClientModel shown, ClientEntry entry);

@@ -399,9 +399,10 @@ TEST(Clients, AnEditBegunRightAfterAnotherStartsFromWhatThatSaved) {
     app.open("/clients");
     app.tap("Awa Diop");
     app.tap("Modifier");
-    app.service.holdBack("GET /clients");
     app.type("Téléphone", "77 999 88 77");
     app.tap("Enregistrer");
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("PUT /clients") == 1; }));
+    app.service.holdBack("GET /clients");
     EXPECT_TRUE(app.hides("Enregistrement…"));
     app.tap("Modifier");
     EXPECT_EQ(app.valueOf("Téléphone"), "779998877");

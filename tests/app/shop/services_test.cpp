@@ -119,12 +119,15 @@ TEST_F(ShopServicesTest, ClientsAreFoundFromTwoLettersOnAndEmptiedFieldsAreEmpti
 
     const ClientModel client = resultOf(saveClient(providers, {.name = " Coumba ", .email = " "}));
     EXPECT_EQ(service.lastRequest("POST /clients").body, Json({{"nom", "Coumba"}}));
-    resultOf(saveClient(providers, {.name = "Coumba", .phone = "77 999 88 77"}, client.id));
+    ClientModel shown = client;
+    shown.email = "coumba@exemple.sn";
+    server::find(service.world().shops.front().clients, client.id)->address = "Yoff";  // noted by a colleague since
+    resultOf(changeClient(providers, shown, {.name = "Coumba", .phone = "77 999 88 77"}));
     EXPECT_EQ(service.lastRequest("PUT /clients").body, Json({{"nom", "Coumba"},
                                                               {"telephone", "779998877"},
                                                               {"email", nullptr},
                                                               {"ville", nullptr},
-                                                              {"adresse", nullptr}}));
+                                                              {"adresse", "Yoff"}}));
     const auto found = resultOf(providers.load(clientsListProvider, QString{"Coumba"})).page.elements;
     EXPECT_TRUE(std::any_of(found.begin(), found.end(), [&](const ClientModel& each) { return each.id == client.id; }));
 }
