@@ -192,9 +192,10 @@ class AppRoot::State final : public ViewState<AppRoot> {
     void opened() override {
         const auto review = [this] { reviewLocation(providers()); };
         sessionChange_ = providers().listen(review, sessionProvider);
-        gateChange_ = providers().listen(review, startupGate);
-        review();
         const auto claim = [this] { start(claimNotices(providers())); };
+        const auto begin = [review, claim] { review(), claim(); };  // the service has told the time by now
+        gateChange_ = providers().listen(begin, startupGate);
+        review();
         userChange_ = providers().listen(claim, storedSessionProvider);
         everyMinute_ = every(1min, claim);  // the clock may be set meanwhile
         claim();
