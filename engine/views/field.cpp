@@ -65,6 +65,12 @@ public:
         });
     }
 
+    // As the Tab key does: typing replaces what the field began with.
+    void enter() {
+        if (isOneLine(view())) change({text(), 0, int(text().size())});
+        takeFocus();
+    }
+
     // What is typed in or chosen, as far as it can be now.
     static std::vector<Part*> within(const Part& part) {
         std::vector<Part*> found;
@@ -292,7 +298,7 @@ FieldPart* fieldWithKeyboard(const Context& around) {
 void focusFirstField(const Context& within) {
     if (!within.isShown() || fieldWithKeyboard(within)) return;
     for (Part* part : FieldPart::within(*within.part()))
-        if (auto* field = dynamic_cast<FieldPart*>(part)) return field->takeFocus();
+        if (auto* field = dynamic_cast<FieldPart*>(part)) return field->enter();
 }
 
 QString textWithKeyboard(const Context& within) {

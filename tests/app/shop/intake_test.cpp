@@ -380,12 +380,13 @@ TEST(NewStock, IsEnteredAtTheCounterByModelAndNumber) {
     ShopApp app;
     app.open("/comptoir");
     app.tap("Nouveau stock");
-    app.tap("Entrer en stock");
+    EXPECT_TRUE(app.keyboardIsAt("Nombre"));
+    app.type("5");  // in place of the 1
+    app.tap("Entrer 5 téléphones");
     EXPECT_TRUE(app.shows("Ligne sans modèle : Choisissez le modèle concerné."));
     app.tap("Modèle : Choisir un modèle");
     app.type("kalyo k15");
     app.press("Down, Return");
-    app.type("Nombre", "5");
     app.tap("Entrer 5 téléphones");
     EXPECT_TRUE(app.shows("Nouveau stock entré. Les IMEI se tapent à la vente."));
     EXPECT_EQ(app.service.lastRequest("POST /stocks").body["quantite"], 5);
