@@ -297,7 +297,7 @@ View DiscountTaxBlock::build(Context& context) const {
     return Column{
         .gap = gap12,
         .across = Across::Stretch,
-        .children = {discount,
+        .children = {Box{.padding = {0, 0, 0, gap12}, .child = discount},  // its refusal stands there
                      Row{.gap = gap8, .children = {unit("En %", true), unit(QString{"En "} + currencyName, false)}},
                      tax, sums}};
 }
