@@ -59,11 +59,18 @@ QString effectiveClientSearch(const QString& typed) {
 
 const Provider<QString> clientSearchProvider{nothingChosen<QString>};
 
-const Loader<ClientDetail, qint64> clientDetailProvider{[](Ref ref, qint64 id) -> Task<ClientDetail> {
-    const Json answer = co_await watchShopData(ref).getJson(pathOf(id));
+namespace {
+
+Task<ClientDetail> fetchFile(ApiClient client, qint64 id) {
+    const Json answer = co_await client.getJson(pathOf(id));
     const Json& data = jsonAt(answer, "data");
     co_return readRecord<ClientDetail>(data.is_object() ? data : answer);
-}};
+}
+
+}  // namespace
+
+const Loader<ClientDetail, qint64> clientDetailProvider{
+    [](Ref ref, qint64 id) { return fetchFile(watchShopData(ref), id); }};
 
 ClientRefusals refusalsOf(const ClientEntry& entry) {
     const qsizetype digits = dialledPart(entry.phone).size();
@@ -88,7 +95,7 @@ Task<ClientModel> saveClient(Providers providers, ClientEntry entry) {
 }
 
 Task<ClientModel> changeClient(Providers providers, ClientModel shown, ClientEntry entry) {
-    const auto file = co_await ApiClient{providers}.getFresh<ClientDetail>(pathOf(shown.id));
+    const ClientDetail file = co_await fetchFile(ApiClient{providers}, shown.id);
     const Json before = bodyOf(entryOf(shown), false), now = bodyOf(entryOf(file.client), false);
     Json body = bodyOf(entry, false);
     for (auto field = body.begin(); field != body.end(); ++field)
