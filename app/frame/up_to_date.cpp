@@ -22,7 +22,7 @@ class UpToDate::State final : public ViewState<UpToDate> {
     void opened() override {
         line_ = providers().listen([this] { follow(); }, offlineStateProvider);
         answers_ = providers().listen([this] { follow(); }, isMissingAnswersProvider);
-        othersWork_ = every(20s, [this] { userMayLookOn(); });
+        othersWork_ = every(1min, [this] { userMayLookOn(); });
     }
 
     // Others have sold meanwhile, here or elsewhere.

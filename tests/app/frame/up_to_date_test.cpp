@@ -52,7 +52,7 @@ TEST(UpToDate, WhoeverLooksAtAPageSeesWhatOthersDoUntilTheProgramIsLeftAlone) {
     app.tap("Clients");
     EXPECT_TRUE(app.shows("Awa Diop"));
     app.colleagueAdds("Abdou Badji");
-    app.pass(20s);
+    app.pass(1min);
     EXPECT_TRUE(app.shows("Abdou Badji"));
 
     app.pass(5min);
