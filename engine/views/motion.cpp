@@ -182,30 +182,7 @@ View Entrance::build(Context&) const {
     return Appearing{.transition = {time, 0ms, rising}, .delay = delay, .child = child};
 }
 
-class CrossFade::State final : public ViewState<CrossFade> {
-    void opened() override { in_.set(1), out_.set(1); }
-    void updated(const CrossFade& previous) override {
-        if (view().child.isSameKind(previous.child)) return;
-        leaving_ = previous.child;
-        ++shown_;
-        in_.set(0), out_.set(0);
-        in_.run(view().in), out_.run(view().out);
-    }
-    View build(Context&) override {
-        if (out_.position() == 1) leaving_ = nullptr;
-        View fading =
-            leaving_ ? View{Layer{.opacity = 1 - out_.position(), .takesInput = false, .child = leaving_}} : View{};
-        return Layers{
-            {keyed(shown_ - 1, fading), keyed(shown_, Layer{.opacity = in_.position(), .child = view().child})}};
-    }
-
-    View leaving_;
-    quint64 shown_ = 1;  // counts the children so far
-    Motion in_{[this] { rebuild(); }}, out_{[this] { rebuild(); }};
-};
-
 OpenedPart Appearing::open() { return openState<Appearing>(); }
-OpenedPart CrossFade::open() { return openState<CrossFade>(); }
 
 // --- ready-made transitions
 

@@ -50,14 +50,6 @@ struct Entrance {
     View build(Context& context) const;
 };
 
-// When its child gives way to one of another kind or key, the old one fades out while the new one fades in.
-struct CrossFade {
-    Millis in = 220ms, out = 220ms;
-    View child;
-    class State;
-    static OpenedPart open();
-};
-
 // Runs a position between 0 and 1 for a state that holds it and reads it as it builds:
 //     Motion pulse_{[this] { rebuild(); }};
 class Motion {

@@ -141,7 +141,6 @@ bool OverlayHost::State::mayCloseAll(const std::function<void()>& again) const {
 void OverlayHost::State::ask(quint64 id, CloseBy how) {
     const auto open = std::ranges::find(open_, id, &Open::id);
     if (open == open_.end() || open->isLeaving) return;
-    if (how == CloseBy::ClickOutside && !open->overlay.closesOutside) return;
     const CloseGuards guards = open->guards;  // one may open a question, which moves what is open already
     if (guards.mayClose(how, [this, id, how] { ask(id, how); })) close(id, {});
 }

@@ -38,7 +38,6 @@ struct Overlay {
     OverlayPlace place = Stand::Center;
     double heightShare = 1;          // of the host, at most
     QColor barrier = {0, 0, 0, 51};  // laid over what it covers
-    bool closesOutside = true;       // by a click there
     Transition transition = Transition::dialog;
 };
 

@@ -146,14 +146,3 @@ TEST(Motion, ACardIsShownSmallerButPicturedInFull) {
     EXPECT_EQ(picture.size(), QSize(1080, 1350));
     EXPECT_EQ(picture.pixelColor(1078, 1348), QColor{Qt::black});
 }
-
-TEST(Motion, WhatGivesWayFadesOutAndIsGone) {
-    ManualClock clock;
-    TestApp app{CrossFade{.child = keyed(0, Text{"Initiales"})}};
-    app.show(CrossFade{.child = keyed(1, Text{"Photo"})});
-    EXPECT_TRUE(app.shows("Initiales"));
-    EXPECT_TRUE(app.shows("Photo"));
-    clock.advance(300ms);
-    EXPECT_TRUE(app.hides("Initiales"));
-    EXPECT_TRUE(app.shows("Photo"));
-}
