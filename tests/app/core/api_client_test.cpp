@@ -183,6 +183,10 @@ TEST_F(ApiClientTest, GivesUpWhoeverNeverAnswers) {
         ManualClock clock;
         Task<QString> outcome = outcomeIn(client().post("/clients", {{"nom", "Awa"}}));
         ASSERT_TRUE(QTest::qWaitFor([&silent] { return !silent.received.isEmpty(); }));
+        // The client hears a little later that the request has left: before another one has gone there and back.
+        FixedServer answering{"204 No Content"};
+        qputenv("TOLVI_API_BASE_URL", answering.address() + "/api");
+        outcomeOf(client().getJson("/clients"));
         clock.advance(patience - 1s);
         EXPECT_FALSE(outcome.isReady());
         clock.advance(1s);
