@@ -63,6 +63,17 @@ struct LostWritesTest : Test {
         throw failure;
     }
 
+    // Without a way to the latest entries.
+    RecordWrite<Entry> anyWrite() {
+        return {.path = "/entries",
+                .likeness = [](const Entry&) { return Likeness::Full; },
+                .text = [](const Entry&) { return QString{}; },
+                .send =
+                    [this] {
+                        return send({0, "Awa", 500});
+                    }};
+    }
+
     // What becomes of a save: "recorded", or why it failed.
     QString save(const QString& client, int amount, DateTime begun) {
         const RecordWrite<Entry> write{
@@ -140,18 +151,11 @@ TEST_F(LostWritesTest, WithoutAConnectionItIsLookedForBeforeTheNextAttempt) {
 }
 
 TEST_F(LostWritesTest, NoneIsSentInTheNameOfWhoeverSignsInMeanwhile) {
-    RecordWrite<Entry> write{.path = "/entries",
-                             .likeness = [](const Entry&) { return Likeness::Full; },
-                             .text = [](const Entry&) { return QString{}; },
-                             .send =
-                                 [this] {
-                                     return send({0, "Awa", 500});
-                                 },
-                             .latest =
-                                 [this] {
-                                     providers.set(currentUserProvider, 8);
-                                     return latest();
-                                 }};
+    RecordWrite<Entry> write = anyWrite();
+    write.latest = [this] {
+        providers.set(currentUserProvider, 8);
+        return latest();
+    };
     EXPECT_THROW(resultOf(recordOnce<Entry>(providers, write)), ApiException);
     EXPECT_EQ(added(), 0);
 
@@ -226,14 +230,8 @@ TEST_F(LostWritesTest, AProgramThatWasEndedMeanwhileAsksWhetherItIsThere) {
 TEST_F(LostWritesTest, WhatWasReadBeforehandIsNotReadAgain) {
     // prepared while the user confirms
     int looks = 0;
-    RecordWrite<Entry> write{.path = "/entries",
-                             .likeness = [](const Entry&) { return Likeness::Full; },
-                             .text = [](const Entry&) { return QString{}; },
-                             .send =
-                                 [this] {
-                                     return send({0, "Awa", 500});
-                                 },
-                             .latest = [this, &looks] { return ++looks, latest(); }};
+    RecordWrite<Entry> write = anyWrite();
+    write.latest = [this, &looks] { return ++looks, latest(); };
     start(prepareRecord<Entry>(providers, write));
     start([](Providers providers, RecordWrite<Entry> write) -> Task<void> {
         co_await recordOnce<Entry>(providers, write);
