@@ -197,8 +197,9 @@ class NotInStockPanel::State final : public ViewState<NotInStockPanel> {
     Task<void> addToStock() {
         const std::optional<StockModel> stock = co_await depotInUse(context());
         if (!stock) co_return;
-        const bool isAdded =
-            co_await openStockIntakeForm(context(), IntakeStart{.stockId = stock->id, .number = view().number});
+        IntakeStart begin{.stockId = stock->id, .number = view().number};
+        if (model_ && model_->variantes.size() == 1) begin.product = model_->variantes.front();
+        const bool isAdded = co_await openStockIntakeForm(context(), begin);
         if (!isAdded || !isShown()) co_return;
         showToast(context(), {"Ajouté à votre stock."});
         view().onAdded();

@@ -247,6 +247,7 @@ TEST(StockIntake, APhoneThatIsCheckedAndAddedIsToldToBeInStock) {
     IntakeApp app;
     app.resize({420, 1400});
     app.show(inWindow(DeviceVerificationScreen{app.newNumber("Kalyo K15", 1)}, false));
+    EXPECT_TRUE(app.shows("Kalyo · Kalyo K15"));
     app.tap("Ajouter à mon stock");
     app.tap("Enregistrer l’entrée");
     EXPECT_TRUE(app.shows("Détenteur : Jamm Mobile (vous)"));
