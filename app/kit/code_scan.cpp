@@ -107,11 +107,19 @@ bool isEnd(const QKeyEvent& key) {
 }
 bool isLetter(const QKeyEvent& key) {
     const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::MetaModifier);
-    return !isCommand && !key.isAutoRepeat() && !key.text().isEmpty() && key.text().front().isPrint();
+    return !isCommand && !key.text().isEmpty() && key.text().front().isPrint();
 }
-bool isPhoneNumber(const QString& typed) {
-    static const QRegularExpression senegalese{"^[37][0-9]{8}$"};
-    return senegalese.match(typed).hasMatch();
+// Password managers type what signs in as fast as a gun. No device has such a short number as a phone, nor an address,
+// but a password may look like a serial number.
+bool isOfSignIn(const QString& typed) {
+    static const QRegularExpression phoneOrEmail{"^([37][0-9]{8}|\\S+@\\S+\\.\\S+)$"};
+    return phoneOrEmail.match(typed).hasMatch();
+}
+bool isHidden(const QWidget* field) { return field && field->inputMethodHints() & Qt::ImhHiddenText; }
+// The window system takes the second of two equal letters for this, too, where a gun types both in one millisecond.
+bool isHeldDown(const QKeyEvent& key, quint64 pause) {
+    constexpr quint64 fastestRepeat = 10;
+    return key.isAutoRepeat() && pause >= fastestRepeat;
 }
 bool isShift(const QKeyEvent& key) {  // or another that only changes what is pressed with it
     return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
@@ -120,50 +128,69 @@ bool isShift(const QKeyEvent& key) {  // or another that only changes what is pr
 }  // namespace
 
 class ScanGun::State final : public ViewState<ScanGun> {
+    struct Letter {
+        QString text;
+        quint64 at = 0;                      // the time at which its key was pressed: a busy program hears it later
+        bool isAfterRest = true;             // of whoever types
+        QPointer<QWidget> field = {};        // had the keyboard
+        std::function<void()> wayBack = {};  // of that field, to where it was; none while it hears nothing
+    };
     struct HeldKey {
         std::unique_ptr<QKeyEvent> key;
         QPointer<QWidget> receiver;  // also when another has the keyboard by now
     };
+    struct Scan {
+        size_t from;  // of the letters
+        QString typed;
+        Barcode code;
+    };
     static constexpr quint64 unheardOf = 30;  // milliseconds from key to key: no hand is as fast
+    static constexpr quint64 twice = 100;     // some guns end with two keys
 
-    // By the time at which keys were pressed: a busy program hears them later.
     bool takesKey(const QKeyEvent& key) {
         if (isTypingHeld_ || isShift(key)) return false;
         const quint64 pause = key.timestamp() - std::exchange(lastKeyAt_, key.timestamp());
+        if (isOfGivenNumber(key, pause)) {
+            if (isEnd(key)) endIsDue_ = twice;
+            return true;
+        }
+        endIsDue_ = 0;
         if (isEnd(key)) return takesEnd(pause);
-        hasEnded_ = false;
-        if (isLetter(key)) return takesLetter(key, pause);
+        if (isLetter(key) && !isHeldDown(key, pause)) return takesLetter(key, pause);
         typeHeld();
         return false;
     }
 
+    bool isOfGivenNumber(const QKeyEvent& key, quint64 pause) const {
+        constexpr quint64 soonestHand = 300;
+        if (!isEnd(key)) return endIsDue_ > twice && pause <= unheardOf;
+        return pause < (key.key() == Qt::Key_Tab ? std::min(endIsDue_, soonestHand) : endIsDue_);
+    }
+
     // Where a gun is at work, a pause is its own or the program's; else something else begins. Nobody is sooner from
     // the keys to the trigger than a slow gun with a rest.
-    static constexpr quint64 longestPause = 1000;
-    bool goesOn(quint64 pause) const { return pause <= (isGunAtWork() ? longestPause : 180); }
+    static constexpr quint64 longestPause = 1000, longestOfHand = 180;
+    bool goesOn(quint64 pause) const { return pause <= (isGunAtWork() ? longestPause : longestOfHand); }
     bool isGunAtWork() const { return lettersByGun_ >= 3; }
 
     // Most guns are faster than any hand. Their letters wait until the end tells what they are, and the field hears no
     // more than the first.
     bool takesLetter(const QKeyEvent& key, quint64 pause) {
+        constexpr quint64 rest = 90;
         if (!goesOn(pause)) forget();
-        if (typed_.isEmpty()) begunAt_ = lastKeyAt_, begunIn_ = QApplication::focusWidget();
-        const bool waits = !typed_.isEmpty() && pause <= unheardOf;
-        if (waits || !isGunAtWork()) lettersByGun_ = waits ? lettersByGun_ + 1 : 0;
+        const bool waits = !letters_.empty() && pause <= unheardOf;
         if (!waits) typeHeld();
-        rememberField();
-        typed_ += key.text();
-        if (!waits) return false;
-        held_.push_back({std::unique_ptr<QKeyEvent>{key.clone()}, QApplication::focusWidget()});
-        rest_ = after(Millis{2 * unheardOf}, [this] { typeHeld(); });
-        return true;
-    }
-
-    void rememberField() {
-        QWidget* focused = QApplication::focusWidget();
-        if (focused == field_) return;
-        field_ = focused;
-        if (auto wayBack = wayBackOfTyping(context())) waysBack_.push_back(std::move(wayBack));
+        QWidget* const field = QApplication::focusWidget();
+        Letter letter{key.text(), key.timestamp(), letters_.empty() || pause > rest, field};
+        if (!waits || field != letters_.back().field) letter.wayBack = wayBackOfTyping(context());
+        letters_.push_back(std::move(letter));
+        if (!isGunAtWork()) {
+            lettersByGun_ = waits ? lettersByGun_ + 1 : 0;
+            gunBegan_ = isGunAtWork() ? letters_.size() - 1 - lettersByGun_ : 0;
+        }
+        if (waits) held_.push_back({std::unique_ptr<QKeyEvent>{key.clone()}, field});
+        rest_ = after(Millis{waits ? 2 * unheardOf : longestOfHand}, [this] { endsWithoutKey(); });
+        return waits;
     }
 
     void typeHeld() {
@@ -176,42 +203,70 @@ class ScanGun::State final : public ViewState<ScanGun> {
 
     void forget() {
         typeHeld();
-        typed_.clear();
+        letters_.clear();
         lettersByGun_ = 0;
-        waysBack_.clear();
-        field_ = nullptr;
+    }
+
+    // Some guns send no such key, or send it late. A whole IMEI at their pace is a scan all the same.
+    void endsWithoutKey() {
+        const Scan scan = this->scan();
+        if (!isValidImei(scan.code.number) || !isAtPaceOfGun(scan)) return typeHeld();
+        endIsDue_ = 2000;
+        take(scan);
     }
 
     bool takesEnd(quint64 pause) {
-        constexpr quint64 atOnce = 100;
-        if (hasEnded_ && pause <= atOnce) return true;  // some guns send two such keys
-        const Barcode code = readBarcode(typed_);
-        const bool isSoon = goesOn(pause) || (isValidImei(code.number) && pause <= longestPause);
-        hasEnded_ = isSoon && isTypedByGun(code);
-        if (hasEnded_) {
-            held_.clear();
-            for (const auto& wayBack : waysBack_ | std::views::reverse) wayBack();
-            // A code of four digits, say, was full and led on to the next field.
-            if (begunIn_ && begunIn_->isVisible() && begunIn_ != QApplication::focusWidget())
-                context().part()->stage().giveKeyboard(*begunIn_);
-        }
-        forget();
-        if (hasEnded_) give(code);
-        return hasEnded_;
+        const Scan scan = this->scan();
+        const bool isSoon = goesOn(pause) || (isValidImei(scan.code.number) && pause <= longestPause);
+        if (!isSoon || !isTypedByGun(scan)) return forget(), false;
+        endIsDue_ = twice;
+        take(scan);
+        return true;
     }
 
-    bool isTypedByGun(const Barcode& code) {
+    // Somebody may have typed just before: of an IMEI its length tells, of other codes the pace.
+    Scan scan() const {
+        constexpr size_t longestImei = 17;
+        for (size_t at = letters_.size(); at-- > 0 && letters_.size() - at <= longestImei;) {
+            if (!letters_[at].isAfterRest) continue;
+            if (Scan scan = scanFrom(at); isValidImei(scan.code.number)) return scan;
+        }
+        return scanFrom(gunBegan_);
+    }
+    Scan scanFrom(size_t first) const {
+        QString typed;
+        for (size_t at = first; at < letters_.size(); ++at) typed += letters_[at].text;
+        return {first, typed, readBarcode(typed)};
+    }
+
+    bool isTypedByGun(const Scan& scan) {
         constexpr qsizetype shortestCode = 8;
-        // Password managers type the number that signs in as fast as a gun, and no device has such a short one.
-        if (typed_.size() < shortestCode || isPhoneNumber(typed_)) return false;
-        const bool isImei = isValidImei(code.number);
+        const bool isImei = isValidImei(scan.code.number);
+        if (scan.typed.size() < shortestCode || isOfSignIn(scan.typed)) return false;
+        if (!isImei && isHidden(QApplication::focusWidget())) return false;
         // An IMEI that the field made an amount of, say, wasn't meant for it, however slowly it came.
         const QString kept = textWithKeyboard(context());
-        if (isImei && !kept.contains(typed_) && !kept.contains(code.number)) return true;
+        if (isImei && !kept.contains(scan.typed) && !kept.contains(scan.code.number)) return true;
+        return isAtPaceOfGun(scan);
+    }
+    bool isAtPaceOfGun(const Scan& scan) const {
         const auto isLetter = [](QChar each) { return each.isLetter(); };
-        const bool isOfWords = typed_.contains(u' ') || std::ranges::all_of(typed_, isLetter);
-        const quint64 fastestHand = isImei ? 100 : isOfWords ? 40 : 80;
-        return (lastKeyAt_ - begunAt_) / typed_.size() <= fastestHand;
+        const bool isOfWords = scan.typed.contains(u' ') || std::ranges::all_of(scan.typed, isLetter);
+        const quint64 fastestHand = isValidImei(scan.code.number) ? 100 : isOfWords ? 40 : 80;
+        return (letters_.back().at - letters_[scan.from].at) / (letters_.size() - scan.from) <= fastestHand;
+    }
+
+    void take(const Scan& scan) {
+        held_.clear();
+        for (size_t at = letters_.size(); at-- > scan.from;)
+            if (letters_[at].wayBack && (at == scan.from || letters_[at].field != letters_[at - 1].field))
+                letters_[at].wayBack();
+        // A code of four digits, say, was full and led on to the next field.
+        QWidget* const field = letters_[scan.from].field;
+        if (field && field->isVisible() && field != QApplication::focusWidget())
+            context().part()->stage().giveKeyboard(*field);
+        forget();
+        give(scan.code);
     }
 
     Part* taker() {
@@ -239,17 +294,16 @@ class ScanGun::State final : public ViewState<ScanGun> {
         return KeyWatch{[this](const QKeyEvent& key) { return takesKey(key); }, view().child};
     }
 
-    QString typed_;
-    int lettersByGun_ = 0;  // in a row
-    quint64 begunAt_ = 0, lastKeyAt_ = 0;
-    QPointer<QWidget> begunIn_;                    // had the keyboard at the first letter
-    QPointer<QWidget> field_;                      // it was typed into last
-    std::vector<std::function<void()>> waysBack_;  // of all such fields
+    std::vector<Letter> letters_;  // in one go
+    int lettersByGun_ = 0;         // in a row
+    size_t gunBegan_ = 0;          // at this letter
+    quint64 lastKeyAt_ = 0;
+    quint64 endIsDue_ = 0;  // for so long after the last key, the number that was given may still end
     std::vector<HeldKey> held_;
     Timer rest_;
     const InputWatch clicks_{[this](const QEvent& input) {
         if (input.type() == QEvent::MouseButtonPress) typeHeld();  // a button that saves is to find all that was typed
     }};
-    bool isTypingHeld_ = false, hasEnded_ = false;
+    bool isTypingHeld_ = false;
 };
 OpenedPart ScanGun::open() { return openState<ScanGun>(); }

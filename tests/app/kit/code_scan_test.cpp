@@ -132,6 +132,7 @@ TEST(ScanGun, IsToldFromAPerson) {
         {"Velto V60\n", 60, -1, {}},
         {"1234567\n", 5, -1, {}},
         {"771234567\n", 5, -1, {}},
+        {"awa2@exemple.sn\n", 5, -1, {}},
     };
     for (const auto& [typed, pause, longerBefore, number] : cases) {
         SCOPED_TRACE(qPrintable(QString{"%1 (%2 ms, %3)"}.arg(typed.trimmed()).arg(pause).arg(longerBefore)));
@@ -153,6 +154,40 @@ TEST(ScanGun, IsToldFromAPerson) {
             if (pause < 10) EXPECT_LE(test.changes - changes, 3);
         }
     }
+}
+
+TEST(ScanGun, MayBeginRightAfterTyping) {
+    for (const QString& code : {imei, QString{"F9FXK1ABCD12"}}) {
+        ScanTest test;
+        test.type("Awa", 150);
+        test.at -= 1000 - 150;
+        test.type(code + "\n", 5);
+        EXPECT_EQ(test.numbers, QStringList{code});
+        EXPECT_EQ(test.field.text(), "Awa");
+    }
+}
+
+TEST(ScanGun, MayEndLateOrNotAtAll) {
+    for (const int pause : {5, 40}) {
+        ScanTest test;
+        test.type(imei, pause);
+        EXPECT_TRUE(test.app.waitUntil([&] { return !test.numbers.isEmpty(); }));
+        EXPECT_EQ(test.numbers, QStringList{imei});
+        EXPECT_EQ(test.field.text(), "");
+        test.type("\n", 200);
+        EXPECT_EQ(test.submits, 0) << "the end of the scan";
+        test.type("Awa\n", 200);
+        EXPECT_EQ(test.field.text(), "Awa");
+        EXPECT_EQ(test.submits, 1);
+    }
+}
+
+TEST(ScanGun, IsNoPasswordManager) {
+    const TextControl secret;
+    TestApp app{inWindow(LabelledTextField{.label = "Mot de passe", .control = secret, .isSecret = true})};
+    app.tap("Mot de passe");
+    app.scan("baobab-2019", 5ms);
+    EXPECT_EQ(secret.text(), "baobab-2019");
 }
 
 TEST(ScanGun, ReturnsToTheFieldThatLedOnMeanwhile) {
