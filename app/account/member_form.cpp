@@ -41,10 +41,10 @@ struct MemberForm {
 class MemberForm::State : public ViewState<MemberForm> {
     void opened() override {
         if (!view().member) return;
-        const TeamMember& member = *view().member;
-        name_.setText(member.nom);
-        role_.set(member.role == u"gerant" ? "gerant" : "employe");
-        access_.set(member.acces);
+        const MemberEntry known = entryOf(*view().member);
+        name_.setText(known.name);
+        role_.set(known.role);
+        access_.set(known.access);
     }
 
     View build(Context& context) override {
@@ -107,7 +107,7 @@ class MemberForm::State : public ViewState<MemberForm> {
 
     static Task<AddedMember> write(Providers providers, MemberForm form, MemberEntry entry) {
         if (!form.member) co_return co_await addTeamMember(providers, form.team.shop, entry);
-        co_await updateTeamMember(providers, form.team.shop, form.member->id, entry);
+        co_await updateTeamMember(providers, form.team.shop, *form.member, entry);
         co_return AddedMember{};
     }
 

@@ -117,7 +117,7 @@ Task<bool> uploadShopImages(Providers providers, ShopImages images) {
     try {
         const auto shop = co_await providers.load(myShopProvider);
         if (!shop) co_return false;
-        co_await saveShop(providers, *shop, images);
+        co_await saveShop(providers, *shop, *shop, images);
     } catch (...) {
         qDebug().noquote() << "Images de la boutique non envoyees : " + failureText(std::current_exception());
         co_return false;

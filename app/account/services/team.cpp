@@ -4,6 +4,8 @@
 #include "app/core/my_shops.h"
 #include "app/core/outside_links.h"
 #include "app/core/paged_list.h"
+#include "app/records/edits.h"
+#include "app/records/value.h"
 
 namespace {
 
@@ -76,7 +78,25 @@ Task<bool> hasLeft(Providers providers, qint64 shop, qint64 id) {
     co_return std::ranges::find(members, id, &TeamMember::id) == members.end();
 }
 
+Json bodyOf(const MemberEntry& entry) { return {{"role", entry.role}, {"acces", entry.access}, {"nom", entry.name}}; }
+
+Task<void> putMember(Providers providers, qint64 shop, qint64 id, Json body) {
+    co_await changing(providers, sendUnread(providers, {"PUT", QString{"%1/%2"}.arg(pathOf(shop)).arg(id), body}));
+    showTeamChange(providers, [id, &body](std::vector<TeamMember>& members) {
+        const auto member = std::ranges::find(members, id, &TeamMember::id);
+        if (member == members.end()) return;
+        member->role = jsonText(body["role"]);
+        member->acces = textsOf(body["acces"]);
+        const QString name = jsonText(body["nom"]);
+        member->nom = name.isEmpty() ? member->nomCompte.value_or(member->nom) : name;
+    });
+}
+
 }  // namespace
+
+MemberEntry entryOf(const TeamMember& member) {
+    return {member.nom, member.telephone, member.role == u"gerant" ? "gerant" : "employe", member.acces};
+}
 
 Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry entry) {
     const QString digits = normalizePhoneDigits(entry.phone);
@@ -85,7 +105,7 @@ Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry en
                                              .changed = [=] { return findAdded(providers, shop, digits); }};
     const AddedMember added = co_await changing(providers, changeOnce(providers, addition));
     if (added.isCodeLost)  // the service may have got an earlier attempt with other rights
-        co_await updateTeamMember(providers, shop, added.id, entry);
+        co_await putMember(providers, shop, added.id, bodyOf(entry));
     else
         showTeamChange(providers, [&entry](std::vector<TeamMember>& members) {
             members.push_back({.nom = entry.name, .telephone = entry.phone, .role = entry.role, .acces = entry.access});
@@ -93,16 +113,9 @@ Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry en
     co_return AddedMember{added};
 }
 
-Task<void> updateTeamMember(Providers providers, qint64 shop, qint64 id, MemberEntry entry) {
-    const Json body = {{"role", entry.role}, {"acces", entry.access}, {"nom", entry.name}};
-    co_await changing(providers, sendUnread(providers, {"PUT", QString{"%1/%2"}.arg(pathOf(shop)).arg(id), body}));
-    showTeamChange(providers, [id, &entry](std::vector<TeamMember>& members) {
-        const auto member = std::ranges::find(members, id, &TeamMember::id);
-        if (member == members.end()) return;
-        member->role = entry.role;
-        member->acces = entry.access;
-        member->nom = entry.name.isEmpty() ? member->nomCompte.value_or(member->nom) : entry.name;
-    });
+Task<void> updateTeamMember(Providers providers, qint64 shop, TeamMember shown, MemberEntry entry) {
+    const Json now = bodyOf(entryOf(newestOf(shown, co_await membersNow(providers, shop))));
+    co_await putMember(providers, shop, shown.id, withOthersChanges(bodyOf(entry), bodyOf(entryOf(shown)), now));
 }
 
 Task<void> removeTeamMember(Providers providers, qint64 shop, TeamMember member) {

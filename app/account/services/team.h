@@ -14,6 +14,7 @@ struct MemberEntry {
     QString role = "employe";
     QStringList access;
 };
+MemberEntry entryOf(const TeamMember& member);
 
 struct AddedMember {
     qint64 id = 0;
@@ -22,5 +23,6 @@ struct AddedMember {
 };
 Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry entry);
 
-Task<void> updateTeamMember(Providers providers, qint64 shop, qint64 member, MemberEntry entry);
+// Leaves alone what somebody else has changed since the member was `shown`.
+Task<void> updateTeamMember(Providers providers, qint64 shop, TeamMember shown, MemberEntry entry);
 Task<void> removeTeamMember(Providers providers, qint64 shop, TeamMember member);

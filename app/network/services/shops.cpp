@@ -3,11 +3,13 @@
 #include "app/core/lost_writes.h"
 #include "app/core/my_shops.h"
 #include "app/core/paged_list.h"
+#include "app/records/edits.h"
 
 namespace {
 
 using Shops = std::vector<BoutiqueModel>;
 
+constexpr auto myShopsPath = "/boutiques/miennes";
 QString pathOf(qint64 shop) { return QString{"/boutiques/%1"}.arg(shop); }
 
 }  // namespace
@@ -26,17 +28,17 @@ const Loader<std::optional<VitrineModel>> showcaseProvider{[](Ref ref) -> Task<s
 
 namespace {
 
-std::vector<FormPart> formOf(const BoutiqueModel& shop, const ShopImages& images) {
-    const auto text = [](const char* key, const std::optional<QString>& text) {
-        return FormPart{key, text.value_or(QString{})};
-    };
-    std::vector<FormPart> form{{"_method", "PUT"},
-                               {"nom", shop.nom},
-                               text("telephone", shop.telephone),
-                               text("adresse", shop.adresse),
-                               text("ville", shop.ville),
-                               text("quartier", shop.quartier),
-                               {"stock_visible", shop.stockVisible ? "1" : "0"}};
+// What the form of a shop holds.
+Json factsOf(const BoutiqueModel& shop) {
+    const auto text = [](const std::optional<QString>& known) { return known.value_or(QString{}); };
+    return {{"nom", shop.nom},           {"telephone", text(shop.telephone)}, {"adresse", text(shop.adresse)},
+            {"ville", text(shop.ville)}, {"quartier", text(shop.quartier)},   {"stock_visible", shop.stockVisible}};
+}
+
+std::vector<FormPart> formOf(const Json& facts, const ShopImages& images) {
+    std::vector<FormPart> form{{"_method", "PUT"}};
+    for (const auto& [key, fact] : facts.items())
+        form.push_back({QString::fromStdString(key), fact == true ? "1" : fact == false ? "0" : jsonText(fact)});
     const auto add = [&form](const char* key, std::optional<FormPart> photo) {
         if (!photo) return;
         photo->key = key;
@@ -49,8 +51,13 @@ std::vector<FormPart> formOf(const BoutiqueModel& shop, const ShopImages& images
 
 }  // namespace
 
-Task<void> saveShop(Providers providers, BoutiqueModel shop, ShopImages images) {
-    co_await ApiClient{providers}.postMultipart(pathOf(shop.id), formOf(shop, images));
+Task<void> saveShop(Providers providers, BoutiqueModel shown, BoutiqueModel typed, ShopImages images) {
+    const BoutiqueModel now = newestOf(shown, co_await ApiClient{providers}.getFresh<Shops>(myShopsPath));
+    const Json facts = withOthersChanges(factsOf(typed), factsOf(shown), factsOf(now));
+    co_await ApiClient{providers}.postMultipart(pathOf(now.id), formOf(facts, images));
+    Json saved = writeRecord(now);
+    saved.update(facts);
+    const auto shop = readRecord<BoutiqueModel>(saved);
     showChange(providers, showcaseProvider, {}, [&shop](std::optional<VitrineModel>& page) {
         if (page && page->boutique.id == shop.id) page->boutique = shop;
     });
@@ -86,7 +93,7 @@ Task<BoutiqueModel> createShop(Providers providers, NewShop shop) {
                                                        .text = [](const BoutiqueModel& found) { return found.nom; },
                                                        .begun = shop.begun,
                                                        .read = shopIn,
-                                                       .listedAt = "/boutiques/miennes"});
+                                                       .listedAt = myShopsPath});
     providers.invalidate(myShopsProvider);
     co_return BoutiqueModel{.id = opened.id, .nom = shop.name};
 }

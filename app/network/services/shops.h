@@ -18,8 +18,9 @@ struct ShopImages {
     bool isEmpty() const { return !logo && !cover; }
 };
 
-// Its name, where it is, how it is reached, and whether others find its stock. Images that aren't given stay.
-Task<void> saveShop(Providers providers, BoutiqueModel shop, ShopImages images = {});
+// Its name, where it is, how it is reached, and whether others find its stock. Images that aren't given stay, and so
+// does what another device has changed since the shop was `shown`.
+Task<void> saveShop(Providers providers, BoutiqueModel shown, BoutiqueModel typed, ShopImages images = {});
 
 struct NewShop {
     QString name, address;

@@ -72,7 +72,7 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
         shop.quartier = district_.trimmed();
         shop.stockVisible = *isStockVisible_;
         if (!form_.accepts({{name_, shop.nom.isEmpty() ? "Donnez un nom à la boutique." : ""}})) co_return;
-        if (!co_await form_.save([this, shop] { return saveShop(providers(), shop, images_); })) co_return;
+        if (!co_await form_.save([this, shop] { return saveShop(providers(), known_, shop, images_); })) co_return;
         ::start(refreshSession(providers()));  // the session holds the shop's name and logo, too
         if (!isShown()) co_return;
         showToast(context(), {"Boutique mise à jour."});

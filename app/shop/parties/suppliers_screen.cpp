@@ -42,15 +42,18 @@ struct SupplierForm {
 class SupplierForm::State final : public ViewState<SupplierForm> {
     void opened() override {
         if (!view().supplier) return;
-        name_.setText(view().supplier->nom);
-        phone_.setText(view().supplier->telephone.value_or(QString{}));
+        const SupplierEntry known = entryOf(*view().supplier);
+        name_.setText(known.name);
+        phone_.setText(known.phone);
     }
 
     Task<void> save() {
         const SupplierEntry entry{name_.text(), phone_.text(), form_.begun()};
         if (!form_.accepts({{name_, name_.trimmed().isEmpty() ? "Indiquez le nom." : ""}})) co_return;
-        const auto id = view().supplier ? std::optional{view().supplier->id} : std::nullopt;
-        const bool isSaved = co_await form_.save([this, entry, id] { return saveSupplier(providers(), entry, id); });
+        const bool isSaved = co_await form_.save([this, entry] {
+            return view().supplier ? changeSupplier(providers(), *view().supplier, entry)
+                                   : saveSupplier(providers(), entry);
+        });
         if (isSaved && isShown()) closeOverlay(context(), entry.name.trimmed());
     }
 

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "app/core/lost_writes.h"
+#include "app/records/edits.h"
 #include "app/records/value.h"
 
 namespace {
@@ -96,11 +97,8 @@ Task<ClientModel> saveClient(Providers providers, ClientEntry entry) {
 
 Task<ClientModel> changeClient(Providers providers, ClientModel shown, ClientEntry entry) {
     const ClientDetail file = co_await fetchFile(ApiClient{providers}, shown.id);
-    const Json before = bodyOf(entryOf(shown), false), now = bodyOf(entryOf(file.client), false);
-    Json body = bodyOf(entry, false);
-    for (auto field = body.begin(); field != body.end(); ++field)
-        if (*field == before[field.key()]) *field = now[field.key()];
-
+    const Json body =
+        withOthersChanges(bodyOf(entry, false), bodyOf(entryOf(shown), false), bodyOf(entryOf(file.client), false));
     const auto changed = dataIn<ClientModel>(co_await ApiClient{providers}.put(pathOf(shown.id), body));
     showChanged(providers, clientsListProvider, effectiveClientSearch(providers.read(clientSearchProvider)), changed);
     showChange(providers, clientDetailProvider, shown.id, [&changed](ClientDetail& file) { file.client = changed; });

@@ -1,6 +1,7 @@
 #include "app/shop/services/suppliers.h"
 
 #include "app/core/lost_writes.h"
+#include "app/records/edits.h"
 #include "app/records/page.h"
 #include "app/shop/services/stock.h"
 
@@ -40,6 +41,11 @@ const Loader<QStringList> stockSupplierNamesProvider{[](Ref ref) -> Task<QString
 
 namespace {
 
+Json bodyOf(const SupplierEntry& entry) {
+    const QString phone = entry.phone.trimmed();
+    return {{"nom", entry.name.trimmed()}, {"telephone", phone.isEmpty() ? Json() : Json(phone)}};
+}
+
 Likeness likeness(const SupplierEntry& typed, const Supplier& found) {
     if (found.nom != typed.name.trimmed()) return Likeness::None;
     return found.telephone.value_or(QString{}) == typed.phone.trimmed() ? Likeness::Full : Likeness::Some;
@@ -51,20 +57,23 @@ QString described(const Supplier& supplier) {
 
 }  // namespace
 
-Task<void> saveSupplier(Providers providers, SupplierEntry entry, std::optional<qint64> id) {
-    const QString name = entry.name.trimmed(), phone = entry.phone.trimmed();
-    const Json body = {{"nom", name}, {"telephone", phone.isEmpty() ? Json() : Json(phone)}};
-    if (id)
-        co_await sendUnread(providers, {"PUT", pathOf(*id), body});
-    else
-        co_await recordOnce<Supplier>(providers,
-                                      {.path = suppliersPath,
-                                       .body = body,
-                                       .likeness = [=](const Supplier& found) { return likeness(entry, found); },
-                                       .text = described,
-                                       .begun = entry.begun,
-                                       .isTold = false,
-                                       .query = {{"q", name}}});
+SupplierEntry entryOf(const Supplier& supplier) { return {supplier.nom, supplier.telephone.value_or(QString{})}; }
+
+Task<void> saveSupplier(Providers providers, SupplierEntry entry) {
+    co_await recordOnce<Supplier>(providers, {.path = suppliersPath,
+                                              .body = bodyOf(entry),
+                                              .likeness = [=](const Supplier& found) { return likeness(entry, found); },
+                                              .text = described,
+                                              .begun = entry.begun,
+                                              .isTold = false,
+                                              .query = {{"q", entry.name.trimmed()}}});
+}
+
+Task<void> changeSupplier(Providers providers, Supplier shown, SupplierEntry entry) {
+    const auto suppliers = co_await ApiClient{providers}.getFresh<std::vector<Supplier>>(suppliersPath);
+    const Json now = bodyOf(entryOf(newestOf(shown, suppliers)));
+    co_await sendUnread(providers,
+                        {"PUT", pathOf(shown.id), withOthersChanges(bodyOf(entry), bodyOf(entryOf(shown)), now)});
 }
 
 Task<void> deleteSupplier(Providers providers, Supplier supplier) {

@@ -24,5 +24,7 @@ struct SupplierEntry {
     QString name, phone;
     std::optional<DateTime> begun;  // when the form was opened
 };
-Task<void> saveSupplier(Providers providers, SupplierEntry entry, std::optional<qint64> id = {});  // or a new one
+SupplierEntry entryOf(const Supplier& supplier);
+Task<void> saveSupplier(Providers providers, SupplierEntry entry);
+Task<void> changeSupplier(Providers providers, Supplier shown, SupplierEntry entry);  // and nothing that others changed
 Task<void> deleteSupplier(Providers providers, Supplier supplier);

@@ -31,12 +31,13 @@ class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
     }
 
     // The switch shows the user's choice until the service has told the new state.
-    Task<void> change(BoutiqueModel shop, bool isVisible) {
+    Task<void> change(BoutiqueModel shown, bool isVisible) {
         wanted_ = isVisible;
         rebuild();
         try {
-            shop.stockVisible = isVisible;
-            co_await saveShop(providers(), shop);
+            BoutiqueModel changed = shown;
+            changed.stockVisible = isVisible;
+            co_await saveShop(providers(), shown, changed);
             co_await providers().load(myShopProvider);
         } catch (const ApiException& failure) {
             if (isShown()) showToast(context(), {.title = failure.message, .isFailure = true});

@@ -98,7 +98,7 @@ TEST(MyTeam, AMemberWhoseAnswerWasLostIsNotAddedTwice) {
     EXPECT_EQ(app.placeOf("76 555 44 33")->role, "gerant");
 }
 
-TEST(MyTeam, ChangesBeginWithWhatAnotherDeviceHasSaved) {
+TEST(MyTeam, ChangesKeepWhatAnotherDeviceSaves) {
     TeamApp app;
     EXPECT_TRUE(app.shows("Aïda Sène"));
     app.aida().access = QStringList{"ventes"};
@@ -106,6 +106,7 @@ TEST(MyTeam, ChangesBeginWithWhatAnotherDeviceHasSaved) {
     app.type("Nom", "");
     EXPECT_FALSE(app.isSelected("Stock…"));
     app.tap("Commandes…");
+    app.aida().access = QStringList{"clients"};
     app.service.holdBack("PUT");
     app.submit();
     EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("PUT") == 1; }));
@@ -113,7 +114,7 @@ TEST(MyTeam, ChangesBeginWithWhatAnotherDeviceHasSaved) {
     app.service.letGo();
     EXPECT_TRUE(app.shows("Membre mis à jour."));
     EXPECT_TRUE(app.shows("Hors ligne — données …"));
-    EXPECT_EQ(app.aida().access, (QStringList{"ventes", "commandes"}));
+    EXPECT_EQ(app.aida().access, (QStringList{"clients", "commandes"}));
     EXPECT_TRUE(app.shows("Commandes")) << "the cards know it without the service";
 
     app.service.behave();

@@ -57,13 +57,18 @@ TEST(MyShopPage, IsEditedWithItsPictures) {
     EXPECT_EQ(app.shop().cover, "");
 }
 
-TEST(MyShopPage, EditingBeginsFromWhatAnotherDeviceHasSaved) {
+TEST(MyShopPage, EditingKeepsWhatAnotherDeviceSaves) {
     MyShop app;
     app.open("/ma-boutique");
     EXPECT_TRUE(app.isEnabled("Modifier"));
     app.shop().town = "Rufisque";
     app.tap("Modifier");
     EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Ville") == "Rufisque"; }));
+    app.shop().address = "Cantine 12";
+    app.type("Quartier", "Colobane");
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Boutique mise à jour."));
+    EXPECT_EQ(app.shop().address, "Cantine 12");
 }
 
 TEST(NewShop, IsOpenedOnceWhateverBecomesOfTheAnswer) {

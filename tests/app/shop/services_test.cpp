@@ -5,6 +5,7 @@
 #include "app/shop/services/debt_reminders.h"
 #include "app/shop/services/debts.h"
 #include "app/shop/services/sales.h"
+#include "app/shop/services/suppliers.h"
 #include "engine/channels/channel_names.h"
 #include "tests/app/core/core_fixture.h"
 #include "tests/service/world.h"
@@ -130,6 +131,16 @@ TEST_F(ShopServicesTest, ClientsAreFoundFromTwoLettersOnAndEmptiedFieldsAreEmpti
                                                               {"adresse", "Yoff"}}));
     const auto found = resultOf(providers.load(clientsListProvider, QString{"Coumba"})).page.elements;
     EXPECT_TRUE(std::any_of(found.begin(), found.end(), [&](const ClientModel& each) { return each.id == client.id; }));
+}
+
+TEST_F(ShopServicesTest, ASupplierKeepsWhatAColleagueHasChangedMeanwhile) {
+    const Supplier shown = resultOf(providers.load(suppliersProvider, QString{})).front();
+    SupplierEntry entry = entryOf(shown);
+    entry.phone = "77 000 11 22";
+    server::find(service.world().shops.front().suppliers, shown.id)->name = "Touba Gros";
+    resultOf(changeSupplier(providers, shown, entry));
+    EXPECT_EQ(service.lastRequest("PUT /fournisseurs").body,
+              Json({{"nom", "Touba Gros"}, {"telephone", "77 000 11 22"}}));
 }
 
 TEST(DebtReminders, NameWhoOwesHowMuchAndWhen) {

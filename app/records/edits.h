@@ -1,0 +1,17 @@
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/json.h"
+
+// Two people may edit one record at once, and the service wants it whole. It gets what was typed here; all else goes
+// out as it is `now`, not as it was when the record was `shown`. In a list each element counts for itself.
+Json withOthersChanges(Json typed, const Json& shown, const Json& now);
+
+// The record as a newer list has it, or as it was shown when it is no longer there.
+template <class T>
+const T& newestOf(const T& shown, const std::vector<T>& list) {
+    const auto found = std::ranges::find(list, shown.id, &T::id);
+    return found == list.end() ? shown : *found;
+}
