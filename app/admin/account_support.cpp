@@ -53,8 +53,8 @@ View habits(const AccountFile& file, const Theme& theme) {
     TileGroup screens;
     for (const ScreenHabit& habit : file.habitudes | std::views::take(most))
         screens.tiles.push_back(RecordListRow{.title = screenName(habit.ecran),
-                                              .subtitle = QString{"%1 jours sur 30 · %2 ouvertures"}.arg(
-                                                  QString::number(habit.jours), formatCount(habit.ouvertures))});
+                                              .subtitle = formatCountOf(habit.jours, "jour") + " sur 30 · " +
+                                                          formatCountOf(habit.ouvertures, "ouverture")});
     return PageSection{
         {.title = "Ce qu’il ouvre"},
         screens.tiles.empty() ? View{Text{"Rien de noté sur 30 jours.", {.color = theme.mutedText}}} : View{screens}};

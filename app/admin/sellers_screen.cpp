@@ -18,12 +18,12 @@ View totals(const Context& context, const SellersFigures& all) {
     const QString active = QString{"%1 actifs sur %2"}.arg(all.actifs).arg(all.nombre);
     return fourFigures(context, {{.label = "CA",
                                   .value = formatMoney(all.ca),
-                                  .caption = formatCount(all.ventes) + " ventes",
+                                  .caption = formatCountOf(all.ventes, "vente"),
                                   .tone = FigureTone::Accent},
                                  {.label = "Bénéfice", .value = formatMoney(all.marge)},
                                  {.label = "Stocks",
                                   .value = formatMoney(all.valeurStock),
-                                  .caption = formatCount(all.unitesStock) + " appareils"},
+                                  .caption = formatCountOf(all.unitesStock, "appareil")},
                                  {.label = "Vendeurs", .value = formatCount(all.nombre), .caption = active}});
 }
 
@@ -43,8 +43,8 @@ View sellersTable(const Context& page, const std::vector<Seller>& sellers) {
 
 View sellerRow(const Context& page, const Seller& seller) {
     return RecordListRow{.title = seller.name(),
-                         .subtitle = "CA " + formatMoney(seller.ca) + " · " + formatCount(seller.ventes) +
-                                     " ventes · bénéfice " + formatMoney(seller.marge) + "\nStock " +
+                         .subtitle = "CA " + formatMoney(seller.ca) + " · " + formatCountOf(seller.ventes, "vente") +
+                                     " · bénéfice " + formatMoney(seller.marge) + "\nStock " +
                                      formatMoney(seller.valeurStock) + " · vu " + formatSeenTime(seller.vu),
                          .onTap = [page, id = seller.id] { openAccount(page, id); }};
 }

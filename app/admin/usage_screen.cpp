@@ -52,8 +52,8 @@ struct ScreenUsageRow {
         const TextStyle counts{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1, .equalFigures = true};
         const View texts = Row{.gap = gap8,
                                .children = {Expanded{Text{screenName(screen.ecran), {.weight = 600, .maxLines = 1}}},
-                                            Text{formatCount(screen.ouvertures) + " ouvertures · " +
-                                                     formatCount(screen.comptes) + " comptes",
+                                            Text{formatCountOf(screen.ouvertures, "ouverture") + " · " +
+                                                     formatCountOf(screen.comptes, "compte"),
                                                  counts}}};
         const auto paint = [share = std::clamp(share, 0.0, 1.0), full = theme.accent,
                             empty = faded(theme.foreground, 0.08)](QPainter& painter, const QRectF& bounds) {
@@ -81,8 +81,8 @@ View screens(const Usage& usage) {
 View regulars(const Context& page, const Usage& usage, int days) {
     TileGroup rows;
     for (const RegularUser& user : usage.assidus) {
-        const QString habit = QString{"%1 jours sur %2 · "}.arg(user.jours).arg(days);
-        RecordListRow row{.title = user.nom, .subtitle = habit + formatCount(user.ouvertures) + " écrans"};
+        const QString habit = QString{"%1 sur %2 · "}.arg(formatCountOf(user.jours, "jour")).arg(days);
+        RecordListRow row{.title = user.nom, .subtitle = habit + formatCountOf(user.ouvertures, "écran")};
         if (user.id) row.onTap = [page, id = *user.id] { openAccount(page, id); };
         rows.tiles.push_back(row);
     }

@@ -3,6 +3,7 @@
 #include "app/core/navigation.h"
 #include "app/core/unread_notifications.h"
 #include "app/kit/buttons.h"
+#include "app/kit/text_format.h"
 
 class NotificationsButton::State final : public ViewState<NotificationsButton> {
     void opened() override {
@@ -15,7 +16,7 @@ class NotificationsButton::State final : public ViewState<NotificationsButton> {
     View build(Context& context) override {
         const auto& unread = context.watch(unreadNotificationsProvider);
         const int count = unread.hasData() ? int(*unread) : 0;
-        const QString news = count > 0 ? QString{", %1 non lues"}.arg(count) : QString{};
+        const QString news = count > 0 ? ", " + formatCountOf(count, "non lue") : QString{};
         return IconOnlyButton{.icon = "bell", .label = "Notifications" + news, .count = count, .onTap = [context] {
                                   goOrPush(context, "/notifications");
                               }};

@@ -21,7 +21,7 @@ View SummaryTiles::build(Context& context) const {
     };
     const TableauDeBord& now = figures;
     const QString sales = formatCountOf(now.nombreVentes, "vente");
-    const QString files = formatCount(now.nombreCreances + now.nombreDettes) + " dossiers";
+    const QString files = formatCountOf(now.nombreCreances + now.nombreDettes, "dossier");
     const QString owed = "On vous doit " + money(now.creances) + " · vous devez " + money(now.dettes);
     const QString worth = "Stock " + money(now.valeurStock) + " + on vous doit − vous devez";
     return besideEachOther(
