@@ -19,7 +19,8 @@ const QLocale& french() {
 }
 
 QString inFrench(double number) {
-    const double rounded = std::round(number * 1000) / 1000 + 0.0;  // never "-0"
+    const bool isWhole = number == std::round(number);  // a huge one would lose its last francs below
+    const double rounded = (isWhole ? number : std::round(number * 1000) / 1000) + 0.0;  // never "-0"
     QString text = french().toString(rounded, 'f', 3);
     while (text.endsWith('0')) text.chop(1);
     if (text.endsWith(',')) text.chop(1);

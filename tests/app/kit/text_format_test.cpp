@@ -34,6 +34,7 @@ TEST(TextFormat, WritesAmounts) {
         {9'999'999, "9 999 999 F", "10,00 M F"},
         {12'600'000, "12 600 000 F", "13 M F"},
         {1'234'567'890, "1 234 567 890 F", "1235 M F"},
+        {1'999'999'999'998'000, "1 999 999 999 998 000 F", "2000000000 M F"},
     };
     for (const Case& each : cases) {
         EXPECT_EQ(formatMoney(each.amount), narrow(each.full));
