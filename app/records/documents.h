@@ -54,6 +54,8 @@ struct FactureModel {
     qint64 amountDue() const { return resteAPayer.value_or(total - montantPaye); }
     bool isFullyPaid() const { return amountDue() < 1; }
     bool isCancelled() const { return statut == u"annulee"; }
+    // What phones given in exchange have paid.
+    qint64 exchanged() const { return isCancelled() ? 0 : std::max<qint64>(total - montantPaye - amountDue(), 0); }
     Fields fields() const;
 };
 

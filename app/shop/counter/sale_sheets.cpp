@@ -59,13 +59,14 @@ struct SaleResultSheet {
             figures.equalFigures = true;
             return Row{.gap = gap12, .children = {Expanded{Text{label, style}}, Text{formatMoney(amount), figures}}};
         };
+        const View exchanged = sale.exchanged() < 1 ? View{} : line("Repris en échange", sale.exchanged(), {});
         const View rest = sale.amountDue() < 1
                               ? View{}
                               : line("Solde restant dû", sale.amountDue(), {.weight = 600, .color = theme.destructive});
-        return Column{
-            .gap = gap4,
-            .across = Across::Stretch,
-            .children = {line("Total", sale.totalVente, {}), line("Payé maintenant", sale.montantPaye, {}), rest}};
+        return Column{.gap = gap4,
+                      .across = Across::Stretch,
+                      .children = {line("Total", sale.totalVente, {}), line("Payé maintenant", sale.montantPaye, {}),
+                                   exchanged, rest}};
     }
 
     View articles(const Theme& theme) const {

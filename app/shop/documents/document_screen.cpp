@@ -55,6 +55,7 @@ RecordFigures amounts(const FactureModel& invoice) {
     }
     if (invoice.taxe > 0) add("Taxe", "+ " + formatMoney(invoice.taxe));
     add("Payé", formatMoney(invoice.montantPaye));
+    if (const qint64 exchanged = invoice.exchanged(); exchanged > 0) add("Repris en échange", formatMoney(exchanged));
     add("Reste", formatMoney(invoice.amountDue()), isOwed ? FigureTone::Alerte : FigureTone::Neutre);
     if (const auto due = invoice.dueDate())
         add("Échéance", formatDateDayMonthYear(due),

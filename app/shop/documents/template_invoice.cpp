@@ -98,6 +98,8 @@ PdfPart settlementLine(const FactureModel& invoice) {
     QStringList texts;
     if (invoice.remise > 0) texts += "Remise " + pdfAmountText(invoice.remise);
     if (invoice.taxe > 0) texts += "Taxe " + pdfAmountText(invoice.taxe);
+    if (const qint64 exchanged = invoice.exchanged(); exchanged > 0)
+        texts += "Repris en échange " + pdfAmountText(exchanged);
     if (const qint64 rest = invoice.amountDue(); rest > 0)
         texts += {"Payé " + pdfAmountText(invoice.montantPaye), "Reste " + pdfAmountText(rest)};
     if (texts.isEmpty()) return pdfGap(0);

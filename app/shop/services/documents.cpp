@@ -51,7 +51,8 @@ InvoiceTotals invoiceTotals(const std::vector<FactureModel>& invoices) {
     InvoiceTotals totals;
     for (const FactureModel& invoice : invoices) {
         totals.issued += double(invoice.total);
-        if (!invoice.isFullyPaid()) totals.remaining += double(invoice.amountDue());
+        const bool isOwed = !invoice.isFullyPaid() && invoice.type != u"proforma";  // nobody owes a quotation
+        if (isOwed) totals.remaining += double(invoice.amountDue());
     }
     return totals;
 }

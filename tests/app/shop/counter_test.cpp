@@ -265,6 +265,7 @@ TEST(Counter, TheClientsOldPhonePaysAPart) {
     app.type("79000");
     app.press("Return");
     EXPECT_TRUE(app.shows("Vente enregistrée : …"));
+    EXPECT_TRUE(app.shows("Repris en échange"));
     EXPECT_EQ(app.phones("Oriva 11").back().imei, old.imei);
 
     app.correctLast();

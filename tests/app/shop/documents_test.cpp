@@ -174,13 +174,17 @@ TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {
         EXPECT_TRUE(text.contains(part)) << part << " in\n" << qPrintable(text);
     EXPECT_FALSE(text.contains("Reste dû"));
     const FactureModel exchanged{.total = 195'000, .montantPaye = 120'000, .resteAPayer = 0};
-    EXPECT_FALSE(textInPdf(buildInvoicePdf(exchanged, {})).contains("Reste dû")) << "a phone has paid the rest";
+    EXPECT_TRUE(
+        textInPdf(buildInvoicePdf(exchanged, {})).contains("Payé 120 000 F Repris en échange 75 000 F Arrêtée"));
 }
 
 TEST(Documents, AreFoundPrintedAndShared) {
     DocumentsApp app;
     const QString number = app.newest().number;
     app.open("/factures");
+    app.tap("Proforma");
+    EXPECT_TRUE(app.shows("0 F")) << "nobody owes a quotation";
+    app.tap("Tout");
     app.type("N°, client, téléphone, IMEI, modèle, date…", number);
     EXPECT_TRUE(app.shows("1 document"));
     EXPECT_EQ(app.service.lastRequest("GET /factures").query["q"], number.toStdString());
