@@ -22,8 +22,9 @@ Json soldToday(const Shop& shop) {
     int count = 0;
     for (const Sale& sale : shop.sales)
         if (sale.date.date() == now().date() && !sale.isCancelled) amount += sale.total(), ++count;
-    return {{"reponse", QString{"%1 ventes aujourd’hui, pour %2."}.arg(count).arg(francs(amount))},
-            {"wolof", "Tey jaay nga bu baax."}};
+    return {
+        {"reponse", QString{"%1 vente%2 aujourd’hui, pour %3."}.arg(count).arg(count > 1 ? "s" : "", francs(amount))},
+        {"wolof", "Tey jaay nga bu baax."}};
 }
 
 Json answerTo(const Call& call, const QString& intent) {

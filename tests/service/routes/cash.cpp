@@ -26,12 +26,15 @@ void addTrade(const Shop& shop, const CashBox& box, std::vector<BoxLine>& lines)
     if (isForPhones) add(since, shop.budget->declared - shop.budget->elsewhere, "Argent de départ");
     for (const Sale& sale : shop.sales) {
         if (sale.isCancelled) continue;
-        if (isForPhones)
-            add(sale.date, sale.cost(), "Prix d’achat de la vente " + sale.number);
+        if (isForPhones)  // a phone given in exchange is no money
+            add(sale.date, sale.cost() - sale.exchanged, "Prix d’achat de la vente " + sale.number);
         else if (shop.rest(sale) == 0)
             add(sale.date, sale.margin(), "Marge de la vente " + sale.number);
     }
     if (!isForPhones) return;
+    for (const Movement& movement : shop.movements)
+        if (movement.type == "entree" && movement.reference.isEmpty() && movement.reason != "Reçu en échange")
+            add(movement.date, -movement.quantity * movement.price, "Entrée en stock");
     for (const Expense& expense : shop.expenses)
         if (!expense.isCancelled) add(expense.date, -expense.amount, expense.reason);
     for (const Payment& payment : shop.payments)
