@@ -1,6 +1,7 @@
 #include "app/core/unanswered_writes.h"
 
-#include <QFile>
+#include <QFileInfo>
+#include <QLockFile>
 #include <QThreadPool>
 
 #include "app/core/app_settings.h"
@@ -12,6 +13,7 @@
 namespace {
 
 constexpr int daysKept = 1;
+constexpr int mostWindows = 9;  // at once
 
 using Writes = std::map<QString, UnansweredWrite>;
 
@@ -43,23 +45,59 @@ QByteArray textOf(const Writes& writes) {
     return writeJson(notes);
 }
 
+using Lock = std::shared_ptr<QLockFile>;
+
+// None while another window of the program has it.
+Lock lockOf(const QString& path) {
+    const auto lock = std::make_shared<QLockFile>(path + ".lock");
+    return lock->tryLock(0) ? lock : nullptr;
+}
+
 }  // namespace
 
+// Each window of the program has a file of its own, which is locked while it runs. What one that was ended has left is
+// taken over by another.
 struct UnansweredWrites::Notes {
-    QString path;
-    Writes earlier = readFrom(path), all = earlier;
-    QThreadPool thread = {};  // nobody waits for the disk
+    explicit Notes(const QString& usualPath) {
+        thread.setMaxThreadCount(1);
+        makePrivateFolder(QFileInfo{usualPath}.path());
+        for (int window = 1; window <= mostWindows; ++window)
+            paths += window == 1 ? usualPath : QString{"%1.%2"}.arg(usualPath).arg(window);
+        for (const QString& each : paths)
+            if (!lock && (lock = lockOf(each))) path = each;
+        earlier = all = readFrom(path);
+        takeOver();
+    }
+
+    void takeOver() {
+        for (const QString& other : paths) {
+            if (other == path || !QFile::exists(other)) continue;
+            const Lock itsLock = lockOf(other);
+            if (!itsLock) continue;
+            const Writes left = readFrom(other);
+            earlier.insert(left.begin(), left.end());
+            all.insert(left.begin(), left.end());
+            thread.start([path = path, text = textOf(all), other, itsLock] {
+                if (trySaveFile(path, text)) QFile::remove(other);
+            });
+        }
+    }
 
     void save() {
         thread.start([path = path, text = textOf(all)] { trySaveFile(path, text); });
     }
+
+    QStringList paths;
+    QString path;
+    Lock lock;
+    Writes earlier, all;
+    QThreadPool thread;  // nobody waits for the disk
 };
 
-UnansweredWrites::UnansweredWrites(QString path) : notes_{std::make_shared<Notes>(std::move(path))} {
-    notes_->thread.setMaxThreadCount(1);
-}
+UnansweredWrites::UnansweredWrites(QString path) : notes_{std::make_shared<Notes>(path)} {}
 
 std::optional<UnansweredWrite> UnansweredWrites::ofEarlierRun(const QString& place) const {
+    notes_->takeOver();
     const auto known = notes_->earlier.find(place);
     return known == notes_->earlier.end() || isOld(known->second) ? std::nullopt : std::optional{known->second};
 }

@@ -227,6 +227,18 @@ TEST_F(LostWritesTest, AProgramThatWasEndedMeanwhileAsksWhetherItIsThere) {
     EXPECT_EQ(added(), before + 1);
 }
 
+TEST_F(LostWritesTest, WhatAnotherWindowSendsIsInterruptedOnlyOnceThatOneIsEnded) {
+    const QString path = folder.filePath("writes.json");
+    std::optional<UnansweredWrites> other{path};
+    other->note("1/1 /ventes", {7, now()});
+    const UnansweredWrites own{path};
+    own.note("1/1 /clients", {3, now()});
+    EXPECT_FALSE(own.ofEarlierRun("1/1 /ventes"));
+    other.reset();
+    EXPECT_TRUE(own.ofEarlierRun("1/1 /ventes"));
+    EXPECT_EQ(own.takeUntold("1/1 "), QStringList{"/ventes"});
+}
+
 TEST_F(LostWritesTest, WhatWasReadBeforehandIsNotReadAgain) {
     // prepared while the user confirms
     int looks = 0;
