@@ -61,6 +61,13 @@ void tellUnreadable(const Context& from, const QStringList& names) {
                          .isFailure = true});
 }
 
+void tellLeftOut(const Context& from, size_t count) {
+    if (count == 0) return;
+    const QString which = count == 1 ? "la dernière n’a pas été ajoutée."
+                                     : QString{"les %1 dernières n’ont pas été ajoutées."}.arg(count);
+    showToast(from, {.title = "Trop de photos : " + which, .isFailure = true});
+}
+
 View thumbnail(const PickedPhotos& photos, int index) {
     if (index >= photos.kept.size()) {
         const FormPart& added = photos.added[index - photos.kept.size()];
@@ -154,11 +161,11 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
 
     Task<void> pick() {
         const auto busy = markMeanwhile(isPicking_);
-        const std::vector<FormPart> picked = co_await choosePhotos(context(), most(), view().picker.greatestWidth);
+        const int room = most() == 1 ? 1 : most() - photos().count();
+        const std::vector<FormPart> picked = co_await choosePhotos(context(), room, view().picker.greatestWidth);
         if (picked.empty() || !isShown()) co_return;
         PickedPhotos changed = most() == 1 ? PickedPhotos{} : photos();
-        for (const FormPart& photo : picked)
-            if (changed.count() < most()) changed.added.push_back(photo);
+        changed.added.insert(changed.added.end(), picked.begin(), picked.end());
         tell(std::move(changed));
     }
 
@@ -203,9 +210,9 @@ Task<QStringList> uploadAdded(FormChoice<PickedPhotos> photos, std::function<Tas
 Task<std::vector<FormPart>> readPhotos(Context from, Json paths, int most, int greatestWidth) {
     std::vector<FormPart> photos;
     QStringList unreadable;
-    for (const Json& each : paths) {
-        if (int(photos.size()) == most) break;
-        const QString path = jsonText(each);
+    size_t next = 0;
+    for (; next < paths.size() && int(photos.size()) < most; ++next) {
+        const QString path = jsonText(paths[next]);
         const std::function<std::optional<FormPart>()> read = [=] { return photoForUpload(path, greatestWidth); };
         if (auto photo = co_await offLoop(read))
             photos.push_back(*std::move(photo));
@@ -213,6 +220,7 @@ Task<std::vector<FormPart>> readPhotos(Context from, Json paths, int most, int g
             unreadable += QFileInfo{path}.fileName();
     }
     tellUnreadable(from, unreadable);
+    tellLeftOut(from, paths.size() - next);
     co_return photos;
 }
 

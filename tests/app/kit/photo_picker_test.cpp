@@ -66,6 +66,7 @@ TEST(PhotoPicker, TakesAsManyPhotosAsThereIsRoomForAndMakesThemSmaller) {
                     files.photo("one-too-many.png", {30, 20})};
     app.tap("Ajouter une photo");
     EXPECT_TRUE(app.hides("Ajouter une photo"));
+    EXPECT_TRUE(app.shows("Trop de photos : la dernière n’a pas été ajoutée."));
     ASSERT_EQ(photos.added.size(), 2u);
     EXPECT_EQ(photos.added[0].fileName, "large.jpg");
     const QImage large = QImage::fromData(photos.added[0].bytes), small = QImage::fromData(photos.added[1].bytes);
