@@ -8,8 +8,7 @@
 #include "engine/clock.h"
 #include "engine/save_file.h"
 
-// Its photos lie among the files that the system may clear away. Each has a file of its own, which is written once. All
-// of this runs on the store's own thread.
+// Each photo has a file of its own, which is written once. All of this runs on the store's own thread.
 class ListingDraftStore::Files {
 public:
     explicit Files(const ListingDraftPlace& place) : name_{nameOf(place)} {}
@@ -83,16 +82,15 @@ private:
         return known = path;
     }
 
-    // Deletes only files that this store has written, since others may put theirs into the system's temporary folder.
     void removePhotosBut(const QStringList& kept) {
-        for (const QFileInfo& file : QDir{photoFolder_}.entryInfoList({"*_*.bin"}, QDir::Files))
+        for (const QFileInfo& file : QDir{photoFolder_}.entryInfoList(QDir::Files))
             if (!kept.contains(file.filePath())) QFile::remove(file.filePath());
         std::erase_if(paths_, [&kept](const auto& known) { return !kept.contains(known.second); });
     }
 
     const QString name_;
     const QString path_ = QString{"%1/brouillon_annonce_%2.json"}.arg(supportFolder(), name_);
-    const QString photoFolder_ = QString{"%1/tolvi_brouillon_photos/%2"}.arg(QDir::tempPath(), name_);
+    const QString photoFolder_ = QString{"%1/tolvi_brouillon_photos/%2"}.arg(supportFolder(), name_);
     std::map<QByteArray, QString> paths_;
 };
 

@@ -1,8 +1,8 @@
 #include "app/network/listings/listing_editor.h"
 
 #include <QDir>
-#include <QStandardPaths>
 
+#include "app/core/app_settings.h"
 #include "app/core/user_changes.h"
 #include "app/kit/theme.h"
 #include "app/network/services/listing_draft_store.h"
@@ -48,12 +48,9 @@ struct ListingEditorApp : ShopApp {
     const DateTime begun = now();
 };
 
-QStringList photoFiles() {
-    return QDir{QDir::tempPath() + "/tolvi_brouillon_photos/1"}.entryList(QDir::Files, QDir::Name);
-}
-QString draftFile() {
-    return QStandardPaths::writableLocation(QStandardPaths::AppDataLocation) + "/brouillon_annonce_1.json";
-}
+QDir photoFolder() { return supportFolder() + "/tolvi_brouillon_photos/1"; }
+QStringList photoFiles() { return photoFolder().entryList(QDir::Files, QDir::Name); }
+QString draftFile() { return supportFolder() + "/brouillon_annonce_1.json"; }
 
 }  // namespace
 
@@ -75,7 +72,7 @@ TEST(ListingDrafts, OutliveTheProgramWithTheirPhotos) {
     ASSERT_TRUE(found);
     EXPECT_TRUE(found->isSameAs(draft));
 
-    QFile::remove(QDir::tempPath() + "/tolvi_brouillon_photos/1/" + before[0]);
+    photoFolder().remove(before[0]);
     EXPECT_EQ(resultOf(ListingDraftStore{{.user = 1}}.read())->photos, (std::vector<ListingPhoto>{{"c.jpg", "three"}}));
 
     resultOf(store.save({.type = "recherche", .ville = "Dakar"}));
