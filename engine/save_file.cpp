@@ -14,7 +14,8 @@ void saveFile(const QString& path, const QByteArray& content) {
     makePrivateFolder(QFileInfo{path}.path());
     for (const QDeadlineTimer end{patience};; QThread::msleep(10)) {
         QSaveFile file{path};
-        const bool isWritten = file.open(QSaveFile::WriteOnly) && file.write(content) == content.size();
+        // A commit doesn't tell what didn't fit on the disk.
+        const bool isWritten = file.open(QSaveFile::WriteOnly) && file.write(content) == content.size() && file.flush();
         if (isWritten && file.commit()) return;
         if (!isWritten || end.hasExpired()) throw std::runtime_error{file.errorString().toStdString()};
     }
