@@ -30,7 +30,7 @@ std::optional<PendingStockEntry> entryIn(const Json& item) {
 bool take(QLockFile& lock) {
     const QDeadlineTimer end{patience};
     while (!lock.tryLock(longestChange)) {
-        if (end.hasExpired()) return false;
+        if (end.hasExpired() || lock.error() != QLockFile::LockFailedError) return false;
         const QFileInfo left{lock.fileName() + ".rmlock"};
         if (left.lastModified().msecsTo(QDateTime::currentDateTime()) > longestChange) QFile::remove(left.filePath());
     }
@@ -59,7 +59,7 @@ PendingStockEntries StockEntryFile::change(const std::function<void(PendingStock
     makePrivateFolder(QFileInfo{path_}.path());
     QLockFile lock{path_ + ".lock"};
     lock.setStaleLockTime(longestChange);
-    if (!take(lock)) fail("le fichier est occupé.");
+    if (!take(lock)) fail("le fichier est occupé, ou le disque plein.");
     PendingStockEntries entries = read();
     change(entries);
     removeHalfWritten(QFileInfo{path_});
