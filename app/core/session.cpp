@@ -104,12 +104,14 @@ const Provider<bool> isAccessReadProvider{[](Ref&) { return false; }};  // at th
 
 // A user who was removed from the shop they work in has to choose another.
 Task<void> leaveShopOrStay(Providers providers) {
+    const auto shop = co_await loadActiveSpace(providers);
     try {
         co_await reloadSession(providers);
         co_return;
     } catch (const ApiException& failure) {
         if (failure.statusCode != refused) throw;
     }
+    if (co_await loadActiveSpace(providers) != shop) co_return;  // they have gone on to another by themselves
     setActiveSpace(providers, std::nullopt);
     reviewLocation(providers);
     co_await reloadSession(providers);  // tells which shops are left

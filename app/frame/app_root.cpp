@@ -74,33 +74,43 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
         const auto before = std::exchange(last_, providers().read(sessionProvider).session);
         if (before && !last_) {
             closeAllOverlays(context());
+            told_.clear();
             if (!providers().read(heldPagesProvider)) startPageRound(providers());
         }
-        if (before && last_ && before->boutiqueActive != last_->boutiqueActive)
+        if (before && last_ && before->boutiqueActive != last_->boutiqueActive) {
             closeAllOverlays(context());  // the notices tell of the shop that was left
-        if (before && last_ && before->utilisateur.id == last_->utilisateur.id) tellOfRemoval(before->espaces);
+            for (const Toast& notice : told_) showToast(context(), notice);
+        }
+        if (before && last_ && before->utilisateur.id == last_->utilisateur.id) tellOfLostAccess(*before);
         tellOfKeyStore();
         tellOfInterruptions();
     }
-    void tellOfRemoval(const std::vector<EspaceCompte>& before) {
-        for (const EspaceCompte& shop : before) {
+    // What concerns the user in whichever shop they go on.
+    void tell(const QString& title, const QString& description) {
+        told_.push_back({.title = title, .description = description, .isFailure = true, .time = 15s});
+        showToast(context(), told_.back());
+        forgetsTold_ = after(told_.back().time, [this] { told_.clear(); });
+    }
+    void tellOfLostAccess(const SessionModel& before) {
+        for (const EspaceCompte& shop : before.espaces) {
             const auto isSame = [&shop](const EspaceCompte& each) { return each.boutiqueId == shop.boutiqueId; };
             if (shop.role == u"proprietaire" || std::ranges::any_of(last_->espaces, isSame)) continue;
-            showToast(context(), {.title = "Vous n’avez plus accès à " + shop.nom,
-                                  .description = "Vous ne faites plus partie de son équipe. En cas d’erreur, parlez-en "
-                                                 "à son responsable.",
-                                  .isFailure = true,
-                                  .time = 15s});
+            tell("Vous n’avez plus accès à " + shop.nom,
+                 "Vous ne faites plus partie de son équipe. En cas d’erreur, parlez-en à son responsable.");
         }
+        const auto isLost = [this](const Destination& page) { return !canAccess(page.path, last_); };
+        const auto hasLost = [&](const MenuSection& menu) { return std::ranges::any_of(menu.entries, isLost); };
+        if (before.boutiqueActive == last_->boutiqueActive && std::ranges::any_of(menuFor(before), hasLost))
+            tell("Vos accès ont été réduits",
+                 "Certaines pages ne vous sont plus ouvertes. En cas d’erreur, parlez-en au responsable de la "
+                 "boutique.");
     }
     void tellOfKeyStore() {
-        if (hasTold_ || !isSignedIn() || !providers().read(isKeyStoreMissingProvider)) return;
-        hasTold_ = true;
-        showToast(context(), {.title = "Votre session ne sera pas gardée",
-                              .description = "Le trousseau de cet ordinateur n’est pas disponible. Vous devrez vous "
-                                             "reconnecter au prochain démarrage.",
-                              .isFailure = true,
-                              .time = 15s});
+        if (hasToldOfKeyStore_ || !isSignedIn() || !providers().read(isKeyStoreMissingProvider)) return;
+        hasToldOfKeyStore_ = true;
+        tell(
+            "Votre session ne sera pas gardée",
+            "Le trousseau de cet ordinateur n’est pas disponible. Vous devrez vous reconnecter au prochain démarrage.");
     }
     // The program may have been ended, or the power cut, while something was being recorded.
     void tellOfInterruptions() {
@@ -120,7 +130,9 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
     View build(Context&) override { return view().child; }
 
     std::optional<SessionModel> last_;
-    bool hasTold_ = false;
+    std::vector<Toast> told_;  // and may be read still
+    Timer forgetsTold_;
+    bool hasToldOfKeyStore_ = false;
     Subscription sessionChange_, keyStoreChange_, startup_;
 };
 

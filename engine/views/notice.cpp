@@ -60,9 +60,9 @@ void ShownNotices::closeAll() {
 }
 
 void ShownNotices::shorten() {
-    constexpr double stillReadable = 2000;
+    constexpr double stillReadable = 2000, usualTime = 5000;
     for (Shown& each : all_) {
-        if (!each.timer.isRunning()) continue;
+        if (!each.timer.isRunning() || each.left > usualTime) continue;  // it needs more than that
         each.left = std::min(each.left - (uptime() - each.since), stillReadable);
         countDown(each);
     }

@@ -186,6 +186,7 @@ TEST(MyTeam, AnEmployeeSeesAtOnceWhatTheOwnerHasOpenedOrClosed) {
     place.access = QStringList{"clients"};
     app.tap("Échues");
     EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    EXPECT_TRUE(app.shows("Vos accès ont été réduits"));
     EXPECT_TRUE(app.hides("Dettes et créances"));
 
     place.access = QStringList{"clients", "stock"};
@@ -231,14 +232,17 @@ TEST(MyTeam, WhoeverIsRemovedGoesOnInAnotherShop) {
     app.waitForAnswers();
     app.service.forgetRequests();
     auto& places = app.service.world().accountCalled(logins::memberOfTwoShops.phone)->memberships;
-    std::erase_if(places, [](const server::Membership& place) { return place.role == "gerant"; });
+    server::Shop another = app.service.world().shops.back();
+    another.id = app.service.world().newId();
+    another.name = "Jamm Colobane";
+    app.service.world().shops.push_back(another);
+    places = {places.front(), {another.id, "gerant"}};
     app.providers().loadAgainWhatIsWatched();  // the dashboard asks for much at once
     EXPECT_TRUE(app.shows("Vous n’avez plus accès à Jamm Mobile"));
     EXPECT_EQ(app.service.countRequests("GET /auth/moi"), 2) << "in that shop’s name, and then without it";
-    app.tap("Thiès Connect, Ma boutique");
+    app.tap("Jamm Colobane, Gérant");
     EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
-    app.open("/clients");
-    EXPECT_TRUE(app.shows("9")) << "clients of that shop";
+    EXPECT_TRUE(app.shows("Vous n’avez plus accès à Jamm Mobile")) << "for whoever went on at once, too";
 }
 
 TEST(MyTeam, IsAskedForOnceWhileTheShopsAreLoadedAgain) {
