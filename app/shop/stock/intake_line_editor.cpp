@@ -1,5 +1,6 @@
 #include "app/shop/stock/intake_line_editor.h"
 
+#include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"
@@ -306,12 +307,14 @@ View IntakeLineHeader::build(Context&) const {
                          .icon = "trash-2", .label = QString{"Retirer le modèle %1"}.arg(number), .onTap = onRemove}}};
 }
 
-View IntakeLineSummary::build(Context&) const {
+View IntakeLineSummary::build(Context& context) const {
     const QString label = line->label(), facts = line->facts();
-    return BorderedCard{.onTap = onReopen,
-                        .spokenLabel = "Rouvrir " + label + ", " + facts,
-                        .child = RowContent{.title = label,
-                                            .subtitle = facts,
-                                            .trailing = IconOnlyButton{
-                                                .icon = "trash-2", .label = "Retirer " + label, .onTap = onRemove}}};
+    const QString missing = line->isEntry() && !line->unitPrice() ? "Prix d’achat à taper" : "";
+    const View mark = missing.isEmpty() ? View{} : AppBadge{missing, themeOf(context).accents.amber};
+    const View remove = IconOnlyButton{.icon = "trash-2", .label = "Retirer " + label, .onTap = onRemove};
+    return BorderedCard{
+        .onTap = onReopen,
+        .spokenLabel = "Rouvrir " + joinKnown({label, facts, missing}, ", "),
+        .child =
+            RowContent{.title = label, .subtitle = facts, .trailing = Row{.gap = gap8, .children = {mark, remove}}}};
 }
