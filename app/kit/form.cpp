@@ -10,20 +10,22 @@
 struct FormField::Shared {
     QString name, error;
     std::function<void()> onChange;  // of the form
-    std::function<void()> onTouch = {};
+    std::weak_ptr<FormState*> form = {};
     std::function<bool()> isReadable = {};
     Context place;  // where it is shown
     QString label;
     Subscription typing;
+    bool isLookedFor = false;
+
+    void touched() const {
+        if (const auto self = form.lock()) (*self)->touched();
+    }
 };
 
 // --- fields
 
 FormField::FormField(FormState& form, const QString& name)
-    : field_{std::make_shared<Shared>(Shared{.name = name, .onChange = form.onChange_})} {
-    field_->onTouch = [form = std::weak_ptr{form.self_}] {
-        if (const auto self = form.lock()) (*self)->touched();
-    };
+    : field_{std::make_shared<Shared>(Shared{.name = name, .onChange = form.onChange_, .form = form.self_})} {
     std::erase_if(form.fields_, [](const auto& field) { return field.expired(); });
     form.fields_.push_back(field_);
 }
@@ -40,17 +42,22 @@ void FormField::isShownIn(const Context& place, const QString& label) const {
     if (field_) field_->place = place, field_->label = label;
 }
 
+void FormField::isLookedFor(bool isLookedFor) const {
+    if (!field_ || std::exchange(field_->isLookedFor, isLookedFor) == isLookedFor || isLookedFor) return;
+    if (const auto form = field_->form.lock()) (*form)->found();
+}
+
 void FormField::changed() const {
     if (!field_) return;
     field_->error.clear();
     field_->onChange();
-    field_->onTouch();
+    field_->touched();
 }
 
 FormText::FormText(FormState& form, const QString& name) : FormField{form, name} {
     field_->typing = listen([field = field_.get()] {
         if (!std::exchange(field->error, {}).isEmpty()) field->onChange();
-        field->onTouch();
+        field->touched();
     });
 }
 
@@ -103,6 +110,31 @@ void FormState::forgetErrors() {
     error_.clear();
     for (const auto& field : fields()) field->error.clear();
     onChange_();
+}
+
+bool FormState::postpones(const Context& page, std::function<void()> save) {
+    constexpr Millis patience = 5s;
+    const auto all = fields();
+    if (std::ranges::none_of(all, &FormField::Shared::isLookedFor)) return false;
+    postponed_ = [page, save = std::move(save)] {
+        if (page.isShown()) save();
+    };
+    patience_ = after(patience, [this] { goOn(); });
+    onChange_();
+    return true;
+}
+
+void FormState::found() {
+    if (std::ranges::none_of(fields(), &FormField::Shared::isLookedFor)) goOn();
+}
+
+void FormState::goOn() {
+    patience_.stop();
+    for (const auto& field : fields()) field->isLookedFor = false;
+    const auto save = std::exchange(postponed_, {});
+    if (!save) return;
+    onChange_();
+    save();
 }
 
 Task<bool> FormState::save(std::function<Task<void>()> work) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/core/api_client.h"
+#include "engine/clock.h"
 #include "engine/views/field.h"
 
 // A form while it is filled in and saved, held by a state. What it asks for is bound once to the name that the service
@@ -24,6 +25,7 @@ public:
     void forgetError() const { refuse({}); }
     void rename(const QString& name) const;  // for lists, whose entries are named by their place: "defauts.2"
     void isShownIn(const Context& place, const QString& label) const;
+    void isLookedFor(bool isLookedFor) const;  // by the program: see FormState::postpones
 
 protected:
     friend FormState;
@@ -86,7 +88,7 @@ public:
     FormState(const FormState&) = delete;
 
     const DateTime& begun() const { return begun_; }  // for writes that may be lost, see lost_writes.h
-    bool isSaving() const { return isSaving_; }
+    bool isSaving() const { return isSaving_ || postponed_; }
     const QString& error() const { return error_; }  // of no field in sight
     QString allErrors() const;                       // for a user who has left the form meanwhile
 
@@ -102,6 +104,10 @@ public:
     bool accepts(const std::vector<std::pair<FormField, QString>>& refusals = {});
     void refuse(const std::exception_ptr& failure);
     void forgetErrors();
+
+    // A press on the button that saves waits for what is on its way. True while the program is finding out what belongs
+    // into a field: `save` is then called once that is there, or takes too long, if the page is still open.
+    bool postpones(const Context& page, std::function<void()> save);
 
     // True once the work is done, false when it was refused: the form then says why. While one save is under way
     // another does nothing.
@@ -127,6 +133,8 @@ private:
         result = co_await work();
     }
     void touched();
+    void found();
+    void goOn();
     std::vector<std::shared_ptr<FormField::Shared>> fields() const;
     void tell(const ApiException& refusal);
     void showRefusals();
@@ -140,6 +148,8 @@ private:
     std::function<Task<void>()> look_;
     std::function<void()> onEntry_;
     std::optional<double> lookedAt_;
+    std::function<void()> postponed_;
+    Timer patience_;
     QString error_;
     bool isSaving_ = false;
 };

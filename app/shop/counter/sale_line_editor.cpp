@@ -138,6 +138,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     // The last numbers may still be looked up. The line waits a moment for the result, and then closes without it.
     void submit() {
+        if (form_.postpones(context(), [this] { submit(); })) return;
         const bool isWaitingOver = std::exchange(isSubmitted_, false) && checks_ > 0;
         rebuild();
         if (isTracked() && !number_.text().isEmpty() && !addNumber()) return;
@@ -164,7 +165,8 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     View build(Context& context) override {
         const QString total = price_.text().isEmpty() ? "" : " - " + formatMoney(price() * quantity());
-        const std::function<void()> save = actionIf(!isSubmitted_, [this] { submit(); });
+        const bool isBusy = isSubmitted_ || form_.isSaving();
+        const std::function<void()> save = actionIf(!isBusy, [this] { submit(); });
         return ScanListener{
             [this](const QString& code) { takeScan(code); },
             FormSheet{
@@ -174,7 +176,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
                 .form = &form_,
                 .onSave = save,
                 .actions = {
-                    {.label = (isNew() ? "Ajouter" : "Enregistrer") + total, .isBusy = isSubmitted_, .onTap = save}}}};
+                    {.label = (isNew() ? "Ajouter" : "Enregistrer") + total, .isBusy = isBusy, .onTap = save}}}};
     }
 
     View stock(const Context& context) {

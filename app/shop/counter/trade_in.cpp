@@ -71,6 +71,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
     std::optional<qint64> complement() const { return complement_.number(); }
 
     void submit() {
+        if (form_.postpones(context(), [this] { submit(); })) return;
         if (isPhoneBegun() && !addPhone()) return;
         if (!form_.accepts({{listed_, phones_.empty() ? "Ajoutez au moins un téléphone du client." : ""},
                             {complement_, complement() ? "" : "Combien le client ajoute ? 0 s’il n’ajoute rien."}}))

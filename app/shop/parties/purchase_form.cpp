@@ -28,6 +28,7 @@ struct PurchaseLineSheet {
 
 class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
     void add() {
+        if (form_.postpones(context(), [this] { add(); })) return;
         if (form_.accepts({{model_, *model_ ? "" : "Choisissez le modèle acheté."},
                            {quantity_, quantity_.number() > 0 ? "" : "La quantité doit être d’au moins 1."},
                            {price_, price_.number() ? "" : "Indiquez le prix d’achat unitaire."}}))

@@ -38,7 +38,10 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         typing_ = view().number.listen([this] { numberChanged(); });
         numberChanged();
     }
-    void closed() override { typing_ = {}; }  // the number may live on in another field
+    void closed() override {
+        typing_ = {};  // the number may live on in another field
+        view().model.isLookedFor(false);
+    }
 
     QString number() const { return scannedDeviceNumber(view().number.text()); }
     bool isAnswered() const { return !isBusy_ && number() == asked_; }
@@ -58,6 +61,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         known_.reset();
         tell(validateImeiOrSerial(typed), {});
         isBusy_ = refusal_.isEmpty();
+        view().model.isLookedFor(isBusy_);
         if (!isBusy_) co_return;
         std::optional<TacRecognition> known;
         QString refusal, note;
@@ -83,6 +87,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         if (refusal.isEmpty()) known_ = std::move(known);
         tell(refusal, note);
         if (isAnswered()) settleWithoutChoice();
+        view().model.isLookedFor(isAdding_);
     }
 
     void settleWithoutChoice() {
@@ -95,6 +100,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     Task<void> add(Storage storage) {
         if (isAdding_) co_return;
         isAdding_ = true;
+        view().model.isLookedFor(true);
         added_ = storage;
         tell({}, {});
         const auto asked = asked_;
@@ -110,10 +116,11 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         if (asked_ != asked) {  // another number was typed meanwhile, perhaps of another model
             rebuild();
             if (isAnswered()) settleWithoutChoice();
-            co_return;
+        } else {
+            tell(refusal, {});
+            if (created) view().model.choose(created);
         }
-        tell(refusal, {});
-        if (created) view().model.choose(created);
+        view().model.isLookedFor(isBusy_ || isAdding_);
     }
 
     void tell(const QString& refusal, const QString& note) {

@@ -329,7 +329,11 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     }
 
     Task<void> save() {
-        isSaveDue_ = !scans_.isEmpty();  // the scans that are still being sorted belong to the entry
+        // The scans that are still being sorted belong to the entry, and so do models that are being recognised.
+        const auto isWaiting = [this](const Line& line) {
+            return line->form.postpones(context(), [this] { start(save()); });
+        };
+        isSaveDue_ = !scans_.isEmpty() || std::ranges::any_of(lines_, isWaiting);
         rebuild();
         if (isSaveDue_ || form_.isSaving() || lines_.empty() || !isAccepted()) co_return;
         const bool isSaved = co_await form_.save([this] { return sendLines(); });

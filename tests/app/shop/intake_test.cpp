@@ -61,6 +61,7 @@ TEST(StockIntake, ABoxOfPhonesOfThreeModelsIsScannedIn) {
         }
     app.scan(app.newNumber("Kalyo K15", 10));  // it lay with the others
     EXPECT_TRUE(app.shows("11 / 11"));
+    EXPECT_TRUE(app.shows("Prix d’achat à taper")) << "of the models that are folded away";
     app.type("Fournisseur", "Grossiste de Sandaga");
     app.tap("Enregistrer 3 modèles");
     ASSERT_TRUE(app.isDone());
@@ -215,6 +216,19 @@ TEST(StockIntake, NumbersAreNoLongerLookedUpOnceTheirEntryIsSaved) {
     app.service.letGo();
     EXPECT_TRUE(app.waitForAnswers());
     EXPECT_EQ(app.service.countRequests("GET /imeis/verifier"), 2);
+}
+
+TEST(StockIntake, APressWaitsForTheModelOfTheScannedPhone) {
+    IntakeApp app;
+    app.openForm();
+    app.service.holdBack("GET /catalogue/depuis-imei");
+    app.scan(app.newNumber("Kalyo K15", 1));
+    EXPECT_TRUE(app.shows("Recherche du modèle…"));
+    app.tap("Enregistrer l’entrée");
+    EXPECT_TRUE(app.shows("Enregistrement…"));
+    app.service.letGo();
+    ASSERT_TRUE(app.isDone());
+    EXPECT_TRUE(app.deviceWith(app.newNumber("Kalyo K15", 1)));
 }
 
 TEST(StockIntake, TwoTapsOnASlowLineOpenOneForm) {
