@@ -129,6 +129,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
                                 .hint = "Scannez ou tapez l’IMEI, puis Entrée",
                                 .spokenLabel = "IMEI du téléphone vendu",
                                 .formatters = {azertyDigitFormatter, keepOnly(isNumberLetter), atMost(24)},
+                                .onChanged = [this](const QString& text) { text.isEmpty() ? show({}) : void(); },
                                 .onSubmitted = add,
                                 .takesFocus = true},
                       .leading = Icon{"scan-barcode", 18, theme.mutedText},

@@ -146,6 +146,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             scans_.removeFirst();
             if (!line) line = lineToFill();
             if (!line || !isShown()) continue;
+            forgetRefused();
             const bool isSerial = numbers_[line->id].areSerial();
             take(*line, {isSerial ? cleanSerialNumber(code).value_or(code) : scannedDeviceNumber(code)});
         }
@@ -178,8 +179,9 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     void numberTyped(qint64 line) {
         constexpr Millis untilGunIsDone = 80ms;
         constexpr int whole = 15;
-        const Numbers& own = numbers_[line];
+        Numbers& own = numbers_[line];
         lastLine_ = line;
+        if (!std::exchange(own.refusal, {}).isEmpty()) rebuild();
         pause_.stop();
         if (!own.areSerial() && own.next.text().size() >= whole)
             pause_ = after(untilGunIsDone, [this, line] {
@@ -193,6 +195,11 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         const LigneAchat* line = lineWith(id);
         const QStringList numbers = numbers_[id].next.text().split(' ', Qt::SkipEmptyParts);
         if (line && !numbers.isEmpty()) take(*line, numbers);
+    }
+
+    void forgetRefused() {
+        for (auto& [id, own] : numbers_)
+            if (!own.refusal.isEmpty() && !own.next.text().isEmpty()) own.next.setText({}), own.refusal.clear();
     }
 
     // Adds the numbers to the line. The first one that is refused stays in the field, so that it can be corrected.

@@ -274,7 +274,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
         const View input = TextInput{.field = {.control = number_,
                                                .hint = "Scannez ou tapez l’IMEI, puis Entrée",
                                                .formatters = deviceNumberFormatters(),
-                                               .onChanged = [this](const QString&) { rebuild(); },
+                                               .onChanged = [this](const QString&) { error_.clear(), rebuild(); },
                                                .onSubmitted = submit ? submit : [] {},
                                                .takesFocus = true},
                                      .leading = Icon{"scan-barcode", 16, theme.mutedText}};
@@ -309,6 +309,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
                                             .control = number_,
                                             .kind = kind_,
                                             .onScanned = [this](const QString&) { start(check()); },
+                                            .onChanged = [this](const QString&) { error_.clear(), rebuild(); },
                                             .onSubmitted = checking()};
         const View fields = Column{.gap = gap16,
                                    .across = Across::Stretch,
