@@ -9,7 +9,7 @@ packages=(
   libavformat-dev libavcodec-dev libavutil-dev libswresample-dev libsoundtouch-dev
   libssl-dev openssl osslsigncode
   fonts-noto-color-emoji
-  libxkbcommon-dev libfontconfig-dev libxcb1-dev xvfb xauth poppler-utils pulseaudio
+  libxkbcommon-dev libxcb1-dev xvfb xauth dbus-daemon poppler-utils pulseaudio
 )
 
 install_missing() {

@@ -3,6 +3,7 @@
 #include <QCloseEvent>
 #include <QIcon>
 #include <QScreen>
+#include <QTimer>
 
 #include "engine/channels/channel_names.h"
 #include "host/key_times.h"
@@ -49,9 +50,8 @@ void MainWindow::showFirstFrame() {
     setGeometry(geometry() & screen()->availableGeometry());  // the window gets this place when it is restored
     showMaximized();
     activateWindow();
-    // The icon is drawn only after the first frame, which would otherwise come later.
-    QMetaObject::invokeMethod(
-        this, [this] { setWindowIcon(QIcon{":/tolvi.ico"}); }, Qt::QueuedConnection);
+    // The first frame would otherwise wait for the icon.
+    QTimer::singleShot(0, this, [this] { setWindowIcon(QIcon{":/tolvi.ico"}); });
 }
 
 void MainWindow::setTitleBarVisible(bool isVisible) {

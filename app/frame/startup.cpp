@@ -36,11 +36,10 @@ Task<void> showUnlessReplaced(std::function<void()> showWindow) {
     if (!co_await startWaitingInstaller()) showWindow();
 }
 
-// What the start screen begins with. All else is made once this is seen.
+// What the start screen begins with. All else is made once this is seen, texts and their fonts first of all.
 View firstFrame() {
-    const View below = Expanded{Box{.fill = startScreenDark}};
-    return withTheme(chooseTheme(false, true),
-                     Column{.across = Across::Stretch, .children = {WindowTitleBar{}, below}});
+    const View titleBar = Box{.height = titleBarHeight, .fill = chromeBackground(chooseTheme(false, true))};
+    return Column{.across = Across::Stretch, .children = {titleBar, Expanded{Box{.fill = startScreenDark}}}};
 }
 
 void afterFirstPaint(QWidget& widget, std::function<void()> action) {

@@ -176,7 +176,7 @@ void measureStart(const QString& program, const QString& emptyWindow) {
         own.push_back(millisecondsToFirstFrame(program));
     }
     std::printf("%-52s %8.2f ms\n", "an empty window stands after", median(empty));
-    report("the program's window stands after", median(own), 2 * median(empty));
+    report("the program's window stands after", median(own), 1.5 * median(empty));
 }
 
 }  // namespace
