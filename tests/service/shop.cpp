@@ -111,6 +111,8 @@ int Shop::quantity(const StockItem& item) const {
            }));
 }
 
+bool Shop::isLow(const StockItem& item) const { return item.threshold > 0 && quantity(item) <= item.threshold; }
+
 int Shop::reserved(const StockItem& item) const {
     return int(std::count_if(devices.begin(), devices.end(), [&](const Device& device) {
         return device.product == item.product && device.depot == item.depot && device.state == "reserve";

@@ -72,6 +72,7 @@ public:
 
     int quantity(const StockItem& item) const;
     int reserved(const StockItem& item) const;
+    bool isLow(const StockItem& item) const;  // never without a threshold
     Francs averageCost(const StockItem& item) const;
     Francs stockValue() const;
 

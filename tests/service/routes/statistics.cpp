@@ -33,10 +33,7 @@ Json stockFigures(const Shop& shop) {
         const int quantity = shop.quantity(item);
         pieces += quantity;
         reserved += shop.reserved(item);
-        if (quantity == 0)
-            ++out;
-        else if (quantity <= item.threshold)
-            ++low;
+        if (shop.isLow(item)) ++(quantity > 0 ? low : out);
     }
     return {{"unites", pieces},      {"valeur", shop.stockValue()},      {"references", shop.stock.size()},
             {"reservees", reserved}, {"disponibles", pieces - reserved}, {"sous_seuil", low},

@@ -23,10 +23,6 @@ Answer listDepots(Call& call) {
     return data(depots);
 }
 
-bool isLow(const Shop& shop, const StockItem& item) {
-    return item.threshold > 0 && shop.quantity(item) <= item.threshold;
-}
-
 Answer listItems(Call& call) {
     const Shop& shop = *call.shop;
     const Depot& depot = named(call, call.shop->depots);
@@ -34,7 +30,7 @@ Answer listItems(Call& call) {
     for (const StockItem& item : shop.stock) {
         const Product& product = *find(shop.products, item.product);
         if (item.depot == depot.id && isFound(call.query("q"), {product.name, product.model}) &&
-            (!call.isSet("alerte") || isLow(shop, item)))
+            (!call.isSet("alerte") || shop.isLow(item)))
             found.push_back(&item);
     }
     return data(pageOf(call, found, [&](const StockItem* item) { return itemJson(shop, *item); }).flat());
@@ -43,7 +39,7 @@ Answer listItems(Call& call) {
 Answer listLowItems(Call& call) {
     Json low = Json::array();
     for (const StockItem& item : call.shop->stock)
-        if (isLow(*call.shop, item)) low.push_back(itemJson(*call.shop, item));
+        if (call.shop->isLow(item)) low.push_back(itemJson(*call.shop, item));
     return data(low);
 }
 
