@@ -26,7 +26,11 @@ std::vector<Action> quickActionsFor(const Context& context) {
     return actions;
 }
 
-bool canScanImei(const Context& context) { return settledLocation(context, imeiPath) == imeiPath; }
+bool canScanImei(const Context& context) {
+    const auto& session = context.watch(sessionProvider).session;
+    const bool hasNoShop = session && session->utilisateur.isAdministrator() && session->espaces.empty();
+    return !hasNoShop && settledLocation(context, imeiPath) == imeiPath;
+}
 
 Task<void> scanImeiAndCheck(Context from) {
     const auto code = co_await openCodeScanDialog(from);

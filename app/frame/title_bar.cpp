@@ -3,6 +3,8 @@
 #include <cmath>
 #include <QPainter>
 
+#include "app/core/destinations.h"
+#include "app/core/navigation.h"
 #include "app/frame/notice_bars.h"
 #include "app/frame/window_control.h"
 #include "app/kit/brand_marks.h"
@@ -95,9 +97,13 @@ View WindowTitleBar::build(Context& context) const {
                            .child = Box{.height = titleBarHeight,
                                         .padding = {14, 0, 0, 0},
                                         .child = Row{.gap = gap12, .children = {BrandLogo{20}, Expanded{notice}}}}};
-    return Box{.height = titleBarHeight,
-               .fill = chromeBackground(themeOf(context)),
-               .child = Row{.children = {Expanded{grip}, CaptionButton{Glyph::Minimise, "Réduire", minimiseWindow},
-                                         CaptionButton{Glyph::Maximise, "Agrandir", toggleMaximised},
-                                         CaptionButton{Glyph::Close, "Fermer", closeWindow}}}};
+    context.watch(openPagesProvider);
+    const bool isStarting = pathOf(currentLocation(context)) == startPath;
+    const Theme& theme = isStarting ? chooseTheme(true, true) : themeOf(context);  // the start screen is always dark
+    const Box bar{.height = titleBarHeight,
+                  .fill = chromeBackground(theme),
+                  .child = Row{.children = {Expanded{grip}, CaptionButton{Glyph::Minimise, "Réduire", minimiseWindow},
+                                            CaptionButton{Glyph::Maximise, "Agrandir", toggleMaximised},
+                                            CaptionButton{Glyph::Close, "Fermer", closeWindow}}}};
+    return withTheme(theme, bar);
 }

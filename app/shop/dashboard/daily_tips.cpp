@@ -8,6 +8,8 @@
 #include "app/kit/cards.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/theme.h"
+#include "app/openers/counter.h"
+#include "app/openers/stock.h"
 #include "app/records/value.h"
 #include "engine/clock.h"
 #include "engine/views/icon.h"
@@ -128,7 +130,14 @@ struct TipPage {
                                           .look = ButtonLook::Outline,
                                           .size = ButtonSize::Small,
                                           .trailingIcon = "arrow-right",
-                                          .onTap = wayTo(context, *tip.chemin)}}};
+                                          .onTap = promised(context)}}};
+    }
+
+    // Some name what is done on the page, not the page.
+    std::function<void()> promised(const Context& context) const {
+        if (tip.action == u"Nouvelle vente") return [context] { start(openNewSale(context)); };
+        if (tip.action == u"Faire une entrée") return [context] { start(openStockEntry(context)); };
+        return wayTo(context, *tip.chemin);
     }
 };
 

@@ -183,6 +183,14 @@ TEST(Dashboard, TipsTurnOverByKeyboardAndLeadToTheirScreen) {
     EXPECT_EQ(app.location(), tips[1].chemin);
 }
 
+TEST(Dashboard, ATipThatOffersASaleBeginsOne) {
+    DashboardApp app;
+    app.advance(8 * 24h);
+    app.enter();
+    app.tap("Nouvelle vente");
+    EXPECT_TRUE(app.shows("Le stock sort et la marge se calcule."));
+}
+
 TEST(Dashboard, TipsOfTheDayAreThreeThatTheUserCanFollow) {
     const Tips tips{{"1", "", {}, {}, "stock"}, {"2"}, {"3", "", {}, {}, "ventes"}, {"4"}, {"5", "", {}, {}, {}, true}};
     const SessionModel owner, employee{.acces = QStringList{"ventes"}};
