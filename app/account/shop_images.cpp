@@ -7,6 +7,7 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/landmark.h"
 #include "app/kit/photo_picker.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
@@ -14,6 +15,7 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/part.h"
+#include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -69,6 +71,12 @@ class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
         view().onChanged(std::move(images));
     }
 
+    void unfold() {
+        isUnfolded_ = true;
+        rebuild();
+        afterFrame([this] { context().part()->stage().beginTabsIn(*tiles_); });
+    }
+
     void fold() {
         isUnfolded_ = false;
         rebuild();
@@ -87,7 +95,7 @@ class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
                              .look = ButtonLook::Outline,
                              .icon = "image",
                              .isWide = true,
-                             .onTap = actionIf(!isLocked, [this] { isUnfolded_ = true, rebuild(); })};
+                             .onTap = actionIf(!isLocked, [this] { unfold(); })};
         const Theme& theme = themeOf(context);
         const View later = AppButton{.label = "Plus tard",
                                      .look = ButtonLook::Ghost,
@@ -101,11 +109,13 @@ class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
                                             Expanded{tile("Photo de fond", &ShopImages::cover, 1600, isLocked)}}};
         const View note = Text{"Modifiables à tout moment depuis votre boutique.",
                                {.size = theme.text.extraSmall, .color = theme.mutedText}};
-        return BorderedCard{.child =
-                                Column{.gap = gap12, .across = Across::Stretch, .children = {heading, tiles, note}}};
+        return BorderedCard{
+            .child =
+                Column{.gap = gap12, .across = Across::Stretch, .children = {heading, Landmark{tiles_, tiles}, note}}};
     }
 
     bool isUnfolded_ = false, isChoosing_ = false;
+    const std::shared_ptr<Context> tiles_ = std::make_shared<Context>();
 };
 OpenedPart ShopImagesCard::open() { return openState<ShopImagesCard>(); }
 

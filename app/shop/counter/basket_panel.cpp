@@ -201,11 +201,12 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         showNewest();
         const Theme& theme = themeOf(context);
         const bool isEmpty = draft().lines.empty();
+        ScannedImeiEntry entry{&sale(), sale().turn()};
+        if (view().isLow) entry.label = {};
         const View top = Column{.gap = gap8,
                                 .across = Across::Stretch,
                                 .children = {BasketHeader{&sale(), unitCount(draft().lines), sale().isBegun()},
-                                             ClientBlock{&sale(), draft().client, sale().needsClient()},
-                                             ScannedImeiEntry{&sale(), sale().turn()}}};
+                                             ClientBlock{&sale(), draft().client, sale().needsClient()}, entry}};
         const View lines = isEmpty ? View{EmptyBasket{}} : Scroll{.control = scroll_, .child = cards()};
         return Box{.fill = theme.card,
                    .border = {theme.border},
@@ -227,9 +228,12 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
                                       sale().marksMissingPrices()};
             cards.children.push_back(keyed(quint64(fields.get()), Landmark{isLast ? newest_ : nullptr, card}));
         }
+        if (view().isLow) cards.children.push_back(tradeIns());
         cards.children.push_back(discountSection(sale()));
         return Box{.padding = {panelPadding, 0, panelPadding, gap8}, .child = cards};
     }
+
+    View tradeIns() { return TradeInRows{&sale(), tradeInsWithValues(draft()), !draft().lines.empty()}; }
 
     View footer() {
         const bool isEmpty = draft().lines.empty();
@@ -238,8 +242,8 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         const QString warning = sale().needsClient() ? QString{} : sale().error();
         return Column{.gap = gap4,
                       .across = Across::Stretch,
-                      .children = {TradeInRows{&sale(), tradeInsWithValues(draft()), !isEmpty},
-                                   SummaryRow{"Sous-total", totals.subtotal}, SummaryRow{"Net à payer", net, true},
+                      .children = {view().isLow ? View{} : tradeIns(), SummaryRow{"Sous-total", totals.subtotal},
+                                   SummaryRow{"Net à payer", net, true},
                                    warning.isEmpty() ? View{} : DestructiveAlert{warning}, Box{.height = gap4},
                                    CheckoutButton{&sale(), net, isEmpty, sale().isBusy() || sale().isCheckoutWaiting(),
                                                   sale().isLookedFor()}}};

@@ -28,7 +28,8 @@ class CounterScreen::State : public ViewState<CounterScreen> {
         const auto halves = [&sale](Context&, QSizeF room) -> View {
             constexpr double usualBasket = 400, leastBasket = 320, leastGrid = 260;
             const double width = std::clamp(room.width() - gap16 - leastGrid, leastBasket, usualBasket);
-            const View basket = Box{.width = width, .padding = {0, 0, 0, gap16}, .child = CounterBasketPanel{&sale}};
+            const CounterBasketPanel panel{&sale, room.height() < 560};
+            const View basket = Box{.width = width, .padding = {0, 0, 0, gap16}, .child = panel};
             return Row{.gap = gap16, .across = Across::Stretch, .children = {Expanded{ProductGrid{&sale}}, basket}};
         };
         const View page = Box{.padding = {pageMargin, gap16, pageMargin, 0}, .child = Measured{halves}};

@@ -62,7 +62,7 @@ class ProductTile::State : public ViewState<ProductTile> {
         const qint64 usual = std::max<qint64>(article().usualPrice().value_or(0), 0);
         const View price =
             Row{.gap = gap4,
-                .children = {Expanded{Text{formatMoney(usual), {.weight = 700, .maxLines = 2, .equalFigures = true}}},
+                .children = {Expanded{Text{formatMoney(usual), {.weight = 700, .equalFigures = true, .shrinks = true}}},
                              mark}};
         const View content = Column{
             .across = Across::Stretch,

@@ -139,8 +139,8 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
                                                                 : AppButton{.label = "Le vendre hors stock",
                                                                             .look = ButtonLook::Outline,
                                                                             .onTap = [this] { sellOffStock(); }};
-        const View field = FieldWithError{.label = "IMEI du téléphone vendu",
-                                          .field = Row{.gap = gap8, .children = {Expanded{input}, button}}};
+        const View field =
+            FieldWithError{.label = view().label, .field = Row{.gap = gap8, .children = {Expanded{input}, button}}};
         return Column{
             .gap = gap8,
             .across = Across::Stretch,

@@ -7,6 +7,7 @@
 struct ScannedImeiEntry {
     SaleFormState* sale;
     int turn = 0;  // of the sale: with each the entry starts over
+    QString label = "IMEI du téléphone vendu";
     bool operator==(const ScannedImeiEntry&) const = default;
     class State;
     static OpenedPart open();

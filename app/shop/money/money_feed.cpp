@@ -70,7 +70,7 @@ Task<void> notingCancellation(Providers providers, QString path, Task<void> canc
     co_await cancellation;
 }
 
-View MoneyByDay::build(Context& context) const {
+View MoneyByDay::build(Context&) const {
     std::vector<std::pair<QString, TileGroup>> days;
     for (const auto& [date, row] : lines) {
         const QString day = relativeDayLabel(date);
@@ -80,11 +80,10 @@ View MoneyByDay::build(Context& context) const {
         if (date) timed.facts.prepend(formatClockTime(*date));
         known->second.tiles.push_back(timed);
     }
-    const TextStyle style{.size = themeOf(context).text.small, .weight = 600, .color = themeOf(context).mutedText};
     const int count = int(days.size());
-    const auto dayView = [days = std::move(days), style](int i) {
+    const auto dayView = [days = std::move(days)](int i) {
         const auto& [day, rows] = days[i];
-        return keyed(day, Column{.gap = gap4, .across = Across::Stretch, .children = {Text{day, style}, rows}});
+        return keyed(day, Column{.gap = gap8, .across = Across::Stretch, .children = {SectionCaption{day}, rows}});
     };
     return Rows{.count = count, .gap = gap12, .usualHeight = 240, .row = dayView};
 }

@@ -38,8 +38,8 @@ TEST_F(Registering, OpensAShopWithItsLogoAndCover) {
     app.type("Code de parrainage (facultatif)", "tolvi");
     EXPECT_EQ(app.valueOf("Code de parrainage (facultatif)"), "TOLVI");
     app.type("Code de parrainage (facultatif)", "");
-    app.tap("Logo et photo (facultatif)");
-    app.tap("Ajouter : Logo");
+    app.tabTo("Logo et photo (facultatif)");
+    app.press("Return, Tab, Return");
     app.tap("Ajouter : Photo de fond");
     EXPECT_TRUE(app.shows("Changer : Photo de fond"));
     app.tap(create);

@@ -185,7 +185,7 @@ TEST(Dashboard, TipsTurnOverByKeyboardAndLeadToTheirScreen) {
 
 TEST(Dashboard, ATipThatOffersASaleBeginsOne) {
     DashboardApp app;
-    app.advance(8 * 24h);
+    app.service.answerInstead(R"({"data": [{"chemin": "/ventes", "action": "Nouvelle vente"}]})", "GET /astuces");
     app.enter();
     app.tap("Nouvelle vente");
     EXPECT_TRUE(app.shows("Le stock sort et la marge se calcule."));
