@@ -4,6 +4,7 @@
 #include "app/assistant/services/assistant.h"
 #include "app/core/navigation.h"
 #include "app/core/platform_services.h"
+#include "app/core/session.h"
 #include "app/core/sound.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
@@ -29,9 +30,10 @@ constexpr auto refusedMicrophone = "Micro refusé. Autorisez le micro pour Tolvi
 
 struct Suggestion {
     const char *intent, *label;
+    bool isForOwner = false;
 };
 constexpr Suggestion suggestions[]{{"ventes", "Ventes du jour"},
-                                   {"benefice", "Bénéfice du mois"},
+                                   {"benefice", "Bénéfice du mois", true},
                                    {"stock", "Mon stock"},
                                    {"dettes", "Qui me doit"},
                                    {"presque_epuise", "Presque fini"},
@@ -347,9 +349,12 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         const bool isIdle = phase_ == Phase::repos;
         if (!entry_) {
             Wrap all{.gap = gap8, .rowGap = gap8};
-            for (const auto& [intent, label] : suggestions)
-                all.children.push_back(ChoicePill{
-                    .label = label, .onTap = actionIf(isIdle, [=, this] { start(ask(intent, label, false)); })});
+            const bool isOwner = seesMargins(context().watch(sessionProvider));
+            for (const Suggestion& each : suggestions)
+                if (isOwner || !each.isForOwner)
+                    all.children.push_back(ChoicePill{
+                        .label = each.label,
+                        .onTap = actionIf(isIdle, [each, this] { start(ask(each.intent, each.label, false)); })});
             return all;
         }
         const auto stop = [this] {

@@ -39,6 +39,15 @@ TEST(Assistant, IsThereWhenTheServiceSaysSo) {
     EXPECT_TRUE(app.hides("Assistant vocal"));
 }
 
+TEST(Assistant, OffersProfitsToTheOwnerOnly) {
+    for (const auto& [user, isOwner] : {std::pair{logins::owner, true}, {logins::employee, false}}) {
+        ShopApp app{user};
+        app.tap("Assistant vocal");
+        EXPECT_TRUE(app.shows("Mon stock"));
+        EXPECT_TRUE(isOwner ? app.shows("Bénéfice du mois") : app.hides("Bénéfice du mois"));
+    }
+}
+
 TEST(Assistant, AnswersAloudAndInWriting) {
     Assistant yova;
     yova.answerNext({{"question", "Ñaata laa jaay tey ?"}, {"reponse", "Trois ventes."}, {"voix", "r7"}});

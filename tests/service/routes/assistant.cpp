@@ -27,9 +27,18 @@ Json soldToday(const Shop& shop) {
         {"wolof", "Tey jaay nga bu baax."}};
 }
 
+QString earnedThisMonth(const Shop& shop) {
+    const QDate today = now().date(), first = today.addDays(1 - today.day());
+    Francs profit = 0;
+    for (const Sale& sale : shop.sales)
+        if (!sale.isCancelled && sale.date.date() >= first) profit += sale.margin();
+    return "Tu as gagné " + francs(profit) + " ce mois-ci.";
+}
+
 Json answerTo(const Call& call, const QString& intent) {
     const Shop& shop = *call.shop;
     if (intent == "ventes") return soldToday(shop);
+    if (intent == "benefice") return {{"reponse", earnedThisMonth(shop)}};
     if (intent == "stock") return {{"reponse", "Ton stock vaut " + francs(shop.stockValue()) + "."}};
     if (intent == "dettes") return {{"reponse", "On te doit " + francs(shop.openDebts(true).amount) + "."}};
     if (intent == "demande_prix_achat") return {{"reponse", "Tu l’as acheté à combien ?"}};
