@@ -90,6 +90,7 @@ void sell(Shop& shop, SaleLine& line, const Movement& cause) {
     }
     int left = line.quantity;
     for (const Depot& depot : shop.depots) {
+        if (left == 0) break;  // a depot that never kept it isn't out of it now
         const int taken = std::min(left, itemOf(shop, depot.id, line.product).pieces);
         if (taken > 0)
             changePieces(shop, depot.id, line.product, -taken, of(cause, depot.id, line.product, line.price));
