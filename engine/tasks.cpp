@@ -2,8 +2,9 @@
 
 #include <QCoreApplication>
 #include <QDebug>
-#include <QThreadPool>
 #include <unordered_set>
+
+#include "engine/channels/work_threads.h"
 
 namespace {
 
@@ -54,7 +55,7 @@ static int piecesOffLoop = 0;
 bool isWorkOffLoop() { return piecesOffLoop > 0; }
 
 void runOffLoop(QThreadPool* pool, std::function<void()> work, std::function<void()> backOnLoop) {
-    if (!pool) pool = QThreadPool::globalInstance();
+    if (!pool) pool = &workThreads();
     ++piecesOffLoop;
     const auto back = [backOnLoop = std::move(backOnLoop)] {
         --piecesOffLoop;

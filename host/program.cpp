@@ -6,9 +6,9 @@
 #include <QLibraryInfo>
 #include <QScopeGuard>
 #include <QStringDecoder>
-#include <QThreadPool>
 #include <QTranslator>
 
+#include "engine/channels/work_threads.h"
 #include "host/main_window.h"
 #include "host/platform.h"
 #include "host/plugins/plugins.h"
@@ -60,7 +60,7 @@ int runProgram(Platform& platform, const ApplicationOpener& openApplication) {
             qApp, [] { QCoreApplication::exit(0); }, Qt::QueuedConnection);
     };
     // The application may only go once all drawing has ended, since documents are drawn with its fonts.
-    const auto waitForWork = qScopeGuard([] { QThreadPool::globalInstance()->waitForDone(); });
+    const auto waitForWork = qScopeGuard([] { workThreads().waitForDone(); });
     const Plugins plugins{window, platform};
     QWidget* view = openApplication({.window = &window,
                                      .arguments = argumentTexts(platform.commandLine()),

@@ -2,9 +2,9 @@
 
 #include <QApplication>
 #include <QTemporaryDir>
-#include <QThreadPool>
 
 #include "engine/assets.h"
+#include "engine/channels/work_threads.h"
 
 // Qt's network thread may leave a request behind when the program ends in its midst. Of a damaged PDF document Qt never
 // frees what it had read.
@@ -26,6 +26,6 @@ int main(int count, char** arguments) {
     application.setFont(QFont{"Inter"});  // what a text measures doesn't depend on this computer's fonts
     testing::InitGoogleMock(&count, arguments);
     const int result = RUN_ALL_TESTS();
-    QThreadPool::globalInstance()->waitForDone();  // a document that is still being drawn needs the fonts
+    workThreads().waitForDone();  // a document that is still being drawn needs the fonts
     return result;
 }

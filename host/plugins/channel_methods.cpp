@@ -1,7 +1,8 @@
 #include "host/plugins/channel_methods.h"
 
 #include <QCoreApplication>
-#include <QThreadPool>
+
+#include "engine/channels/work_threads.h"
 
 void answerMethods(const QString& channel, QHash<QString, Method> methods) {
     answerChannel(channel, [channel, methods = std::move(methods)](const QString& method, const Json& arguments,
@@ -19,7 +20,7 @@ void answerMethods(const QString& channel, QHash<QString, Method> methods) {
 }
 
 void answerOffLoop(Reply reply, std::function<Json()> work) {
-    QThreadPool::globalInstance()->start([reply = std::move(reply), work = std::move(work)]() mutable {
+    workThreads().start([reply = std::move(reply), work = std::move(work)]() mutable {
         std::function<void()> answer;
         try {
             answer = [reply, value = work()] { reply.success(value); };

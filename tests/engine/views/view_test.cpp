@@ -1,9 +1,11 @@
 #include <gmock/gmock.h>
 
 #include <QAbstractButton>
+#include <QSemaphore>
 #include <QTest>
 
 #include "engine/clock.h"
+#include "engine/tasks.h"
 #include "engine/views/box.h"
 #include "engine/views/field.h"
 #include "engine/views/layout.h"
@@ -337,4 +339,20 @@ TEST(Views, ATextDoesNotEndInALoneWord) {
     const double allButLast = measureText("Un vieux cahier", {}, {}).width();
     EXPECT_LT(sizeWithin(allButLast).width(), allButLast) << "“cahier” goes with “perdu”";
     EXPECT_EQ(sizeWithin(allButLast).height(), 2 * sizeWithin(1000).height());
+}
+
+TEST(Views, ArePaintedWhileEveryThreadIsAtWork) {
+    const int pieces = QThread::idealThreadCount();
+    QSemaphore isPainted;
+    std::atomic<int> tooLate = 0;
+    for (int i = 0; i < pieces; ++i)
+        start([](QSemaphore& isPainted, std::atomic<int>& tooLate) -> Task<void> {
+            tooLate += co_await offLoop<int>([&isPainted] { return isPainted.tryAcquire(1, 10'000) ? 0 : 1; });
+        }(isPainted, tooLate));
+    QImage image{200, 200, QImage::Format_ARGB32_Premultiplied};
+    QPainter painter{&image};
+    paintBox(painter, image.rect(), QColor{0, 0, 0, 99}, {}, 8);  // Qt shares so large an area out
+    isPainted.release(pieces);
+    EXPECT_TRUE(QTest::qWaitFor([] { return !isWorkOffLoop(); }, 20'000));
+    EXPECT_EQ(tooLate, 0);
 }
