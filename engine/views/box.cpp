@@ -3,6 +3,7 @@
 #include <QPainter>
 #include <QPixmapCache>
 
+#include "engine/views/motion.h"
 #include "engine/views/part.h"
 
 QPainterPath Corners::path(const QRectF& bounds) const {
@@ -84,6 +85,14 @@ Corners inset(const Corners& corners, double by) {
     return {within(corners.topLeft), within(corners.topRight), within(corners.bottomRight), within(corners.bottomLeft)};
 }
 
+// The colour of a translucent line on an opaque ground. Qt shares translucent areas out to other threads as soon as
+// they are some 50 pixels high, and waits for them: for the outline of a card that takes longer than its painting.
+QColor laidOn(const QBrush& ground, const QColor& line) {
+    if (ground.style() != Qt::SolidPattern || !ground.isOpaque()) return line;
+    const QColor opaque = QColor::fromRgb(line.rgb());
+    return mix(ground.color(), opaque, line.alphaF());
+}
+
 }  // namespace
 
 void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const Border& border,
@@ -93,7 +102,7 @@ void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const
     const bool isFramed = hasBorder && border.edges == allEdges;
     if (isFramed) {
         const double half = border.width / 2;
-        painter.setPen(QPen{border.color, border.width});
+        painter.setPen(QPen{laidOn(fill, border.color), border.width});
         painter.setBrush(placedOn(bounds, fill));
         painter.drawPath(inset(radius, half).path(bounds.adjusted(half, half, -half, -half)));
         return;
