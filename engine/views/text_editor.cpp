@@ -78,6 +78,16 @@ namespace {
 
 constexpr int caretWidth = 2;
 
+// In milliseconds, on and off. Qt's carets, which nobody sees, then don't blink any more.
+int blinkTime() {
+    static const int time = [] {
+        const int byTheSystem = QApplication::cursorFlashTime();
+        QApplication::setCursorFlashTime(0);
+        return byTheSystem;
+    }();
+    return time;
+}
+
 // Draws nothing of a line editor but its text.
 class BareStyle final : public QProxyStyle {
 public:
@@ -215,14 +225,16 @@ private:
         return true;
     }
 
+    // It stands still after a while: a page that is left alone has nothing to paint.
     void showCaret() {
+        constexpr double whileBlinking = 5'000;
         isCaretShown_ = true;
         canvas()->update();
-        const int period = QApplication::cursorFlashTime() / 2;
-        if (!this->hasFocus() || period <= 0) return;
-        caretTimer_ = every(Millis{period}, [this] {
+        if (!this->hasFocus() || blinkTime() < 2) return;
+        caretTimer_ = every(Millis{blinkTime() / 2}, [this, shownAt = uptime()] {
             isCaretShown_ = !isCaretShown_;
             canvas()->update(caretArea());
+            if (isCaretShown_ && uptime() - shownAt > whileBlinking) caretTimer_.stop();
         });
     }
 
