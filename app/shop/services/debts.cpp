@@ -202,6 +202,18 @@ Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
 
 namespace {
 
+// A colleague was quicker, and the user has to know.
+[[noreturn]] void refuse(const Providers& providers, const QString& why) {
+    constexpr int conflict = 409;
+    noteShopDataChange(providers);
+    throw ApiException{why, conflict};
+}
+
+void checkPaidSoFar(const Providers& providers, const DetteModel& now, qint64 known) {
+    if (now.montantPaye != known)
+        refuse(providers, "Un règlement vient d’être enregistré : il reste " + formatMoney(now.resteAPayer) + ".");
+}
+
 Task<void> change(Providers providers, qint64 id, QString verb, Json body,
                   std::function<bool(const DetteModel& now)> isDone) {
     const auto isDoneIn = [isDone](const Json& told) {
@@ -215,6 +227,8 @@ Task<void> change(Providers providers, qint64 id, QString verb, Json body,
 
 Task<void> cancelDebt(Providers providers, DetteModel debt) {
     const DebtReminder remind = debtReminder(providers);
+    const DebtFile file = fileIn(co_await ApiClient{providers}.getFresh(pathOf(debt.id)));
+    if (file.debt) checkPaidSoFar(providers, *file.debt, debt.montantPaye);
     co_await change(providers, debt.id, "/annuler", nullptr, [](const DetteModel& now) { return now.isCancelled(); });
     showEdited(providers, remind, debt, [](DetteModel& shown) {
         shown.statut = "annulee";
@@ -256,13 +270,9 @@ Task<PaidSoFar> paidSoFar(Providers providers, DetteModel debt, std::shared_ptr<
 }
 
 Task<void> pay(Providers providers, qint64 paidBefore, std::shared_ptr<DebtFile> file, QString path, Json body) {
-    constexpr int conflict = 409;
-    if (const auto& now = file->debt; now && (now->montantPaye != paidBefore || now->isCancelled())) {
-        noteShopDataChange(providers);
-        throw ApiException{now->isCancelled() ? "Cette dette vient d’être annulée."
-                                              : "Un règlement vient d’être enregistré : il reste " +
-                                                    formatMoney(now->resteAPayer) + ".",
-                           conflict};
+    if (const auto& now = file->debt) {
+        if (now->isCancelled()) refuse(providers, "Cette dette vient d’être annulée.");
+        checkPaidSoFar(providers, *now, paidBefore);
     }
     file->debt = co_await ApiClient{providers}.post<DetteModel>(path, std::move(body));
 }

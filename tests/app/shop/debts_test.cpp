@@ -23,6 +23,10 @@ struct DebtsApp : ShopApp {
         tap("Nouvelle dette");
         type("Montant (FCFA)", "40000");
     }
+    void payAtAnotherDevice(server::Francs amount) {
+        server::Shop& shop = service.world().shops.front();
+        shop.payments.push_back({.id = shop.newId(), .isIncoming = true, .amount = amount, .debt = 1});
+    }
 };
 
 }  // namespace
@@ -129,8 +133,7 @@ TEST(Debts, APaymentStartsFromWhatIsOwedNow) {
     app.type("Montant", "60000");
     app.tap("Oui, déjà compté");
 
-    server::Shop& shop = app.service.world().shops.front();  // another device is quicker
-    shop.payments.push_back({.id = shop.newId(), .isIncoming = true, .amount = 25'000, .debt = 1});
+    app.payAtAnotherDevice(25'000);
     app.press("Return");
     EXPECT_TRUE(app.shows("Un règlement vient d’être enregistré : il reste 50 000 F."));
     EXPECT_TRUE(app.shows("Awa Diop · Reste 50 000 F"));
@@ -252,6 +255,17 @@ TEST(Debts, ADebtIsPostponedRemindedOfAndCancelled) {
     app.tap("Awa Diop");
     EXPECT_TRUE(app.shows("Voir le client"));
     EXPECT_TRUE(app.hides("Encaisser"));
+}
+
+TEST(Debts, ACancellationHeedsWhatAColleagueHasJustRecorded) {
+    DebtsApp app;
+    app.open("/dettes");
+    app.tap("Awa Diop");
+    app.tap("Annuler la dette");
+    app.payAtAnotherDevice(25'000);
+    app.tap("Annuler la dette");
+    EXPECT_TRUE(app.shows("Un règlement vient d’être enregistré : il reste 50 000 F."));
+    EXPECT_TRUE(app.shows("Partielle"));
 }
 
 TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {

@@ -158,7 +158,11 @@ const Write writes[]{
     {"POST /dettes/2/echeance",
      [](Shop& at) { return setDebtDueDate(at.providers, at.owed, now().date().addDays(40)); },
      [](auto& shop) { return qint64(find(shop.debts, debt)->due == now().date().addDays(40)); }},
-    {"POST /dettes/2/annuler", [](Shop& at) { return cancelDebt(at.providers, at.owed); },
+    {"POST /dettes/2/annuler",
+     [](Shop& at) {
+         at.owed.montantPaye = at.shop.paid(*find(at.shop.debts, debt));
+         return cancelDebt(at.providers, at.owed);
+     },
      [](auto& shop) { return cancelled(shop.debts); }},
     {"POST /budget/depenses",
      [](Shop& at) { return recordExpense(at.providers, {.amount = 4'000, .reason = "Repas", .begun = at.begun}); },
@@ -263,7 +267,7 @@ TEST(PoorLine, ListsAndTotalsTellWhatWasRecordedThoughTheyCantBeLoadedAgain) {
     record(settleDebt(at.providers, noted, {.amount = 10'000, .date = now().date(), .isInBudget = true}));
     EXPECT_EQ(debts().page.elements[0].resteAPayer, 20'000);
     EXPECT_EQ(debts().page.balances.dettes, before + 20'000);
-    record(cancelDebt(at.providers, noted));
+    record(cancelDebt(at.providers, debts().page.elements[0]));
     EXPECT_TRUE(debts().page.elements[0].isCancelled());
     EXPECT_EQ(debts().page.balances.dettes, before);
 }
