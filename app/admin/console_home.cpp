@@ -19,13 +19,14 @@
 namespace {
 
 View accounts(const Context& context, const PlatformFigures& now) {
-    return fourFigures(context, {{.label = "Comptes",
-                                  .value = formatCount(now.comptes),
-                                  .caption = QString{"+%1 nouveaux"}.arg(now.nouveaux),
-                                  .tone = FigureTone::Accent},
-                                 {.label = "Actifs 7 j", .value = formatCount(now.actifs7j)},
-                                 {.label = "Actifs sur 30 jours", .value = formatCount(now.actifs30j)},
-                                 {.label = "Comptes suspendus", .value = formatCount(now.suspendus)}});
+    return fourFigures(context,
+                       {{.label = "Comptes",
+                         .value = formatCount(now.comptes),
+                         .caption = QString{now.nouveaux == 1 ? "+%1 nouveau" : "+%1 nouveaux"}.arg(now.nouveaux),
+                         .tone = FigureTone::Accent},
+                        {.label = "Actifs 7 j", .value = formatCount(now.actifs7j)},
+                        {.label = "Actifs sur 30 jours", .value = formatCount(now.actifs30j)},
+                        {.label = "Comptes suspendus", .value = formatCount(now.suspendus)}});
 }
 
 struct FigureLine {

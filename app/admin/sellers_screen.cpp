@@ -15,7 +15,7 @@
 namespace {
 
 View totals(const Context& context, const SellersFigures& all) {
-    const QString active = QString{"%1 actifs sur %2"}.arg(all.actifs).arg(all.nombre);
+    const QString active = formatCountOf(all.actifs, "actif") + " sur " + formatCount(all.nombre);
     return fourFigures(context, {{.label = "CA",
                                   .value = formatMoney(all.ca),
                                   .caption = formatCountOf(all.ventes, "vente"),
