@@ -47,7 +47,7 @@ struct SheetPanel {
 Overlay dialog(const Theme& theme, View content, double width) {
     return {.content = DialogPanel{width, std::move(content)},
             .place = Stand::Center,
-            .heightShare = 0.9,
+            .heightShare = 0.95,
             .barrier = theme.barrier};
 }
 

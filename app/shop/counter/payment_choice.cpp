@@ -84,7 +84,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
         const FormSheet sheet{
             .title = "Encaissement",
             .subtitle = "Sélectionnez le mode de paiement",
-            .fields = {Column{.gap = gap16,
+            .fields = {Column{.gap = gap12,
                               .across = Across::Stretch,
                               .children = {amount(themeOf(context)), methods(), amountField()}}},
             .actions = {
@@ -101,14 +101,18 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
 
     View amount(const Theme& theme) const {
         const auto [fill, ink] = tinted(theme.accent, theme.background, 0.08);
-        const TextStyle style{
-            .size = theme.text.gigantic, .weight = 700, .color = ink, .lineHeight = 1.2, .shrinks = true};
-        return Box{
-            .padding = {gap16, gap12},
-            .fill = fill,
-            .radius = theme.controlRadius,
-            .child = Column{.gap = gap4,
-                            .children = {SectionCaption{"Montant à encaisser"}, Text{formatMoney(due()), style}}}};
+        const TextStyle style{.size = theme.text.gigantic,
+                              .weight = 700,
+                              .color = ink,
+                              .align = TextAlign::End,
+                              .lineHeight = 1.2,
+                              .shrinks = true};
+        return Box{.padding = {gap16, gap8},
+                   .fill = fill,
+                   .radius = theme.controlRadius,
+                   .child = Row{
+                       .gap = gap16,
+                       .children = {SectionCaption{"Montant à encaisser"}, Expanded{Text{formatMoney(due()), style}}}}};
     }
 
     View methods() {

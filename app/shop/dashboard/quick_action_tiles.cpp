@@ -47,7 +47,7 @@ View iconPlate(const QString& icon, const Theme& theme) {
 }
 
 View besideIcon(const QuickAction& action, const Theme& theme) {
-    const TextStyle subtitle{.size = theme.text.small, .color = theme.mutedText, .maxLines = 2};
+    const TextStyle subtitle{.size = theme.text.small, .color = theme.mutedText, .maxLines = 3};
     const View texts =
         Column{.children = {Text{action.title, {.weight = 500, .maxLines = 2}}, Text{action.subtitle, subtitle}}};
     return Row{.gap = gap12, .children = {iconPlate(action.icon, theme), Expanded{texts}}};
