@@ -38,7 +38,7 @@ Task<void> showUnlessReplaced(std::function<void()> showWindow) {
 
 // What the start screen begins with. All else is made once this is seen, texts and their fonts first of all.
 View firstFrame() {
-    const View titleBar = Box{.height = titleBarHeight, .fill = chromeBackground(chooseTheme(false, true))};
+    const View titleBar = Box{.height = titleBarHeight, .fill = chromeBackground(chooseTheme(true, true))};
     return Column{.across = Across::Stretch, .children = {titleBar, Expanded{Box{.fill = startScreenDark}}}};
 }
 
