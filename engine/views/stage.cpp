@@ -194,6 +194,8 @@ Part* Stage::findInFront(const std::function<bool(Part&)>& isMeant) const {
 void Stage::pointAgain() {
     if (!window()->underMouse() || QGuiApplication::mouseButtons() != Qt::NoButton) return;
     const QPointF place = window()->mapFromGlobal(pointer_);
+    // Once the window is smaller, the system tells that the pointer has left. A move outside of it would lose that.
+    if (!window()->rect().contains(place.toPoint())) return;
     const QWidget* pointed = window()->childAt(place.toPoint());
     if (!pointed) pointed = window();
     const auto isHovered = [](const QObject* each) {

@@ -65,6 +65,17 @@ TEST(Tap, ASecondClickIsNotForWhatHasComeThereMeanwhile) {
     EXPECT_EQ(taps, 3);
 }
 
+TEST(Tap, ShowsNoPointerOnceTheWindowHasShrunkFromUnderIt) {
+    const auto look = [](const TapState& state) -> View { return Text{state.isHovered ? "Restaurer !" : "Restaurer"}; };
+    TestApp app{Row{.children = {Expanded{}, Tap{.onTap = [] {}, .look = look}}}, {}, {400, 100}};
+    app.hover("Restaurer");
+    EXPECT_TRUE(app.shows("Restaurer !"));
+    app.resize({200, 100});
+    QEvent leave{QEvent::Leave};  // the system tells this later
+    QCoreApplication::sendEvent(app.stage().windowHandle(), &leave);
+    EXPECT_TRUE(app.shows("Restaurer"));
+}
+
 TEST(Tap, ALongPressIsNoTapHoweverThePointerMoves) {
     ManualClock clock;
     QStringList done;
