@@ -6,6 +6,17 @@
 
 #include "engine/views/stage.h"
 
+namespace {
+
+// Where the system enlarges by a fraction, Qt rounds the area to whole pixels of the screen, and would leave the half
+// of a line as it was.
+void paintAgain(QWidget& host, const QRectF& area) {
+    const int edge = std::fmod(host.devicePixelRatio(), 1) == 0 ? 0 : 1;
+    host.update(area.toAlignedRect().adjusted(-edge, -edge, edge, edge));
+}
+
+}  // namespace
+
 Room Room::inset(double horizontal, double vertical) const {
     return {std::max(0.0, minWidth - horizontal), std::max(0.0, maxWidth - horizontal),
             std::max(0.0, minHeight - vertical), std::max(0.0, maxHeight - vertical)};
@@ -99,7 +110,7 @@ void Part::show(std::span<const View> views) {
 
 // Its place on the host has to be painted over.
 void Part::erase() const {
-    if (host_ && !painted_.isEmpty()) host_->update(painted_.toAlignedRect());
+    if (host_ && !painted_.isEmpty()) paintAgain(*host_, painted_);
     if (widget()) return;
     for (const Part* child : present_) child->erase();
 }
@@ -300,7 +311,7 @@ void Part::updatePainted(bool isLookNew) {
     if (!isLookNew && bounds == painted_) return;
     const QRectF both = painted_ | bounds;
     painted_ = bounds;
-    if (!both.isEmpty()) host_->update(both.toAlignedRect());
+    if (!both.isEmpty()) paintAgain(*host_, both);
 }
 
 void Part::paintTree(QPainter& painter, const QRectF& exposed) const {
