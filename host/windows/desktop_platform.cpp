@@ -9,6 +9,8 @@
 #include <QDir>
 #include <QSettings>
 
+#include "host/windows/proxies.h"
+
 namespace {
 
 // The result is empty when the argument is no valid text: half of a character can't be written in UTF-8.
@@ -56,6 +58,7 @@ DesktopPlatform::DesktopPlatform(int, char** arguments) : name_{arguments[0], nu
     wchar_t** const texts = CommandLineToArgvW(GetCommandLineW(), &count);
     for (int i = 0; texts && i < count; ++i) commandLine_.append(utf8(texts[i]));
     LocalFree(texts);
+    useSystemProxies();
 }
 
 bool DesktopPlatform::attachToParentConsole() { return AttachConsole(ATTACH_PARENT_PROCESS); }
