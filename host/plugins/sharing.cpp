@@ -21,26 +21,32 @@ namespace {
 void shareText(QWidget& window, const QString& text, const Reply& reply) {
     auto* targets = new QMenu{&window};
     targets->setAttribute(Qt::WA_DeleteOnClose);
-    const auto open = [](const QString& address, const QString& text) {
-        return [address, text] { return QDesktopServices::openUrl(address + QUrl::toPercentEncoding(text)); };
-    };
-    const auto offer = [&](const QString& label, std::function<bool()> share) {
-        targets->addAction(label, [reply, share = std::move(share)] {
-            if (share())
-                reply.success(true);
-            else
-                reply.failure(notPossible, "no program took the text");
+    const auto isChosen = std::make_shared<bool>(false);
+    const auto offer = [&](const QString& label, std::function<void()> share) {
+        targets->addAction(label, [isChosen, share = std::move(share)] {
+            *isChosen = true;
+            share();
         });
     };
-    offer("Envoyer par WhatsApp", open("https://" TOLVI_WHATSAPP_HOST "/?text=", text));
-    offer("Envoyer par e-mail", open("mailto:?body=", text));
-    offer("Copier le texte", [text] {
+    const auto open = [&](const QString& address) {
+        return [reply, url = QUrl{address + QUrl::toPercentEncoding(text)}] {
+            answerOffLoop(reply, [url]() -> Json {
+                if (!QDesktopServices::openUrl(url)) throw std::runtime_error{"no program took the text"};
+                return true;
+            });
+        };
+    };
+    offer("Envoyer par WhatsApp", open("https://" TOLVI_WHATSAPP_HOST "/?text="));
+    offer("Envoyer par e-mail", open("mailto:?body="));
+    offer("Copier le texte", [reply, text] {
         QGuiApplication::clipboard()->setText(text);
-        return true;
+        reply.success(true);
     });
-    // The answer is queued, since a menu hides before the chosen action runs.
-    QObject::connect(
-        targets, &QMenu::aboutToHide, &window, [reply] { reply.success(false); }, Qt::QueuedConnection);
+    // This is queued, since a menu hides before the chosen action runs.
+    const auto hidden = [isChosen, reply] {
+        if (!*isChosen) reply.success(false);
+    };
+    QObject::connect(targets, &QMenu::aboutToHide, &window, hidden, Qt::QueuedConnection);
     targets->popup(QCursor::pos());
 }
 
@@ -55,7 +61,8 @@ QString pathFor(const QDir& folder, QString name, const QByteArray& content) {
     };
     QString path = folder.filePath(wanted.fileName());
     for (int number = 2; !isFree(path); ++number)
-        path = folder.filePath(QString("%1 (%2).%3").arg(wanted.completeBaseName()).arg(number).arg(wanted.suffix()));
+        path = folder.filePath(
+            QString("%1 (%2).%3").arg(wanted.completeBaseName(), QString::number(number), wanted.suffix()));
     return path;
 }
 
@@ -69,7 +76,8 @@ void shareFiles(QWidget& window, const Json& files, const Reply& reply) {
         saveFile(paths.last(), content);
     }
     showInFolder(window, paths, [reply, folder](bool isShown) {
-        reply.success(isShown || QDesktopServices::openUrl(QUrl::fromLocalFile(folder.path())));
+        if (isShown) return reply.success(true);
+        answerOffLoop(reply, [folder] { return QDesktopServices::openUrl(QUrl::fromLocalFile(folder.path())); });
     });
 }
 

@@ -6,6 +6,9 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QWidget>
+
+#include "host/plugins/channel_methods.h"
 
 namespace {
 
@@ -18,12 +21,25 @@ Place placeOf(const QString& path) {
     return Place{ILCreateFromPathW(reinterpret_cast<const wchar_t*>(QDir::toNativeSeparators(path).utf16()))};
 }
 
-}  // namespace
-
-void showInFolder(QWidget&, const QStringList& paths, std::function<void(bool)> done) {
+bool show(const QStringList& paths) {
+    const Place folder = placeOf(QFileInfo{paths.first()}.path());
     std::vector<Place> files;
     std::vector<const ITEMIDLIST*> selected;
-    for (const QString& path : paths) selected.push_back(files.emplace_back(placeOf(path)).get());
-    const Place folder = placeOf(QFileInfo{paths.first()}.path());
-    done(SUCCEEDED(SHOpenFolderAndSelectItems(folder.get(), uint(selected.size()), selected.data(), 0)));
+    for (const QString& path : paths)
+        if (Place file = placeOf(path)) selected.push_back(files.emplace_back(std::move(file)).get());
+    return folder && SUCCEEDED(SHOpenFolderAndSelectItems(folder.get(), uint(selected.size()), selected.data(), 0));
+}
+
+}  // namespace
+
+// Windows waits until the folder stands on the screen.
+void showInFolder(QWidget& window, const QStringList& paths, std::function<void(bool)> done) {
+    if (!window.isVisible()) return done(false);  // nobody would see the folder either
+    const Reply shown{[done = std::move(done)](const Json& isShown, const auto&) { done(isShown == true); }};
+    answerOffLoop(shown, [paths] {
+        const HRESULT prepared = CoInitializeEx(nullptr, COINIT_APARTMENTTHREADED | COINIT_DISABLE_OLE1DDE);
+        const bool isShown = show(paths);
+        if (SUCCEEDED(prepared)) CoUninitialize();
+        return isShown;
+    });
 }

@@ -10,7 +10,6 @@
 #include <QPdfWriter>
 #include <QProcess>
 #include <QTemporaryDir>
-#include <QTextBrowser>
 
 #include "host/plugins/sound/sound_files.h"
 #include "tests/host/tones.h"
@@ -35,6 +34,24 @@ QByteArray twoPages(const QPageSize& paper = QPageSize{QPageSize::A4}) {
     painter.end();
     return buffer.data();
 }
+
+// Takes the addresses that are handed to other programs. Whoever hands one over waits, on any thread.
+class OtherProgram : public QObject {
+    Q_OBJECT
+public:
+    explicit OtherProgram(QStringList schemes) : schemes_{std::move(schemes)} {
+        for (const QString& scheme : schemes_) QDesktopServices::setUrlHandler(scheme, this, "open");
+    }
+    ~OtherProgram() override {
+        for (const QString& scheme : schemes_) QDesktopServices::unsetUrlHandler(scheme);
+    }
+    Q_INVOKABLE void open(const QUrl& address) { opened = address; }
+
+    QUrl opened;
+
+private:
+    const QStringList schemes_;
+};
 
 // Under Wine, whoever runs the tests starts it.
 class SoundServer {
@@ -88,9 +105,7 @@ TEST_F(PluginsTest, ChoosesFilesInADialogAndNoneWhenItIsCancelled) {
 }
 
 TEST_F(PluginsTest, OpensOnlyAddressesOfTheWebTelephonesAndMail) {
-    QTextBrowser opened;  // has the slot that takes an address
-    const QStringList schemes{"https", "http", "tel", "mailto", "file", "javascript"};
-    for (const QString& scheme : schemes) QDesktopServices::setUrlHandler(scheme, &opened, "setSource");
+    const OtherProgram other{{"https", "http", "tel", "mailto", "file", "javascript"}};
     const std::vector<std::pair<QString, bool>> cases{{"https://tolvi.invalid/annonces/7", true},
                                                       {"tel:+221770000000", true},
                                                       {"file:///etc/passwd", false},
@@ -99,12 +114,10 @@ TEST_F(PluginsTest, OpensOnlyAddressesOfTheWebTelephonesAndMail) {
                                                       {"", false}};
     for (const auto& [address, isOpened] : cases)
         EXPECT_EQ(ask(linksChannel, "open", {{"address", address}}), isOpened) << address.toStdString();
-    for (const QString& scheme : schemes) QDesktopServices::unsetUrlHandler(scheme);
 }
 
 TEST_F(PluginsTest, SavesSharedFilesAmongTheDownloadsUnderASafeName) {
-    QTextBrowser fileManager;  // has the slot that takes an address
-    QDesktopServices::setUrlHandler("file", &fileManager, "setSource");
+    const OtherProgram fileManager{{"file"}};
     const auto share = [this](const char* name, const QByteArray& content) {
         return ask(sharingChannel, "share", {{"files", {{{"name", name}, {"content", content}}}}});
     };
@@ -117,7 +130,6 @@ TEST_F(PluginsTest, SavesSharedFilesAmongTheDownloadsUnderASafeName) {
         EXPECT_EQ(readFile(downloads.filePath(name)), content);
         downloads.remove(name);
     }
-    QDesktopServices::unsetUrlHandler("file");
 }
 
 TEST_F(PluginsTest, OffersATextToOtherProgramsOrTheClipboard) {
@@ -130,6 +142,9 @@ TEST_F(PluginsTest, OffersATextToOtherProgramsOrTheClipboard) {
         };
     };
     EXPECT_EQ(ask(sharingChannel, "share", {{"text", "Mon code"}}, choose("")), false);
+    const OtherProgram mail{{"mailto"}};
+    EXPECT_EQ(ask(sharingChannel, "share", {{"text", "Mon code"}}, choose("Envoyer par e-mail")), true);
+    EXPECT_EQ(mail.opened, QUrl{"mailto:?body=Mon%20code"});
     EXPECT_EQ(ask(sharingChannel, "share", {{"text", "Mon code"}}, choose("Copier le texte")), true);
     EXPECT_EQ(QGuiApplication::clipboard()->text(), "Mon code");
 }
@@ -168,12 +183,10 @@ TEST_F(PluginsTest, DrawsAndPrintsPdfDocuments) {
 
 TEST_F(PluginsTest, OpensWhatItCannotDrawInAnotherProgramToPrintItThere) {
     const Json job{{"name", "FAC-12"}, {"document", QByteArray{"%PDF-, damaged"}}};
-    QTextBrowser other;  // has the slot that takes an address
-    QDesktopServices::setUrlHandler("file", &other, "setSource");
+    const OtherProgram other{{"file"}};
     EXPECT_EQ(ask(printingChannel, "print", job), true);
-    EXPECT_EQ(readFile(other.source().toLocalFile()), "%PDF-, damaged");
-    QDesktopServices::unsetUrlHandler("file");
-    QFile::remove(other.source().toLocalFile());
+    EXPECT_EQ(readFile(other.opened.toLocalFile()), "%PDF-, damaged");
+    QFile::remove(other.opened.toLocalFile());
 }
 
 TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {
@@ -240,3 +253,5 @@ TEST_F(PluginsTest, StartsNoInstallerThatNobodySigned) {
     EXPECT_EQ(readFile(installer), "missing");
     qunsetenv(temporary);
 }
+
+#include "plugins_test.moc"

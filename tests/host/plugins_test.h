@@ -10,7 +10,7 @@
 
 // The window's plugins, asked as the application does.
 struct PluginsTest : testing::Test {
-    PluginsTest() {  // never the developer's own key store, nor a printer
+    static void SetUpTestSuite() {  // never the developer's own key store, nor a printer
         qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
         qputenv("CUPS_SERVER", "/nowhere");
     }

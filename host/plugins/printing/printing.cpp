@@ -69,7 +69,7 @@ void printPages(QPrinter& printer, const QByteArray& bytes) {
 }
 
 // A document that can't be printed here is opened in the system's program for such documents, which can print it.
-void openElsewhere(const QByteArray& bytes, const Reply& reply) {
+Json openElsewhere(const QByteArray& bytes) {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     for (const QFileInfo& earlier : QDir::temp().entryInfoList({"Tolvi-??????.pdf"}, QDir::Files))
         if (earlier.lastModified() < yesterday) QFile::remove(earlier.filePath());
@@ -77,8 +77,10 @@ void openElsewhere(const QByteArray& bytes, const Reply& reply) {
     file.setAutoRemove(false);
     const bool isWritten = file.open() && file.write(bytes) == bytes.size();
     file.close();
-    if (isWritten && QDesktopServices::openUrl(QUrl::fromLocalFile(file.fileName()))) return reply.success(true);
-    reply.failure(notPossible, isWritten ? "no program opens the document" : file.errorString());
+    if (!isWritten) throw std::runtime_error{file.errorString().toStdString()};
+    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(file.fileName())))
+        throw std::runtime_error{"no program opens the document"};
+    return true;
 }
 
 // The system's print dialog, which also prints to a PDF file. Without any printer that is all it offers, and Windows
@@ -87,7 +89,8 @@ void openDialog(QWidget& window, const QString& name, const QByteArray& bytes, c
     const QSizeF size{shape["width"].get<double>(), shape["height"].get<double>()};
     const auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
     const bool hasPrinter = printer->outputFormat() == QPrinter::NativeFormat;
-    if (!hasPrinter && QSysInfo::kernelType() == "winnt") return openElsewhere(bytes, reply);
+    if (!hasPrinter && QSysInfo::kernelType() == "winnt")
+        return answerOffLoop(reply, [bytes] { return openElsewhere(bytes); });
     printer->setDocName(name);
     printer->setPageSize(QPageSize{size, QPageSize::Point, {}, QPageSize::FuzzyOrientationMatch});
     printer->setPageOrientation(size.width() > size.height() ? QPageLayout::Landscape : QPageLayout::Portrait);
@@ -114,7 +117,7 @@ void print(QWidget& window, const Json& arguments, const Reply& reply) {
     const Reply isRead{[&window, name, bytes, reply](const Json& shape, const auto& failure) {
         if (!failure) return openDialog(window, name, bytes, shape, reply);
         qWarning() << "Impression confiée au système :" << failure->what();
-        openElsewhere(bytes, reply);
+        answerOffLoop(reply, [bytes] { return openElsewhere(bytes); });
     }};
     answerOffLoop(isRead, [bytes]() -> Json {
         const Document document{bytes};
