@@ -225,24 +225,51 @@ TEST(MyTeam, WhoeverIsRemovedKeepsOnlyWhatTheyTyped) {
     EXPECT_TRUE(app.shows("Vous n’êtes dans aucune équipe"));
 }
 
+namespace {
+
+// Works in one of three shops, until its owner removes them.
+struct RemovedManager : ShopApp {
+    RemovedManager() : ShopApp{logins::memberOfTwoShops} {
+        tap("Jamm Mobile, Gérant");
+        EXPECT_TRUE(waitUntil([this] { return isAtWork(); }));
+        waitForAnswers();
+        service.forgetRequests();
+        server::Shop third = service.world().shops.back();
+        third.id = service.world().newId();
+        third.name = "Jamm Colobane";
+        service.world().shops.push_back(third);
+        auto& places = service.world().accountCalled(logins::memberOfTwoShops.phone)->memberships;
+        places = {places.front(), {third.id, "gerant"}};
+    }
+    bool isAtWork() const { return location() == "/tableau-de-bord"; }
+};
+
+}  // namespace
+
 TEST(MyTeam, WhoeverIsRemovedGoesOnInAnotherShop) {
-    ShopApp app{logins::memberOfTwoShops};
-    app.tap("Jamm Mobile, Gérant");
-    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
-    app.waitForAnswers();
-    app.service.forgetRequests();
-    auto& places = app.service.world().accountCalled(logins::memberOfTwoShops.phone)->memberships;
-    server::Shop another = app.service.world().shops.back();
-    another.id = app.service.world().newId();
-    another.name = "Jamm Colobane";
-    app.service.world().shops.push_back(another);
-    places = {places.front(), {another.id, "gerant"}};
+    ManualClock clock;
+    RemovedManager app;
     app.providers().loadAgainWhatIsWatched();  // the dashboard asks for much at once
     EXPECT_TRUE(app.shows("Vous n’avez plus accès à Jamm Mobile"));
     EXPECT_EQ(app.service.countRequests("GET /auth/moi"), 2) << "in that shop’s name, and then without it";
     app.tap("Jamm Colobane, Gérant");
-    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
-    EXPECT_TRUE(app.shows("Vous n’avez plus accès à Jamm Mobile")) << "for whoever went on at once, too";
+    EXPECT_TRUE(app.waitUntil([&] { return app.isAtWork(); }));
+    clock.advance(1s);
+    EXPECT_TRUE(app.shows("Vous n’avez plus accès à Jamm Mobile")) << "there is still time to read it";
+}
+
+TEST(MyTeam, WhoeverIsRemovedWhileTheyChangeShopsStaysInTheOtherOne) {
+    RemovedManager app;
+    app.service.holdBack("GET /auth/moi", 1);
+    app.providers().loadAgainWhatIsWatched();
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("GET /auth/moi") == 1; }));
+    app.open("/espaces");
+    app.tap("Thiès Connect, Ma boutique");
+    EXPECT_TRUE(app.waitUntil([&] { return app.isAtWork(); }));
+    app.service.letGo();
+    app.waitForAnswers();
+    EXPECT_TRUE(app.isAtWork());
+    EXPECT_TRUE(app.shows("Vous n’avez plus accès à Jamm Mobile"));
 }
 
 TEST(MyTeam, IsAskedForOnceWhileTheShopsAreLoadedAgain) {
