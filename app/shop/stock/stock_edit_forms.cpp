@@ -9,6 +9,8 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "app/records/edits.h"
+#include "app/records/value.h"
 #include "app/shop/parts/model_fields.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_edits.h"
@@ -202,17 +204,8 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
         changes.photos = co_await uploadAdded(
             photos_, [this](const FormPart& photo) { return uploadStockPhoto(providers(), article().stockId, photo); });
         const auto present = co_await articleInDepot(providers(), article().stockId, *article().produit);
-        if (present) changes.photos = withOthersChanges(changes.photos, present->photos);
+        if (present) changes.photos = textsOf(withOthersChanges(changes.photos, article().photos, present->photos));
         co_await updateStockArticle(providers(), article().stockId, article().produitId, changes);
-    }
-
-    // The service takes all photos at once. So those that others have added or removed meanwhile are taken over.
-    QStringList withOthersChanges(QStringList photos, const QStringList& present) const {
-        const QStringList& before = article().photos;
-        photos.removeIf([&](const QString& photo) { return before.contains(photo) && !present.contains(photo); });
-        for (const QString& photo : present)
-            if (!before.contains(photo)) photos += photo;
-        return photos;
     }
 
     FormState form_{[this] { rebuild(); }};
