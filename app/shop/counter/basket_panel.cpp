@@ -308,9 +308,11 @@ View DiscountTaxBlock::build(Context& context) const {
 
 View discountSection(SaleFormState& sale) {
     const SaleDraft& draft = sale.draft();
-    return DetailsSection{
-        .closedLabel = "Remise et TVA",
-        .openLabel = "Remise et TVA",
-        .isOpen = !sale.discount.error().isEmpty(),
-        .child = DiscountTaxBlock{&sale, saleFormTotals(draft), draft.isDiscountInPercent, sale.discount.error()}};
+    const SaleTotals totals = saleFormTotals(draft);
+    const QString discount = totals.discount > 0 ? "Remise " + formatMoney(totals.discount) : QString{};
+    return DetailsSection{.closedLabel = "Remise et TVA",
+                          .openLabel = "Remise et TVA",
+                          .isOpen = !sale.discount.error().isEmpty(),
+                          .closedHint = joinKnown({discount, totals.taxRate > 0 ? QString{"TVA 18 %"} : QString{}}),
+                          .child = DiscountTaxBlock{&sale, totals, draft.isDiscountInPercent, sale.discount.error()}};
 }
