@@ -224,14 +224,16 @@ class ScanGun::State final : public ViewState<ScanGun> {
         return true;
     }
 
-    // Somebody may have typed just before: of an IMEI its length tells, of other codes the pace.
+    // Somebody may have typed just before: of an IMEI its length tells, of other codes the pace. One rest may be the
+    // gun's own.
     Scan scan() const {
         constexpr size_t longestImei = 17;
         for (size_t at = letters_.size(); at-- > 0 && letters_.size() - at <= longestImei;) {
             if (!letters_[at].isAfterRest) continue;
             if (Scan scan = scanFrom(at); isValidImei(scan.code.number)) return scan;
         }
-        return scanFrom(gunBegan_);
+        const auto rests = std::ranges::count_if(letters_ | std::views::take(gunBegan_), &Letter::isAfterRest);
+        return scanFrom(rests > 1 ? gunBegan_ : 0);
     }
     Scan scanFrom(size_t first) const {
         QString typed;

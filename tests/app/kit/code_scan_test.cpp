@@ -125,6 +125,7 @@ TEST(ScanGun, IsToldFromAPerson) {
         {"490154·2·03237518\n", 10, -1, imei},
         {imei + "\n", 180, -1, {}},
         {"SF9FXK1ABCD12\n", 5, -1, "F9FXK1ABCD12"},
+        {"SF9FXK1ABCD12\n", 10, 2, "F9FXK1ABCD12"},
         {"SF9FXK1ABCD12\n", 70, -1, "F9FXK1ABCD12"},
         {"SF9FXK1ABCD12\n", 70, 6, "F9FXK1ABCD12"},
         {"iphone13\n", 110, -1, {}},
