@@ -89,6 +89,21 @@ Task<void> fillFieldFromScan(Context from, TextControl field, DeviceCode kind,
 
 // --- the gun
 
+namespace {
+
+int entriesByHand = 0;  // letters, and clicks into fields
+
+bool takesText(const QWidget* widget) { return widget && widget->testAttribute(Qt::WA_InputMethodEnabled); }
+
+}  // namespace
+
+void TypingMeanwhile::begin() { before_ = entriesByHand; }
+
+bool TypingMeanwhile::isElsewhereThan(const TextControl& field) const {
+    const bool hasGoneOn = entriesByHand > before_ + 1;  // one may be the first letter of the next scan
+    return hasGoneOn && takesText(QApplication::focusWidget()) && !field.hasKeyboard();
+}
+
 class ScanListenerPart final : public WrappingPart<ScanListener> {
 public:
     bool isWaiting() const {
@@ -184,6 +199,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
         Letter letter{key.text(), key.timestamp(), letters_.empty() || pause > rest, field};
         if (!waits || field != letters_.back().field) letter.wayBack = wayBackOfTyping(context());
         letters_.push_back(std::move(letter));
+        if (!waits) ++entriesByHand;
         if (!isGunAtWork()) {
             lettersByGun_ = waits ? lettersByGun_ + 1 : 0;
             gunBegan_ = isGunAtWork() ? letters_.size() - 1 - lettersByGun_ : 0;
@@ -304,7 +320,10 @@ class ScanGun::State final : public ViewState<ScanGun> {
     std::vector<HeldKey> held_;
     Timer rest_;
     const InputWatch clicks_{[this](const QEvent& input) {
-        if (input.type() == QEvent::MouseButtonPress) typeHeld();  // a button that saves is to find all that was typed
+        if (input.type() != QEvent::MouseButtonPress) return;
+        typeHeld();  // a button that saves is to find all that was typed
+        const QPoint place = static_cast<const QMouseEvent&>(input).globalPosition().toPoint();
+        if (takesText(QApplication::widgetAt(place))) entriesByHand += 2;
     }};
     bool isTypingHeld_ = false;
 };

@@ -31,3 +31,13 @@ struct ScanListener {
     std::function<bool()> isWaiting = {};  // always without it
     static OpenedPart open();
 };
+
+// What a scan brings may come late, on a slow line. A user who types elsewhere by then keeps the keyboard.
+class TypingMeanwhile {
+public:
+    void begin();  // the user waits
+    bool isElsewhereThan(const TextControl& field) const;
+
+private:
+    int before_ = 0;
+};

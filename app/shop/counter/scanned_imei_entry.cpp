@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "app/kit/buttons.h"
+#include "app/kit/code_scan.h"
 #include "app/kit/device_number.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/screen_state.h"
@@ -31,6 +32,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     // Scans may come faster than the service answers, so they wait in a row.
     void take(const QString& code) {
+        typing_.begin();
         view().sale->beginAdding();
         waiting_.push_back(code);
         if (!isBusy_) start(lookUpAll());
@@ -83,7 +85,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     void accept(const QString& confirmation) {
         field().setText({});
-        field().focus();
+        takeKeyboard();
         show({.confirmation = confirmation});
     }
 
@@ -100,8 +102,12 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         if (!waiting_.empty() || !isShown())
             showToast(sale_, {.title = message, .description = field().text(), .isFailure = true});
         show({.message = message});
-        field().focus();
+        takeKeyboard();
         field().selectAll();
+    }
+
+    void takeKeyboard() {
+        if (!typing_.isElsewhereThan(field())) field().focus();
     }
 
     void sellOffStock() {
@@ -166,6 +172,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     Context sale_;
     Outcome outcome_;
     std::deque<QString> waiting_;
+    TypingMeanwhile typing_;
     bool isBusy_ = false;
 };
 OpenedPart ScannedImeiEntry::open() { return openState<ScannedImeiEntry>(); }

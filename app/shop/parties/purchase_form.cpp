@@ -66,6 +66,7 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
 
     void askQuantity() {
         numberOfModel_ = number_.text();
+        if (quantity_.hasKeyboard() || price_.hasKeyboard()) return;  // they are typed while the model is recognised
         quantity_.selectAll();
         quantity_.focus();
     }

@@ -60,20 +60,31 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     // --- lines
 
     Line addIntakeLine(const std::optional<ProduitModel>& model = {}) {
-        for (const Line& line : lines_) line->isCollapsed = line->model().has_value();
-        const StockIntakeLine::Owner owner{.onChanged =
-                                               [this, own = weak_from_this()] {
-                                                   if (!own.expired()) rebuild();
-                                               },
-                                           .onNumber =
-                                               [this, own = weak_from_this()](const DeviceRow& row) {
-                                                   if (!own.expired()) numberChanged(row);
-                                               }};
+        const bool isTyping = typing_.isElsewhereThan({});
+        if (!isTyping)
+            for (const Line& line : lines_) line->isCollapsed = line->model().has_value();
+        const StockIntakeLine::Owner owner{
+            .onChanged =
+                [this, own = weak_from_this()] {
+                    if (!own.expired()) rebuild();
+                },
+            .onNumber =
+                [this, own = weak_from_this()](const DeviceRow& row) {
+                    if (!own.expired()) numberChanged(row);
+                },
+            .isElsewhere = [this, own = weak_from_this()](
+                               const TextControl& field) { return !own.expired() && typing_.isElsewhereThan(field); }};
         const auto line = std::make_shared<StockIntakeLine>(kind(), owner);
+        line->takesKeyboard = !isTyping;
         lines_.push_back(line);
         if (model) line->selectModel(*model);
         rebuild();
         return line;
+    }
+
+    void addByHand() {
+        typing_.begin();
+        addIntakeLine();
     }
 
     void remove(const Line& line) {
@@ -135,6 +146,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         if (form_.isSaving())
             return showToast(context(), {.title = "Enregistrement en cours : scannez-le ensuite.", .isFailure = true});
         noteEntry(context());
+        typing_.begin();
         scans_ += scannedDeviceNumber(code);
         rebuild();
         if (scans_.size() == 1) start(sortScans());
@@ -439,7 +451,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         const View add = AppButton{.label = "Autre modèle",
                                    .look = ButtonLook::Outline,
                                    .icon = "plus",
-                                   .onTap = actionIf(!form_.isSaving(), [this] { addIntakeLine(); })};
+                                   .onTap = actionIf(!form_.isSaving(), [this] { addByHand(); })};
         if (scans_.isEmpty()) return Row{.children = {add}};
         const QColor& ink = themeOf(context()).mutedText;
         return Row{.gap = gap12, .children = {add, Spinner{16, ink}, Text{"Recherche du modèle…", {.color = ink}}}};
@@ -468,6 +480,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         return LabelledTextField{.label = "Motif", .control = reason_, .hint = textsOf(kind()).reasonHint};
     }
 
+    TypingMeanwhile typing_;
     std::vector<Line> lines_;
     QStringList scans_;     // scanned numbers that have no line yet
     QStringList sorted_;    // scanned numbers that were given to a line

@@ -117,7 +117,7 @@ void StockIntakeLine::take(const QString& number) {
         free = rows_.end() - 1;
     }
     (*free)->number.setText(number);
-    (*free)->number.focus();
+    if (!owner_.isElsewhere(scanned)) (*free)->number.focus();
     isWithoutNumbers_ = isWithoutNumbers_ && wantsNumber();
 }
 

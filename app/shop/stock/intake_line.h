@@ -23,8 +23,9 @@ class StockIntakeLine : public std::enable_shared_from_this<StockIntakeLine> {
 public:
     using Row = std::shared_ptr<IntakeDeviceRow>;
     struct Owner {
-        std::function<void()> onChanged;               // it looks different
-        std::function<void(const Row& row)> onNumber;  // one of its numbers is another one
+        std::function<void()> onChanged;                            // it looks different
+        std::function<void(const Row& row)> onNumber;               // one of its numbers is another one
+        std::function<bool(const TextControl& field)> isElsewhere;  // the user types there, not here
     };
     StockIntakeLine(SensMouvement kind, Owner owner);
 
@@ -41,6 +42,7 @@ public:
     TypedCondition condition{form};
     const FormChoice<std::optional<QString>> colour{form, "couleur"}, simType{form, "type_sim"};
     bool isCollapsed = false;
+    bool takesKeyboard = true;  // when it opens
 
     const std::optional<ProduitModel>& model() const { return *chosenModel; }
     void selectModel(const ProduitModel& model) { chosenModel.choose(model); }

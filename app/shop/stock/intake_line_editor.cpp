@@ -202,7 +202,7 @@ View deviceNumbers(const Line& line, const Theme& theme) {
 // --- what else is known of a line
 
 View recognition(const Line& line) {
-    return ItemPickerField{.number = line->scanned, .model = line->chosenModel, .takesFocus = true};
+    return ItemPickerField{.number = line->scanned, .model = line->chosenModel, .takesFocus = line->takesKeyboard};
 }
 
 // Shows the numbers that were scanned before the model was chosen.

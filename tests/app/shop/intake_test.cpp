@@ -231,6 +231,18 @@ TEST(StockIntake, APressWaitsForTheModelOfTheScannedPhone) {
     EXPECT_TRUE(app.deviceWith(app.newNumber("Kalyo K15", 1)));
 }
 
+TEST(StockIntake, ALateModelTakesTheKeyboardFromNoPrice) {
+    IntakeApp app;
+    app.openForm({.product = app.product("Kalyo K15")});
+    app.service.holdBack("GET /catalogue/depuis-imei");
+    app.scan(app.newNumber("Velto V1", 1));
+    app.type("Prix d’achat (FCFA)", "78");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("Enregistrer 2 modèles"));
+    app.type("000");
+    EXPECT_EQ(app.valueOf("Prix d’achat (FCFA)"), "78.000");
+}
+
 TEST(StockIntake, TwoTapsOnASlowLineOpenOneForm) {
     IntakeApp app;
     app.service.holdBack("GET /stocks");
