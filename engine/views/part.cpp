@@ -8,11 +8,11 @@
 
 namespace {
 
-// Where the system enlarges by a fraction, Qt rounds the area to whole pixels of the screen, and would leave the half
-// of a line as it was.
-void paintAgain(QWidget& host, const QRectF& area) {
-    const int edge = std::fmod(host.devicePixelRatio(), 1) == 0 ? 0 : 1;
-    host.update(area.toAlignedRect().adjusted(-edge, -edge, edge, edge));
+// Where the system enlarges by a fraction, pixels of the screen may be covered by half. Qt counts each as within the
+// area or as outside of it, so the next ones are painted, too.
+QRectF withEdge(const QRectF& area, const QPaintDevice& device) {
+    const int edge = std::fmod(device.devicePixelRatio(), 1) == 0 ? 0 : 1;
+    return area.adjusted(-edge, -edge, edge, edge);
 }
 
 }  // namespace
@@ -110,7 +110,7 @@ void Part::show(std::span<const View> views) {
 
 // Its place on the host has to be painted over.
 void Part::erase() const {
-    if (host_ && !painted_.isEmpty()) paintAgain(*host_, painted_);
+    if (host_ && !painted_.isEmpty()) host_->update(withEdge(painted_, *host_).toAlignedRect());
     if (widget()) return;
     for (const Part* child : present_) child->erase();
 }
@@ -311,12 +311,12 @@ void Part::updatePainted(bool isLookNew) {
     if (!isLookNew && bounds == painted_) return;
     const QRectF both = painted_ | bounds;
     painted_ = bounds;
-    if (!both.isEmpty()) paintAgain(*host_, both);
+    if (!both.isEmpty()) host_->update(withEdge(both, *host_).toAlignedRect());
 }
 
 void Part::paintTree(QPainter& painter, const QRectF& exposed) const {
     if (widget()) return;  // paints itself
-    if (paintsItself() && painted_.intersects(exposed)) paint(painter, boundsOnHost());
+    if (paintsItself() && withEdge(painted_, *painter.device()).intersects(exposed)) paint(painter, boundsOnHost());
     paintChildren(painter, exposed);
 }
 
