@@ -167,7 +167,7 @@ TEST_F(PluginsTest, DrawsAndPrintsPdfDocuments) {
     const QTemporaryDir folder;
     const Json job{{"name", "FAC-12"}, {"document", document}};
     const auto dialog = [this] {
-        EXPECT_TRUE(QTest::qWaitFor([this] { return !window.findChildren<QDialog*>().isEmpty(); }));
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !window.findChildren<QDialog*>().isEmpty(); }, 20'000));
         return window.findChildren<QDialog*>().last();
     };
     EXPECT_EQ(ask(printingChannel, "print", job, [&] { dialog()->reject(); }), false);

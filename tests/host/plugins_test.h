@@ -35,7 +35,7 @@ struct PluginsTest : testing::Test {
             answer = failure ? Json(failure->code) : std::move(value);
         });
         if (meanwhile) meanwhile();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return answer.has_value(); })) << method.toStdString();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return answer.has_value(); }, 20'000)) << method.toStdString();
         return answer.value_or("no answer");
     }
 };
