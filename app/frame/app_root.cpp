@@ -102,8 +102,7 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
         const auto hasLost = [&](const MenuSection& menu) { return std::ranges::any_of(menu.entries, isLost); };
         if (before.boutiqueActive == last_->boutiqueActive && std::ranges::any_of(menuFor(before), hasLost))
             tell("Vos accès ont été réduits",
-                 "Certaines pages ne vous sont plus ouvertes. En cas d’erreur, parlez-en au responsable de la "
-                 "boutique.");
+                 "Certaines pages ne s’ouvrent plus. En cas d’erreur, parlez-en à votre responsable.");
     }
     void tellOfKeyStore() {
         if (hasToldOfKeyStore_ || !isSignedIn() || !providers().read(isKeyStoreMissingProvider)) return;
