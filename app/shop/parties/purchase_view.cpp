@@ -290,8 +290,9 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     Task<void> cancel() {
-        if (!co_await confirmCancellation(context(), purchase_) || !isShown()) co_return;
-        co_await end([this] { return cancelPurchase(providers(), view().id); }, "Achat annulé.");
+        const AchatModel shown = purchase_;
+        if (!co_await confirmCancellation(context(), shown) || !isShown()) co_return;
+        co_await end([this, shown] { return cancelPurchase(providers(), shown); }, "Achat annulé.");
     }
 
     Task<void> end(std::function<Task<AchatModel>()> work, QString outcome) {

@@ -31,7 +31,8 @@ std::function<void()> showing(const Context& page, const AchatModel& purchase) {
 
 const Provider<std::set<qint64>> purchasesAtWorkProvider{[](Ref&) { return std::set<qint64>{}; }};
 
-Task<void> cancelMarked(Providers providers, qint64 id) {
+Task<void> cancelMarked(Providers providers, AchatModel purchase) {
+    const qint64 id = purchase.id;
     const auto mark = [providers](const std::function<void(std::set<qint64>&)>& how) {
         std::set<qint64> all = providers.read(purchasesAtWorkProvider);
         how(all);
@@ -39,12 +40,12 @@ Task<void> cancelMarked(Providers providers, qint64 id) {
     };
     mark([id](auto& all) { all.insert(id); });
     const auto end = qScopeGuard([mark, id] { mark([id](auto& all) { all.erase(id); }); });
-    co_await cancelPurchase(providers, id);
+    co_await cancelPurchase(providers, purchase);
 }
 
 Task<void> cancel(Context page, AchatModel purchase) {
     if (co_await confirmCancellation(page, purchase))
-        co_await tellOutcome(page, cancelMarked(page, purchase.id), "Achat annulé.");
+        co_await tellOutcome(page, cancelMarked(page, purchase), "Achat annulé.");
 }
 
 // --- totals; what isn't known yet reads "—"

@@ -8,6 +8,7 @@
 
 namespace {
 
+constexpr int conflict = 409;
 constexpr auto purchasesPath = "/achats";
 
 QString pathOf(qint64 id) { return QString{"%1/%2"}.arg(purchasesPath).arg(id); }
@@ -136,7 +137,6 @@ Task<Change> bringTo(Providers providers, qint64 id, QString state, QString verb
 }  // namespace
 
 Task<AchatModel> validatePurchase(Providers providers, qint64 id, ReceivedGoods received) {
-    constexpr int conflict = 409;
     Json body = {{"mode_paiement", codeOf(received.method)}};
     if (received.paid) body["montant_paye"] = *received.paid;
     for (const auto& [line, numbers] : received.numbers)
@@ -150,8 +150,13 @@ Task<AchatModel> validatePurchase(Providers providers, qint64 id, ReceivedGoods 
     co_return AchatModel{validated};
 }
 
-Task<AchatModel> cancelPurchase(Providers providers, qint64 id) {
-    const Change cancelled = co_await bringTo(providers, id, "annule", "/annuler", nullptr);
-    forgetRemindersOfPurchase(id);
+Task<AchatModel> cancelPurchase(Providers providers, AchatModel shown) {
+    const auto now = co_await ApiClient{providers}.getFresh<AchatModel>(pathOf(shown.id));
+    if (shown.isPending() && now.isValidated()) {  // the user doesn't know that goods would leave the stock
+        noteShopDataChange(providers);
+        throw ApiException{"Cet achat vient d’être validé : sa marchandise est en stock.", conflict};
+    }
+    const Change cancelled = co_await bringTo(providers, shown.id, "annule", "/annuler", nullptr);
+    forgetRemindersOfPurchase(shown.id);
     co_return AchatModel{cancelled.purchase};
 }

@@ -50,4 +50,4 @@ struct ReceivedGoods {
 };
 Task<AchatModel> validatePurchase(Providers providers, qint64 id, ReceivedGoods received);
 
-Task<AchatModel> cancelPurchase(Providers providers, qint64 id);
+Task<AchatModel> cancelPurchase(Providers providers, AchatModel shown);

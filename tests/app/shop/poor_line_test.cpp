@@ -112,7 +112,8 @@ const Write writes[]{
     {"POST /achats/7002/valider",
      [](Shop& at) { return noResult(validatePurchase(at.providers, draft, {.paid = 500})); },
      [](auto& shop) { return count(shop.payments); }},
-    {"POST /achats/7003/annuler", [](Shop& at) { return noResult(cancelPurchase(at.providers, bought)); },
+    {"POST /achats/7003/annuler",
+     [](Shop& at) { return noResult(cancelPurchase(at.providers, {.id = bought, .statut = "valide"})); },
      [](auto& shop) { return qint64(find(shop.purchases, bought)->state == "annule"); }},
     {"POST /fournisseurs",
      [](Shop& at) {

@@ -275,6 +275,16 @@ TEST(Purchases, WhatWasSoldMeanwhileKeepsItsPurchase) {
     EXPECT_TRUE(app.shows("Cet achat est validé : la marchandise est entrée en stock."));
 }
 
+TEST(Purchases, GoodsThatAnotherDeviceHasJustTakenInStay) {
+    PurchasesApp app;
+    app.order();
+    app.tap("Annuler l’achat");
+    app.latest().state = "valide";
+    app.tap("Annuler l’achat");
+    EXPECT_TRUE(app.shows("Cet achat vient d’être validé : sa marchandise est en stock."));
+    EXPECT_EQ(app.latest().state, "valide");
+}
+
 TEST(Purchases, WhatAnotherDeviceValidatedMeanwhileIsTold) {
     PurchasesApp app;
     app.order();
