@@ -62,7 +62,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         if (price_.text().isEmpty() && !isOffStock_ && usual > 0) price_.setNumber(usual);
         const QString number = scannedDeviceNumber(number_.text());
         if (isTracked() && validateImeiOrSerial(number).isEmpty()) addNumber();
-        if (price_.text().isEmpty()) price_.focus();
+        if (price_.text().isEmpty() && !quantity_.hasKeyboard()) price_.focus();
         rebuild();
     }
 
@@ -116,8 +116,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         if (!refusal.isEmpty() && numbers_.removeOne(number)) {
             numberRefusal_ = number + " : " + refusal;
             if (isOneMore) quantity_.setNumber(std::max<qint64>(quantity() - 1, 1));
-            isSubmitted_ = false;
-            number_.focus();
+            if (std::exchange(isSubmitted_, false)) number_.focus();
         } else if (refusal.isEmpty() && phone.isOutsideStock && numbers_.contains(number) && !isOffStock_) {
             isOffStock_ = isFoundOffStock_ = true;
         }

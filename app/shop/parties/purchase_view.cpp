@@ -135,6 +135,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             return showToast(context(),
                              {.title = "La liste est complète : aucun autre numéro n’est attendu.", .isFailure = true});
         noteEntry(context());
+        typing_.begin();
         scans_ += code;
         if (scans_.size() == 1) start(sortScans());
     }
@@ -221,7 +222,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         refusals.removeDuplicates();
         own.refusal = refusals.join('\n');
         const LigneAchat* next = lineToFill();
-        next ? numbers_[next->id].next.focus() : paid_.focus();
+        if (!typing_.isElsewhereThan(own.next)) next ? numbers_[next->id].next.focus() : paid_.focus();
         if (!refusals.isEmpty()) own.next.selectAll();  // the next scan replaces it
         rebuild();
     }
@@ -444,6 +445,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     std::shared_ptr<const std::vector<ProduitModel>> catalogue_;
     std::map<qint64, Numbers> numbers_;  // by the line's identifier
     qint64 lastLine_ = 0;
+    TypingMeanwhile typing_;
     QStringList scans_;  // scanned numbers that have no line yet
     QString takenWhileTyped_;
     Timer pause_;
