@@ -132,6 +132,7 @@ protected:
     virtual void writeToWidget(const TextValue& value) = 0;
     void write(const TextValue& value) final {
         const bool wasBusy = std::exchange(isBusy_, true);
+        dueSelection_.reset();
         if (std::exchange(isComposing_, false)) QGuiApplication::inputMethod()->reset();
         writeToWidget(value);
         isBusy_ = wasBusy;
@@ -160,6 +161,7 @@ protected:
     }
 
     bool event(QEvent* event) override {
+        if (event->isInputEvent() || event->type() == QEvent::InputMethod) selectNow();
         if (event->type() == QEvent::KeyPress && !isComposing_ && takeKey(static_cast<QKeyEvent&>(*event))) return true;
         if (event->type() == QEvent::InputMethod) {
             isComposing_ = !static_cast<QInputMethodEvent*>(event)->preeditString().isEmpty();
@@ -169,8 +171,12 @@ protected:
     }
 
     void focusInEvent(QFocusEvent* event) override {
-        if (event->reason() == Qt::OtherFocusReason) write(*value_);  // Qt has dropped the selection
-        Widget::focusInEvent(event);
+        const Qt::FocusReason reason = event->reason();
+        const bool isEntered = isOneLine && (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason);
+        QFocusEvent withoutSelecting{QEvent::FocusIn, Qt::OtherFocusReason};
+        Widget::focusInEvent(isEntered ? &withoutSelecting : event);
+        if (isEntered) selectSoon({value_->text, 0, int(value_->text.size())});
+        if (reason == Qt::OtherFocusReason) selectSoon(*value_);  // Qt has dropped the selection
         showCaret();
         owner_.focusMoved(event->reason());
     }
@@ -215,6 +221,28 @@ protected:
     }
 
 private:
+    static constexpr bool isOneLine = std::is_same_v<Widget, QLineEdit>;
+
+    // Once screen readers have heard who has the keyboard: told of the selection before, they leave out the field's
+    // name.
+    void selectSoon(const TextValue& value) {
+        dueSelection_ = {shown(), value};
+        QMetaObject::invokeMethod(
+            this, [this] { selectNow(); }, Qt::QueuedConnection);
+    }
+    void selectNow() {
+        if (!dueSelection_) return;
+        const auto [before, value] = *std::exchange(dueSelection_, std::nullopt);
+        if (shown() != before || value.text != before.text) return;  // it was changed meanwhile
+        *value_ = value;
+        write(value);
+    }
+    TextValue shown() const {
+        TextValue shown{shownText()};
+        readSelection(shown);
+        return shown;
+    }
+
     bool takeKey(QKeyEvent& event) {
         const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
         if (event.matches(QKeySequence::Undo) && !this->isReadOnly()) return stepBack(), true;
@@ -240,6 +268,7 @@ private:
 
     QColor caretColor_;
     Timer caretTimer_;
+    std::optional<std::pair<TextValue, TextValue>> dueSelection_;
     bool isBusy_ = false, isEdited_ = false, isComposing_ = false, hasNewWord_ = false, isCaretShown_ = true;
 };
 
