@@ -73,32 +73,40 @@ void Part::update(const View& view) {
     });
 }
 
+// A view takes over the part of the one with its key or, without a key, with its place among those that have none.
 void Part::show(std::span<const View> views) {
     auto old = std::exchange(slots_, {});
-    slots_.reserve(views.size());
-    std::vector<Part*> present;
-    present.reserve(views.size());
+    slots_.resize(views.size());
+    const auto takeOver = [&](size_t i, size_t from) {
+        if (from < old.size() && old[from] && old[from]->shown_.isSameKind(views[i])) slots_[i] = std::move(old[from]);
+    };
+    const auto hadKey = [&](size_t i) { return old[i] && old[i]->shown_.key_; };
+    size_t next = 0;
+    for (size_t i = 0; i < views.size(); ++i) {
+        if (views[i].key_) continue;
+        while (next < old.size() && hadKey(next)) ++next;
+        takeOver(i, next++);
+    }
 
     // Most often every child has its old place; keys are looked up from the first that has not.
     std::unordered_map<quint64, size_t> keyedPlaces;
     const auto findKeyed = [&](quint64 key) {
         if (keyedPlaces.empty())
             for (size_t i = 0; i < old.size(); ++i)
-                if (old[i] && old[i]->shown_.key_) keyedPlaces.emplace(old[i]->shown_.key_, i);
+                if (hadKey(i)) keyedPlaces.emplace(old[i]->shown_.key_, i);
         const auto place = keyedPlaces.find(key);
         return place == keyedPlaces.end() ? old.size() : place->second;
     };
+    std::vector<Part*> present;
+    present.reserve(views.size());
     for (size_t i = 0; i < views.size(); ++i) {
-        size_t from = i;
-        if (views[i].key_ && !(i < old.size() && old[i] && old[i]->shown_.isSameKind(views[i])))
-            from = findKeyed(views[i].key_);
-        if (from < old.size() && old[from] && old[from]->shown_.isSameKind(views[i])) {
-            slots_.push_back(std::move(old[from]));
-            slots_.back()->update(views[i]);
-        } else {
-            slots_.push_back(open(views[i], *this));
-        }
-        if (slots_.back()) present.push_back(slots_.back().get());
+        if (views[i].key_) takeOver(i, i);
+        if (views[i].key_ && !slots_[i]) takeOver(i, findKeyed(views[i].key_));
+        if (slots_[i])
+            slots_[i]->update(views[i]);
+        else
+            slots_[i] = open(views[i], *this);
+        if (slots_[i]) present.push_back(slots_[i].get());
     }
 
     if (present == present_) return;

@@ -47,12 +47,13 @@ QAbstractButton* button(Stage& stage, int index) { return stage.findChildren<QAb
 
 }  // namespace
 
-TEST(Views, AChangeBuildsItsPartOnlyAndKeyedPartsKeepTheirState) {
+TEST(Views, AChangeBuildsItsPartOnlyAndPartsKeepTheirStateWhenOthersComeOrGo) {
     Stage stage;
     stage.resize(400, 300);
     const auto showInOrder = [&](std::vector<quint64> ids) {
         Column column;
         for (const quint64 id : ids) column.children.push_back(keyed(id, Counter{QChar(u'a' + char16_t(id))}));
+        column.children.push_back(Counter{"last"});
         stage.show(column);
         stage.frame();
     };
@@ -61,10 +62,12 @@ TEST(Views, AChangeBuildsItsPartOnlyAndKeyedPartsKeepTheirState) {
     button(stage, 1)->click();
     stage.frame();
     EXPECT_EQ(counterBuilds, 1);
-    EXPECT_EQ(textsOf(stage.root()), (QStringList{"a0", "b1", "c0"}));
+    button(stage, 3)->click();
+    stage.frame();
+    EXPECT_EQ(textsOf(stage.root()), (QStringList{"a0", "b1", "c0", "last1"}));
 
     showInOrder({2, 1});
-    EXPECT_EQ(textsOf(stage.root()), (QStringList{"c0", "b1"}));
+    EXPECT_EQ(textsOf(stage.root()), (QStringList{"c0", "b1", "last1"}));
 }
 
 namespace {
