@@ -77,7 +77,12 @@ View TableFrame::build(Context& context) const {
                     {.size = theme.text.small, .weight = 500, .color = theme.mutedText, .maxLines = 1}};
     });
     const auto row = [table = *this, theme, hasTitles](int index) -> View {
-        const View cells = line(table.headings, rowHeight, [&](int column) { return table.cell(index, column); });
+        // Screen readers say a row at once. Its first cell needs no heading.
+        const View cells = line(table.headings, rowHeight, [&](int column) -> View {
+            const View cell = table.cell(index, column);
+            const bool isNamed = table.onRowTap && column > 0 && !table.headings[column].title.isEmpty();
+            return isNamed ? Spoken{.label = table.headings[column].title, .child = cell} : cell;
+        });
         const double round = index == table.rowCount - 1 ? theme.cardRadius - 1 : 0;
         const double above = index == 0 && !hasTitles ? theme.cardRadius - 1 : 0;
         const View content = !table.onRowTap ? cells
