@@ -15,6 +15,14 @@ struct BoxLine {
     QString label, origin;
 };
 
+// What had been spent on the goods. A phone given in exchange is no money, and another seller has been paid at once.
+Francs moneyBack(const Sale& sale) {
+    Francs back = -sale.exchanged;
+    for (const SaleLine& line : sale.lines)
+        if (!line.isOffStock) back += line.quantity * line.cost;
+    return back;
+}
+
 // What the two boxes that fill by themselves owe to trade since the budget began.
 void addTrade(const Shop& shop, const CashBox& box, std::vector<BoxLine>& lines) {
     if (!shop.budget || box.type == "libre") return;
@@ -26,8 +34,8 @@ void addTrade(const Shop& shop, const CashBox& box, std::vector<BoxLine>& lines)
     if (isForPhones) add(since, shop.budget->declared - shop.budget->elsewhere, "Argent de départ");
     for (const Sale& sale : shop.sales) {
         if (sale.isCancelled) continue;
-        if (isForPhones)  // a phone given in exchange is no money
-            add(sale.date, sale.cost() - sale.exchanged, "Prix d’achat de la vente " + sale.number);
+        if (isForPhones)
+            add(sale.date, moneyBack(sale), "Prix d’achat de la vente " + sale.number);
         else if (shop.rest(sale) == 0)
             add(sale.date, sale.margin(), "Marge de la vente " + sale.number);
     }
