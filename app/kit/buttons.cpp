@@ -88,17 +88,21 @@ View AppButton::build(Context& context) const {
         // Where there is no surface, the colour tells that a text can be tapped.
         const bool isGhost = button.look == ButtonLook::Ghost && (button.onTap || button.isBusy);
         const QColor ink = isGhost ? accent : usualInk;
-        const View text =
-            button.label.isEmpty()
-                ? View{}
-                : Shrinking{Text{button.label, {.weight = 500, .color = ink, .maxLines = 1, .shrinks = button.isWide}}};
-        return Box{
-            .height = height,
-            .padding = {isSmall ? 10.0 : 14.0, 0},
-            .child = Row{.gap = isSmall ? 6.0 : gap8,
-                         .along = button.isWide ? Along::Center : Along::Start,
-                         .children = {iconOrRing(button.icon, 16, button.isBusy, ink), text,
-                                      button.trailingIcon.isEmpty() ? View{} : Icon{button.trailingIcon, 16, ink}}}};
+        // Without an icon the ring covers the label, and nothing moves. A label with "…" tells of the work itself.
+        const bool isCovered =
+            button.isBusy && button.icon.isEmpty() && !button.label.isEmpty() && !button.label.endsWith(u'…');
+        const TextStyle style{
+            .weight = 500, .color = isCovered ? QColor{Qt::transparent} : ink, .maxLines = 1, .shrinks = button.isWide};
+        const View text = button.label.isEmpty() ? View{} : Shrinking{Text{button.label, style}};
+        const View mark = isCovered ? View{} : iconOrRing(button.icon, 16, button.isBusy, ink);
+        const View row =
+            Row{.gap = isSmall ? 6.0 : gap8,
+                .along = button.isWide ? Along::Center : Along::Start,
+                .children = {mark, text, button.trailingIcon.isEmpty() ? View{} : Icon{button.trailingIcon, 16, ink}}};
+        const Pinned ring{.left = 0, .top = 0, .right = 0, .bottom = 0, .child = Placed{.child = Spinner{16, ink}}};
+        return Box{.height = height,
+                   .padding = {isSmall ? 10.0 : 14.0, 0},
+                   .child = isCovered ? View{Layers{{row, ring}}} : row};
     };
     const ButtonLook choiceLook = isChosen.value_or(false) ? ButtonLook::Primary : ButtonLook::Outline;
     const View button = Pressable{.look = isChosen ? choiceLook : look,
