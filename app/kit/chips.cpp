@@ -112,7 +112,8 @@ View RemovableChip::build(Context& context) const {
 }
 
 class ChipRow::State final : public ViewState<ChipRow> {
-    View build(Context&) override {
+    View build(Context& context) override {
+        if (isWideLayout(context)) return Wrap{.gap = gap8, .rowGap = gap8, .children = view().chips};
         const View row = Row{.gap = gap8, .children = view().chips};
         return Provide<Strip>{strip_, Scroll{.direction = Qt::Horizontal, .control = strip_.scroll, .child = row}};
     }

@@ -26,7 +26,7 @@ struct RemovableChip {
     View build(Context& context) const;
 };
 
-// On one line that scrolls sideways when it is too long; the one that is selected is in sight when it opens.
+// In a narrow window on one line that scrolls sideways: the one that is selected is in sight when it opens.
 struct ChipRow {
     std::vector<View> chips;
     class State;

@@ -124,7 +124,7 @@ TEST(Parts, TheChosenChipIsInSightWhenItsRowOpens) {
     ChipRow row;
     for (int year = 2000; year <= 2026; ++year)
         row.chips.push_back(ChoicePill{.label = QString::number(year), .isSelected = year == 2020, .onTap = [] {}});
-    TestApp app{row, {}, {420, 40}};
+    TestApp app{withTheme(chooseTheme(false, false), row), {}, {420, 40}};
     const auto isInSight = [&](const char* label) {
         QStringList labels;
         for (int x = 0; x < 420; x += 20)
