@@ -69,6 +69,8 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     // --- the numbers of its devices
 
     void takeScan(const QString& code) {
+        const bool isNext = scannedDeviceNumber(number_.text()) != scannedDeviceNumber(code);
+        if (isNext && form_.postpones(context(), [this, code] { takeScan(code); })) return;
         if (*model_ && !isTracked()) return;
         number_.setText(scannedDeviceNumber(code));
         if (*model_) addNumber();

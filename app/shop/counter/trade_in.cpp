@@ -62,7 +62,9 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
     // The scan of another number adds the present phone and begins the next one.
     void takeScan(const QString& code) {
-        if (*model_ && !number().isEmpty() && number() != scannedDeviceNumber(code) && !addPhone()) return;
+        const bool isNext = number() != scannedDeviceNumber(code);
+        if (isNext && form_.postpones(context(), [this, code] { takeScan(code); })) return;
+        if (*model_ && !number().isEmpty() && isNext && !addPhone()) return;
         number_.setText(scannedDeviceNumber(code));
     }
 

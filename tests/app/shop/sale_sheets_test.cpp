@@ -47,6 +47,19 @@ TEST(SaleLine, PhonesAreScannedIntoItAndEnterAddsThem) {
     EXPECT_FALSE(app.line->offStock);
 }
 
+TEST(SaleLine, TwoPhonesScannedOnASlowLineAreTwo) {
+    LineApp app;
+    const server::Device first = app.device("en_stock");
+    server::Device& second = app.device("en_stock", 0, 1);
+    second.product = first.product;
+    app.openLine();
+    app.service.holdBack("GET /catalogue/depuis-imei");
+    app.scan(first.imei);
+    app.scan(second.imei);
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("IMEI : 2 / 2"));
+}
+
 TEST(SaleLine, APhoneThatCannotBeSoldIsRefusedWithTheReason) {
     LineApp app;
     const QString listed = app.device("en_stock").imei, inSale = app.device("en_stock", 0, 1).imei;
