@@ -88,7 +88,7 @@ Corners inset(const Corners& corners, double by) {
 // The colour of a translucent line on an opaque ground. Qt shares translucent areas out to other threads as soon as
 // they are some 50 pixels high, and waits for them: for the outline of a card that takes longer than its painting.
 QColor laidOn(const QBrush& ground, const QColor& line) {
-    if (ground.style() != Qt::SolidPattern || !ground.isOpaque()) return line;
+    if (line.alpha() == 255 || ground.style() != Qt::SolidPattern || !ground.isOpaque()) return line;
     const QColor opaque = QColor::fromRgb(line.rgb());
     return mix(ground.color(), opaque, line.alphaF());
 }
@@ -99,10 +99,11 @@ void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const
               const Corners& radius) {
     constexpr Qt::Edges allEdges = Qt::TopEdge | Qt::LeftEdge | Qt::RightEdge | Qt::BottomEdge;
     const bool hasBorder = border.color.isValid() && border.width > 0;
+    const QColor lineColor = laidOn(fill, border.color);
     const bool isFramed = hasBorder && border.edges == allEdges;
     if (isFramed) {
         const double half = border.width / 2;
-        painter.setPen(QPen{laidOn(fill, border.color), border.width});
+        painter.setPen(QPen{lineColor, border.width});
         painter.setBrush(placedOn(bounds, fill));
         painter.drawPath(inset(radius, half).path(bounds.adjusted(half, half, -half, -half)));
         return;
@@ -120,16 +121,16 @@ void paintBox(QPainter& painter, const QRectF& bounds, const QBrush& fill, const
     const QRectF inner =
         bounds.adjusted(line(Qt::LeftEdge), line(Qt::TopEdge), -line(Qt::RightEdge), -line(Qt::BottomEdge));
     if (radius.areSquare()) {  // an outline would leave slivers of the missing edges between two pixels
-        painter.fillRect(QRectF{bounds.topLeft(), QPointF{bounds.right(), inner.top()}}, border.color);
-        painter.fillRect(QRectF{QPointF{bounds.left(), inner.bottom()}, bounds.bottomRight()}, border.color);
-        painter.fillRect(QRectF{QPointF{bounds.left(), inner.top()}, inner.bottomLeft()}, border.color);
-        painter.fillRect(QRectF{inner.topRight(), QPointF{bounds.right(), inner.bottom()}}, border.color);
+        painter.fillRect(QRectF{bounds.topLeft(), QPointF{bounds.right(), inner.top()}}, lineColor);
+        painter.fillRect(QRectF{QPointF{bounds.left(), inner.bottom()}, bounds.bottomRight()}, lineColor);
+        painter.fillRect(QRectF{QPointF{bounds.left(), inner.top()}, inner.bottomLeft()}, lineColor);
+        painter.fillRect(QRectF{inner.topRight(), QPointF{bounds.right(), inner.bottom()}}, lineColor);
         return;
     }
     QPainterPath lines = radius.path(bounds);
     lines.addPath(inset(radius, border.width).path(inner));
     lines.setFillRule(Qt::OddEvenFill);
-    painter.fillPath(lines, border.color);
+    painter.fillPath(lines, lineColor);
 }
 
 class BoxPart final : public WrappingPart<Box> {
