@@ -164,8 +164,8 @@ Task<StockToSell> readAgain(Ref ref, StockToSell stock, std::map<qint64, Produit
 Task<StockToSell> readAll(Ref ref) {
     const Articles shown = co_await ref.watchLoaded(articlesProvider, ArticlesQuery{});
     showArrived(ref, shown.elements);
-    const Articles all = co_await fetchArticles(ref, {}, mostPagesSold, shown);
-    co_return toSellFrom(all.elements);
+    Articles all = co_await fetchArticles(ref, {}, mostPagesSold, shown);
+    co_return co_await offLoop<StockToSell>([all = std::move(all)] { return toSellFrom(all.elements); });
 }
 
 }  // namespace
