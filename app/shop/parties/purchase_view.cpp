@@ -200,7 +200,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
 
     void forgetRefused() {
         for (auto& [id, own] : numbers_)
-            if (!own.refusal.isEmpty() && !own.next.text().isEmpty()) own.next.setText({}), own.refusal.clear();
+            if (!std::exchange(own.refusal, {}).isEmpty()) own.next.setText({});
     }
 
     // Adds the numbers to the line. The first one that is refused stays in the field, so that it can be corrected.
@@ -212,7 +212,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         for (const QString& number : numbers) {
             const QString refusal = refusalOf(line, number);
             if (refusal.isEmpty()) {
-                own.taken += number;
+                own.taken += latest_ = number;
                 start(check(line.id, number));
             } else {
                 if (refusals.isEmpty()) own.next.setText(number);
@@ -245,7 +245,10 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         const QString refusal = co_await imeiIntakeBlocker(providers(), number, isWanted);
         if (refusal.isEmpty() || !isWanted()) co_return;
         numbers_[line].taken.removeOne(number);
-        numbers_[line].refusal = number + " : " + refusal;
+        if (number == latest_)
+            numbers_[line].refusal = number + " : " + refusal;
+        else  // the next scan would take the refusal away at once
+            showToast(context(), {.title = refusal, .description = number, .isFailure = true});
         rebuild();
     }
 
@@ -445,6 +448,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     std::shared_ptr<const std::vector<ProduitModel>> catalogue_;
     std::map<qint64, Numbers> numbers_;  // by the line's identifier
     qint64 lastLine_ = 0;
+    QString latest_;  // the number that was taken last
     TypingMeanwhile typing_;
     QStringList scans_;  // scanned numbers that have no line yet
     QString takenWhileTyped_;
