@@ -1,9 +1,11 @@
 #include "host/main_window.h"
 
 #include <QCloseEvent>
+#include <QCoreApplication>
 #include <QIcon>
 #include <QScreen>
 #include <QTimer>
+#include <QWindow>
 
 #include "engine/channels/channel_names.h"
 #include "host/key_times.h"
@@ -72,6 +74,11 @@ void MainWindow::closeEvent(QCloseEvent* event) {
 
 bool MainWindow::event(QEvent* event) {
     const bool isHandled = QWidget::event(event);
+    if (event->type() == QEvent::WindowStateChange && isMinimized()) {
+        // Not every system tells this, and the button that was clicked would still look pointed at when it comes back.
+        QEvent leave{QEvent::Leave};
+        QCoreApplication::sendEvent(windowHandle(), &leave);
+    }
     switch (event->type()) {
         case QEvent::Resize:
             if (view_) view_->setGeometry(rect());
