@@ -76,7 +76,7 @@ public:
         std::vector<Part*> found;
         for (Part* child : part.children()) {
             const QWidget* widget = child->widget();
-            const bool isField = dynamic_cast<FieldPart*>(child) || child->spokenRole() == QAccessible::ButtonDropDown;
+            const bool isField = dynamic_cast<FieldPart*>(child) || child->spokenRole() == QAccessible::ComboBox;
             if (isField && widget->isVisibleTo(&part.stage()) && widget->isEnabled()) found.push_back(child);
             std::ranges::copy(within(*child), std::back_inserter(found));
         }

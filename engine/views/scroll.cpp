@@ -8,6 +8,7 @@
 #include "engine/views/layer.h"
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -265,6 +266,29 @@ public:
         const auto [first, end] = rangeInSight(0);
         if (first < first_ || end > end_) layoutChanged();  // some aren't built
         Part::sightChanged();
+    }
+
+    // To the same control in the next row.
+    bool takesKey(QKeyCombination key) override {
+        const bool isDown = key == QKeyCombination{Qt::Key_Down}, isUp = key == QKeyCombination{Qt::Key_Up};
+        const QWidget* now = stage().focusWidget();
+        if ((!isDown && !isUp) || !now || !holds(*now)) return false;
+        const auto areaOf = [this](const QWidget& widget) {
+            return QRect{widget.mapTo(&stage(), QPoint{}), widget.size()};
+        };
+        const QRect from = areaOf(*now);
+        std::map<int, QWidget*> byDistance;
+        for (QWidget* other : tabStopsWithin(*this)) {
+            const QRect to = areaOf(*other);
+            const int gap = isDown ? to.top() - from.bottom() : from.top() - to.bottom();
+            const int shift = std::abs(to.left() - from.left()) + std::abs(to.right() - from.right());
+            if (gap > 0) byDistance.emplace(gap + shift, other);
+        }
+        if (byDistance.empty()) return false;
+        QWidget& next = *byDistance.begin()->second;
+        next.setFocus(Qt::TabFocusReason);
+        ::reveal(*partShowing(next));
+        return true;
     }
 
 private:

@@ -11,6 +11,7 @@
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
 #include "engine/views/surface.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -342,11 +343,12 @@ QWidget* Stage::besideLostFocus(const std::vector<QWidget*>& focusable) const {
     const auto& [widget, parent, grandparent, place] = lastFocus_;
     const QWidget* around = parent ? parent : grandparent;
     if (widget || !around) return nullptr;
-    const auto distance = [this, center = place.center()](const QWidget* other) {
+    const QPoint start{place.left(), place.center().y()};  // whatever unfolds there is read from its beginning
+    const auto distance = [this, start](const QWidget* other) {
         const QRect bounds{other->mapTo(this, QPoint{}), other->size()};
-        const QPoint closest{std::clamp(center.x(), bounds.left(), bounds.right()),
-                             std::clamp(center.y(), bounds.top(), bounds.bottom())};
-        return std::pair{(center - closest).manhattanLength(), bounds.width() * bounds.height()};
+        const QPoint closest{std::clamp(start.x(), bounds.left(), bounds.right()),
+                             std::clamp(start.y(), bounds.top(), bounds.bottom())};
+        return std::pair{(start - closest).manhattanLength(), bounds.width() * bounds.height()};
     };
     std::vector<QWidget*> near;
     std::ranges::copy_if(focusable, std::back_inserter(near),
@@ -356,8 +358,7 @@ QWidget* Stage::besideLostFocus(const std::vector<QWidget*>& focusable) const {
 }
 
 QWidget* Stage::firstWhereTabsBegin() const {
-    std::vector<QWidget*> there;
-    if (tabsBegin_.isShown()) collectFocusable(*tabsBegin_.part(), there);
+    const auto there = tabsBegin_.isShown() ? tabStopsWithin(*tabsBegin_.part()) : std::vector<QWidget*>{};
     return there.empty() ? nullptr : there.front();
 }
 
@@ -374,6 +375,12 @@ Part* partWithWidget(const QWidget& widget, const Part& within) {
 }
 
 }  // namespace
+
+std::vector<QWidget*> tabStopsWithin(const Part& part) {
+    std::vector<QWidget*> found;
+    collectFocusable(part, found);
+    return found;
+}
 
 Part* partOn(const QObject* widget) {
     if (const auto* stage = dynamic_cast<const Stage*>(widget)) return &stage->root();

@@ -5,8 +5,10 @@
 #include <QContextMenuEvent>
 
 #include "engine/clock.h"
+#include "engine/views/scroll.h"
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"
+#include "engine/views/tab_stops.h"
 #include "engine/views/tooltip.h"
 
 namespace {
@@ -77,7 +79,9 @@ protected:
             click();
         else if (event->key() == Qt::Key_Space)
             QAbstractButton::keyPressEvent(event);
-        else
+        else if (opensBy(event->key()))
+            click();
+        else if (!goBeside(event->key()))
             event->ignore();  // arrows and the like belong to whoever is above
     }
     void mousePressEvent(QMouseEvent* event) override {
@@ -112,6 +116,29 @@ protected:
     }
 
 private:
+    bool opensBy(int key) const {
+        return part().spokenRole() == QAccessible::ComboBox && (key == Qt::Key_Down || key == Qt::Key_F4);
+    }
+    // Those that a radio button or a tab is chosen among stand nearest around it.
+    bool goBeside(int key) {
+        const int step = key == Qt::Key_Left || key == Qt::Key_Up ? -1 : key == Qt::Key_Right || key == Qt::Key_Down;
+        const QAccessible::Role role = part().spokenRole();
+        if (step == 0 || (role != QAccessible::RadioButton && role != QAccessible::PageTab)) return false;
+        std::vector<QWidget*> group;
+        for (const Part* around = &part(); group.size() < 2; around = around->parent()) {
+            if (!around || around->blocksKeysBelow()) return false;
+            group = tabStopsWithin(*around);
+            std::erase_if(group, [role](const QWidget* each) {
+                const Part* other = partOn(each);
+                return !other || other->spokenRole() != role;
+            });
+        }
+        const size_t count = group.size(), now = std::ranges::find(group, this) - group.begin();
+        QWidget& next = *group[(now + count + step) % count];
+        next.setFocus(Qt::TabFocusReason);
+        reveal(*partOn(&next));
+        return true;
+    }
     void stateChanged() {
         update();
         if (onStateChange) onStateChange();
@@ -137,7 +164,7 @@ public:
             case Role::Radio: return QAccessible::RadioButton;
             case Role::MenuItem: return QAccessible::MenuItem;
             case Role::ListItem: return QAccessible::ListItem;
-            case Role::Choice: return QAccessible::ButtonDropDown;
+            case Role::Choice: return QAccessible::ComboBox;
             case Role::None: break;
         }
         return QAccessible::NoRole;

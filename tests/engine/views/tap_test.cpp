@@ -165,3 +165,26 @@ TEST(Tap, WhatALayoutBringsUnderARestingPointerIsHovered) {
     EXPECT_TRUE(app.shows("→ Régler"));
     EXPECT_TRUE(app.shows("Annuler"));
 }
+
+TEST(Tap, ArrowsLeadToTheNextChoiceAndTheNextRow) {
+    const auto tap = [](const QString& label, Role role) -> View {
+        return Tap{.onTap = [] {}, .role = role, .child = Text{label}};
+    };
+    const auto row = [&tap](int i) -> View {
+        return Row{.gap = 20,
+                   .children = {tap(QString{"Vente %1"}.arg(i), Role::Button),
+                                tap(QString{"Régler %1"}.arg(i), Role::Button)}};
+    };
+    TestApp app{Column{.children = {Row{.children = {tap("Espèces", Role::Radio), tap("Wave", Role::Radio)}},
+                                    Expanded{Scroll{.child = Rows{.count = 60, .row = row}}}}},
+                {},
+                {300, 400}};
+    app.tabTo("Espèces");
+    app.press("Right");
+    EXPECT_TRUE(app.keyboardIsAt("Wave"));
+    app.press("Right");
+    EXPECT_TRUE(app.keyboardIsAt("Espèces"));
+    app.tabTo("Régler 0");
+    app.press("Down, Down, Up");
+    EXPECT_TRUE(app.keyboardIsAt("Régler 1"));
+}
