@@ -27,6 +27,7 @@ bool isNarrowed(const ListPage& page) {
 }
 std::function<void()> showingAll(const ListPage& page) {
     return [search = page.search, filters = page.filters] {
+        search.field.setText({});  // it may still wait to be searched for
         if (search.text.set) search.text.set({});
         for (const ListFilter& filter : filters) filter.clear();
     };
@@ -35,6 +36,7 @@ std::function<void()> showingAll(const ListPage& page) {
 View searchField(const ListPage& page, bool isWide) {
     if (page.search.hint.isEmpty()) return {};
     const SearchField field{.hint = page.search.hint,
+                            .control = page.search.field,
                             .text = page.search.text.value,
                             .takesFocus = isWide,
                             .delay = page.search.delay,
@@ -232,10 +234,11 @@ class ListPage::State : public ViewState<ListPage> {
 
     // While one types, the last rows stay for a moment: mostly the next ones are there by then.
     ListPage shown() const {
-        if (!last_ || (!view().rows.source.state.isLoading && !isComingBack_)) return view();
-        ListPage page = *last_;
+        const bool isWaiting = last_ && (view().rows.source.state.isLoading || isComingBack_);
+        ListPage page = isWaiting ? *last_ : view();
         page.lead = view().lead;
         page.search = view().search;
+        page.search.field = search_;
         page.filters = view().filters;
         return page;
     }
@@ -249,6 +252,7 @@ class ListPage::State : public ViewState<ListPage> {
     }
 
     std::optional<ListPage> last_;
+    const TextControl search_;
     bool isComingBack_ = false;
     ScrollControl scroll_;
     Timer wait_;

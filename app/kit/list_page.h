@@ -34,7 +34,8 @@ Chosen<T> chosenIn(const Context& page, const Provider<Whole>& provider, T Whole
 struct ListSearch {
     QString hint = {};
     Chosen<QString> text = {};
-    Millis delay = 0ms;  // waits for a pause in the typing, where each search asks the service
+    Millis delay = 0ms;      // waits for a pause in the typing, where each search asks the service
+    TextControl field = {};  // the page's own
 };
 
 struct ListFilter {

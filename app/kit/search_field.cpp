@@ -10,6 +10,7 @@
 
 class SearchField::State : public ViewState<SearchField> {
     void opened() override {
+        field_ = view().control.value_or(field_);
         told_ = view().text;
         field_.setText(told_);
     }

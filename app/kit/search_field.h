@@ -1,11 +1,13 @@
 #pragma once
 
 #include "engine/clock.h"
+#include "engine/views/field.h"
 #include "engine/views/view.h"
 
 // The one search field: at the head of lists and pickers.
 struct SearchField {
     QString hint;
+    std::optional<TextControl> control = {};
     QString text = {};         // what the owner searches for: emptied there, the field empties
     bool followsText = false;  // and takes over any other text that the owner comes to search for
     bool takesFocus = false;

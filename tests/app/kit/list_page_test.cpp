@@ -93,9 +93,12 @@ TEST(ListPage, SaysWhyThereIsNothing) {
         TestApp app{list.view(isWide)};
         EXPECT_TRUE(app.shows("Aucune vente"));
         list.page.filters = {{.isOn = true, .clear = [&list] { ++list.cleared; }}};
+        list.page.search = {"Numéro…", {{}, [](const QString&) {}}, 1h};
         app.show(list.view(isWide));
+        app.type("Numéro…", "V-2");
         app.tap("Tout afficher");
         EXPECT_EQ(list.cleared, 1);
+        EXPECT_EQ(app.valueOf("Numéro…"), "") << "though it wasn't searched for yet";
         list.page.rows.source.state.error = "Pas de réseau.";
         app.show(list.view(isWide));
         EXPECT_TRUE(app.shows("Pas de réseau."));
