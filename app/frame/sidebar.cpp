@@ -53,7 +53,9 @@ struct SidebarEntry {
         const QColor ink = isSelected ? selected.ink : theme.foreground, mark = isSelected ? ink : theme.mutedText;
         const TextStyle style{.weight = isSelected ? 600 : 500, .color = ink, .maxLines = 1};
         const View fold =
-            isUnfolded ? View{Icon{*isUnfolded ? "chevron-down" : "chevron-right", 16, theme.mutedText}} : View{};
+            !isUnfolded ? View{}
+                        : Spoken{.label = *isUnfolded ? "déplié" : "replié",
+                                 .child = Icon{*isUnfolded ? "chevron-down" : "chevron-right", 16, theme.mutedText}};
         const View row =
             Box{.fill = isSelected ? QBrush{selected.fill} : QBrush{},
                 .radius = theme.controlRadius,

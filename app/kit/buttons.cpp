@@ -1,6 +1,7 @@
 #include "app/kit/buttons.h"
 
 #include "app/kit/badges.h"
+#include "app/kit/spoken_sum.h"
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
@@ -190,7 +191,7 @@ View TotalActionBar::build(Context& context) const {
 }
 
 std::vector<View> buildFormActions(const FormActions& actions) {
-    return {actions.total.isEmpty() ? View{} : Text{actions.total, {.weight = 600}},
+    return {actions.total.isEmpty() ? View{} : SpokenSum{Spoken{"Total", false, Text{actions.total, {.weight = 600}}}},
             AppButton{.label = "Annuler", .look = ButtonLook::Outline, .onTap = actions.onCancel},
             AppButton{.label = actions.label, .isBusy = actions.isBusy, .onTap = actions.onSave}};
 }

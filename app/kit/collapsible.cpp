@@ -5,6 +5,7 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/motion.h"
+#include "engine/views/spoken.h"
 #include "engine/views/tap.h"
 
 class ExpandableText::State : public ViewState<ExpandableText> {
@@ -56,7 +57,11 @@ class DetailsSection::State : public ViewState<DetailsSection> {
     QString label() const { return isOpen_ ? view().openLabel : view().closedLabel; }
     QString chevron() const { return isOpen_ ? "chevron-up" : "chevron-down"; }
     std::function<void()> toggle() {
-        return [this] { isOpen_ = !isOpen_, rebuild(); };
+        return [this] {
+            isOpen_ = !isOpen_;
+            sayNow(context(), isOpen_ ? "Déplié" : "Replié");
+            rebuild();
+        };
     }
 
     View button() {
@@ -68,12 +73,11 @@ class DetailsSection::State : public ViewState<DetailsSection> {
     }
     View line(const Theme& theme) {
         const View text = Text{label(), {.weight = 600, .color = theme.accent, .maxLines = 2}};
-        return Row{.children = {Tap{
-                       .onTap = toggle(),
-                       .radius = theme.controlRadius,
-                       .child = Box{.minHeight = theme.controlHeight,
-                                    .child = Row{.gap = gap8,
-                                                 .children = {Icon{chevron(), 16, theme.accent}, Shrinking{text}}}}}}};
+        const View mark = Spoken{.label = isOpen_ ? "déplié" : "replié", .child = Icon{chevron(), 16, theme.accent}};
+        return Row{.children = {Tap{.onTap = toggle(),
+                                    .radius = theme.controlRadius,
+                                    .child = Box{.minHeight = theme.controlHeight,
+                                                 .child = Row{.gap = gap8, .children = {mark, Shrinking{text}}}}}}};
     }
 
     bool isOpen_ = false;

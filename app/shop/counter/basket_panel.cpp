@@ -7,6 +7,7 @@
 #include "app/kit/input_filters.h"
 #include "app/kit/landmark.h"
 #include "app/kit/message_state.h"
+#include "app/kit/spoken_sum.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -243,7 +244,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         return Column{.gap = gap4,
                       .across = Across::Stretch,
                       .children = {view().isLow ? View{} : tradeIns(), SummaryRow{"Sous-total", totals.subtotal},
-                                   SummaryRow{"Net à payer", net, true},
+                                   SpokenSum{SummaryRow{"Net à payer", net, true}},
                                    warning.isEmpty() ? View{} : DestructiveAlert{warning}, Box{.height = gap4},
                                    CheckoutButton{&sale(), net, isEmpty, sale().isBusy() || sale().isCheckoutWaiting(),
                                                   sale().isLookedFor()}}};
