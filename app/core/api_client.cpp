@@ -412,7 +412,8 @@ void noteShopDataChange(const Providers& providers) {
 }
 
 QDate dayAtService(const QDate& day) {
-    return day == now().date() ? std::min(day, now().toUtc().date()) : day;  // Senegal's clocks show UTC all year
+    const QDate today = now().date();
+    return day.isValid() && day != today ? day : std::min(today, now().toUtc().date());  // Senegal has UTC all year
 }
 
 QString pathSegment(const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text)); }

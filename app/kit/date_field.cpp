@@ -35,7 +35,7 @@ Task<void> change(Context from, DateQuestion question, FormChoice<QDate> date) {
 
 View DateBox::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const TextStyle style{.color = date->isValid() ? theme.foreground : theme.mutedText, .maxLines = 1};
+    const TextStyle style{.color = question.selected.isValid() ? theme.foreground : theme.mutedText, .maxLines = 1};
     const View content = Box{
         .height = theme.controlHeight,
         .padding = {gap12, 0},
@@ -196,11 +196,12 @@ class DateSheet::State : public ViewState<DateSheet> {
 }  // namespace
 
 View PastDateField::build(Context&) const {
+    const QDate day = date->isValid() ? *date : today();
     return DateBox{.label = label,
-                   .text = dayLabel(*date),
-                   .spokenLabel = label + " : " + dayLabel(*date),
+                   .text = dayLabel(day),
+                   .spokenLabel = label + " : " + dayLabel(day),
                    .date = date,
-                   .question = {.title = label, .selected = *date, .first = today().addDays(-730), .last = today()}};
+                   .question = {.title = label, .selected = day, .first = today().addDays(-730), .last = today()}};
 }
 
 View PeriodDateField::build(Context&) const {

@@ -6,7 +6,8 @@
 
 // Days, typed or picked from a month.
 
-// When something happened: the last two years.
+// When something happened: the last two years. An invalid date is today, whatever the clock said when the form was
+// opened.
 struct PastDateField {
     QString label;
     FormChoice<QDate> date;

@@ -128,7 +128,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
     const FormNumber amount_{form_, "montant"};
     const FormChoice<std::optional<bool>> isInBudget_{form_, "dans_le_budget"};
     const FormChoice<ModePaiement> method_{form_, "mode"};
-    const FormChoice<QDate> date_{form_, "date_paiement", now().date()};
+    const FormChoice<QDate> date_{form_, "date_paiement"};
 };
 
 }  // namespace

@@ -80,7 +80,7 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
     const FormNumber amount_{form_, "montant"};
     const FormChoice<std::optional<ClientModel>> client_{form_, "client_id"};
     const FormText party_{form_, "tiers_libre"}, notes_{form_, "notes"};
-    const FormChoice<QDate> date_{form_, "date_dette", now().date()}, dueDate_{form_, "date_echeance"};
+    const FormChoice<QDate> date_{form_, "date_dette"}, dueDate_{form_, "date_echeance"};
 };
 
 OpenedPart NewDebtForm::open() { return openState<NewDebtForm>(); }

@@ -280,13 +280,16 @@ Task<void> pay(Providers providers, qint64 paidBefore, std::shared_ptr<DebtFile>
 }  // namespace
 
 Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest payment) {
-    Json body = {
-        {"montant", payment.amount}, {"mode", codeOf(payment.method)}, {"date_paiement", dayAtService(payment.date)}};
+    Json body = {{"montant", payment.amount}, {"mode", codeOf(payment.method)}};
     if (payment.isInBudget) body["dans_le_budget"] = *payment.isInBudget;
     const auto file = std::make_shared<DebtFile>();  // the debt as the service last told it
     const DebtReminder remind = debtReminder(providers);
     const QString path = pathOf(shown.id) + "/regler";
-    const auto send = [=](qint64 paidBefore) { return pay(providers, paidBefore, file, path, body); };
+    const auto send = [=](qint64 paidBefore) {
+        Json dated = body;
+        dated["date_paiement"] = dayAtService(payment.date);  // the service may have told the time only just now
+        return pay(providers, paidBefore, file, path, dated);
+    };
     co_await settleOnce(providers, {.place = path,
                                     .payment = payment,
                                     .paidBefore = shown.montantPaye,

@@ -51,7 +51,7 @@ TEST(PaymentSheet, SettlesADebtNotedByHand) {
     const SettlementRequest& request = cashbox.saved.front();
     EXPECT_EQ(request.amount, 45'000);
     EXPECT_EQ(request.method, ModePaiement::orangeMoney);
-    EXPECT_EQ(request.date, (QDate{2026, 3, 2}));
+    EXPECT_FALSE(request.date.isValid()) << "today, whichever day the service finds that to be";
     EXPECT_EQ(request.isInBudget, true);
 }
 

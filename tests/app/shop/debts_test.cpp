@@ -74,8 +74,8 @@ TEST(Debts, ASettledOneIsNotRemindedOf) {
 TEST(Debts, ArePaidOnTheServicesDayWhateverTheComputersClockTells) {
     for (const int daysAhead : {1, -1}) {
         DebtsApp app;
-        app.service.daysBehind = daysAhead;
         app.openSettlement("Awa Diop");
+        app.service.daysBehind = daysAhead;
         app.tap("Tout le reste");
         app.tap("Non, l’ajouter");
         app.tap("Enregistrer le règlement");
