@@ -45,7 +45,9 @@ Task<void> sendAndTell(Context from, Task<int> sending) {
         const QString ending = sent > 1 ? "s." : ".";
         showToast(from, {sent == 0 ? nothingSent : formatCountOf(sent, "entrée") + " envoyée" + ending});
     } catch (const std::exception&) {
-        const QString message = failureMessage(std::current_exception(), "Les entrées n’ont pas pu être envoyées.");
+        const QString message =
+            failureMessage(std::current_exception(),
+                           "L’envoi ne peut pas être noté : libérez de la place sur le disque, puis réessayez.");
         if (from.isShown()) showToast(from, {.title = message, .isFailure = true});
     }
 }
