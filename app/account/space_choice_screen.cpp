@@ -5,7 +5,6 @@
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/core/startup_values.h"
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"
 #include "app/kit/screen_state.h"
@@ -93,8 +92,7 @@ class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
     View build(Context& context) override {
         const auto& session = context.watch(sessionProvider).session;
         if (!session) return nullptr;
-        const auto chosen = context.watch(activeSpaceIdProvider);
-        const auto current = chosen ? chosen : session->boutiqueActive;
+        const auto current = context.watch(currentShopProvider);
         Column tiles{.gap = gap12, .across = Across::Stretch};
         for (const EspaceCompte& space : session->espaces) {
             const qint64 id = space.boutiqueId;

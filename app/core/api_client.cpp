@@ -18,6 +18,8 @@ namespace {
 constexpr auto somethingWentWrong = "Une erreur est survenue.";
 constexpr auto notReached = "Impossible de joindre Tolvi. Vérifiez votre connexion.";
 constexpr auto somethingWentWrongThere = "Tolvi a rencontré un problème. Réessayez dans un instant.";
+// Read in the form that has come back with its user.
+constexpr auto sessionHadExpired = "Votre session avait expiré : rien n’a été enregistré. Réessayez.";
 constexpr auto jsonType = "application/json";
 constexpr int largeBody = 64 * 1024;  // worth a trip to another thread
 
@@ -93,6 +95,7 @@ Task<Body> readBody(QByteArray text) {
 // --- What happens around every request: who asks, what the cache keeps and answers, what a write changes.
 
 struct Credentials {
+    qint64 user = 0;
     QString token;
     QByteArray authorization, space;
 };
@@ -112,7 +115,13 @@ Task<Credentials> currentCredentials(Providers providers) {
     }
     if (!session || session->token.isEmpty()) co_return {};
     const auto space = co_await loadActiveSpace(providers);
-    co_return {session->token, "Bearer " + session->token.toUtf8(), space ? QByteArray::number(*space) : QByteArray{}};
+    co_return {session->utilisateur.id, session->token, "Bearer " + session->token.toUtf8(),
+               space ? QByteArray::number(*space) : QByteArray{}};
+}
+
+// The same user goes on in the same shop, with another token.
+bool isRenewed(const Credentials& before, const Credentials& now) {
+    return now.user == before.user && now.space == before.space && !now.token.isEmpty() && now.token != before.token;
 }
 
 // Somebody may have signed out meanwhile, or changed the shop.
@@ -226,7 +235,12 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     if (isOutOfReach) co_return answer;
     if (answer.status == 401 && !credentials.token.isEmpty()) {
         co_await onTokenRefused(providers, credentials.token);
-        if (!co_await loadStoredSession(providers)) cache.clearCacheFolder();
+        const Credentials now = co_await currentCredentials(providers);
+        if (isRenewed(credentials, now)) co_return co_await send(providers, request);
+        if (now.token.isEmpty()) {
+            cache.clearCacheFolder();
+            answer.body.json = Json{{"message", sessionHadExpired}};
+        }
     }
     markOnline(providers);
     if (!isDoor && answer.isSuccess() && areCurrent(providers, credentials)) cache.noteCacheSession(cached.session);

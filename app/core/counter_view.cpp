@@ -16,8 +16,7 @@ const Provider<bool> counterViewProvider{[](Ref& ref) {
     const auto& session = ref.watch(sessionProvider).session;
     if (!session || session->utilisateur.isAdministrator()) return false;
     if (const auto choice = ref.watch(counterViewChoiceProvider)) return *choice;
-    const auto space = ref.watch(activeSpaceIdProvider);
-    return (space ? space : session->boutiqueActive) == counterShop;
+    return ref.watch(currentShopProvider) == counterShop;
 }};
 
 void switchWorkingView(const Providers& providers) {

@@ -50,8 +50,8 @@ void forget(const Providers& providers) {
     const auto& known = providers.read(storedSessionProvider);
     const bool hasAnotherWindowStoredOne = known.hasData() && *known && !isValidSession((*known)->token);
     providers.setData(storedSessionProvider, std::nullopt);
+    if (hasAnotherWindowStoredOne) return rereadActiveSpace(providers);
     setActiveSpace(providers, std::nullopt);
-    if (hasAnotherWindowStoredOne) return;
     setValidSession({});
     keepText(sessionKey, std::nullopt);
 }
@@ -111,6 +111,11 @@ const Provider<qint64> currentUserProvider{[](Ref& ref) {
     const auto& stored = ref.watch(storedSessionProvider);
     return stored.hasData() && *stored ? (*stored)->utilisateur.id : 0;
 }};
+const Provider<std::optional<qint64>> currentShopProvider{[](Ref& ref) {
+    const auto chosen = ref.watch(activeSpaceIdProvider);
+    const auto& stored = ref.watch(storedSessionProvider);
+    return chosen || !stored.hasData() || !*stored ? chosen : (*stored)->boutiqueActive;
+}};
 const Provider<int> userChangesProvider{[](Ref&) { return 0; }};
 
 void bumpSessionRevision(const Providers& providers) {
@@ -123,19 +128,18 @@ Task<void> onTokenRefused(Providers providers, QString token) {
     const auto inStore = co_await sessionInStoreNow();
     // Of several requests refused together, only the first ends the session.
     if (!co_await isCurrentToken(providers, token)) co_return;
-    if (inStore && inStore->token != token) {
-        rereadActiveSpace(providers);
+    const qint64 user = providers.read(currentUserProvider);
+    if (inStore && inStore->token != token && inStore->utilisateur.id == user) {
         providers.setData(storedSessionProvider, inStore);
         bumpSessionRevision(providers);
-    } else {
-        const qint64 user = (*providers.read(storedSessionProvider))->utilisateur.id;
-        providers.set(expiredSessionProvider, ExpiredSession{user, providers.read(activeSpaceIdProvider)});
-        forget(providers);
-        const QString whatToDo = providers.read(isCodeInDoubtProvider)
-                                     ? "Si votre ancien code secret est refusé, essayez le nouveau."
-                                     : "Reconnectez-vous pour continuer.";
-        providers.set(sessionMessageProvider, "Votre session a expiré. " + whatToDo);
+        co_return;
     }
+    providers.set(expiredSessionProvider, ExpiredSession{user, providers.read(activeSpaceIdProvider)});
+    forget(providers);
+    const QString whatToDo = providers.read(isCodeInDoubtProvider)
+                                 ? "Si votre ancien code secret est refusé, essayez le nouveau."
+                                 : "Reconnectez-vous pour continuer.";
+    providers.set(sessionMessageProvider, "Votre session a expiré. " + whatToDo);
 }
 
 const Provider<bool> isTokenChangingProvider{[](Ref&) { return false; }};

@@ -16,12 +16,15 @@ Task<void> openSession(Providers providers, SessionModel session);
 void storeSession(const Providers& providers, const SessionModel& session);
 void endSession(const Providers& providers);
 
+// The shop that the user works in: the one they chose, or else the one that the service has opened to them.
+extern const Provider<std::optional<qint64>> currentShopProvider;
+
 // Counts how often another session took the place of the last.
 extern const Provider<int> sessionRevisionProvider;
 void bumpSessionRevision(const Providers& providers);
 
 // The service has refused a token. If it is the current one, the session ends, unless another window of the program has
-// stored a newer one since: then this window goes on with that one.
+// stored a newer one of the same user since: then this window goes on with that one.
 Task<void> onTokenRefused(Providers providers, QString token);
 
 // A change of the secret code brings another token. While it is under way the refusal of the old one says nothing, and

@@ -5,7 +5,7 @@
 #include <QThreadPool>
 
 #include "app/core/app_settings.h"
-#include "app/core/startup_values.h"
+#include "app/core/session_store.h"
 #include "app/core/user_changes.h"
 #include "engine/clock.h"
 #include "engine/save_file.h"
@@ -47,10 +47,10 @@ QByteArray textOf(const Writes& writes) {
 
 using Lock = std::shared_ptr<QLockFile>;
 
-// None while another window of the program has it.
+// None while another window of the program has it. A full disk takes no lock, and keeps nobody away.
 Lock lockOf(const QString& path) {
     const auto lock = std::make_shared<QLockFile>(path + ".lock");
-    return lock->tryLock(0) ? lock : nullptr;
+    return lock->tryLock(0) || lock->error() != QLockFile::LockFailedError ? lock : nullptr;
 }
 
 }  // namespace
@@ -135,7 +135,7 @@ const Provider<UnansweredWrites> unansweredWritesProvider{
 QString ownPlace(const Providers& providers, const QString& place) {
     return QString{"%1/%2 %3"}
         .arg(providers.read(currentUserProvider))
-        .arg(providers.read(activeSpaceIdProvider).value_or(0))
+        .arg(providers.read(currentShopProvider).value_or(0))
         .arg(place);
 }
 

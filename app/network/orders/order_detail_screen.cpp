@@ -2,7 +2,6 @@
 
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/core/startup_values.h"
 #include "app/kit/avatars.h"
 #include "app/kit/bottom_ways.h"
 #include "app/kit/buttons.h"
@@ -217,8 +216,7 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
     Ways waysOn(const CommandeModel& order) {
         const auto& session = context().watch(sessionProvider).session;
         if (!session) return {};
-        const auto space = context().watch(activeSpaceIdProvider);
-        const auto role = roleIn(order, *session, space ? space : session->boutiqueActive);
+        const auto role = roleIn(order, *session, context().watch(currentShopProvider));
         Ways ways{stepActions(context(), context(), order, stepsFor(order, role))};
         if (ways.next.empty() && isDeliveredTo(order, session->utilisateur.id))
             ways.next = {reviewAction(context(), order)};

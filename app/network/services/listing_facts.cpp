@@ -3,7 +3,6 @@
 #include "app/core/destinations.h"
 #include "app/core/my_shops.h"
 #include "app/core/session.h"
-#include "app/core/startup_values.h"
 #include "app/kit/device_condition.h"
 #include "app/kit/text_format.h"
 
@@ -136,8 +135,7 @@ const Provider<Reader> readerProvider{[](Ref& ref) {
     reader.user = session->utilisateur.id;
     reader.ordersForShop = canAccess("/commandes/nouvelle", *session);
     reader.publishesForShop = session->hasModuleAccess("publications");
-    const auto chosen = ref.watch(activeSpaceIdProvider);
-    if (const auto workedIn = chosen ? chosen : session->boutiqueActive) reader.shops.push_back(*workedIn);
+    if (const auto shop = ref.watch(currentShopProvider)) reader.shops.push_back(*shop);
     if (const auto& owned = ref.watch(myShopsProvider); owned.hasData())
         for (const BoutiqueModel& shop : *owned) reader.shops.push_back(shop.id);
     return reader;

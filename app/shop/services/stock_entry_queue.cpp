@@ -57,23 +57,19 @@ struct Sender {
 
     bool maySend(const PendingStockEntry& entry) const { return entry.isOf(shop) && entry.isSendableBy(user); }
 };
-std::optional<qint64> shopOf(const SessionModel& session, std::optional<qint64> chosen) {
-    return chosen ? chosen : session.boutiqueActive;
-}
 Task<std::optional<Sender>> currentSender(Providers providers) {
-    const std::optional<qint64> chosen = co_await loadActiveSpace(providers);
+    co_await loadActiveSpace(providers);
     const auto& session = providers.read(sessionProvider).session;
     if (!session) co_return std::optional<Sender>{};
-    co_return Sender{session->utilisateur.id, shopOf(*session, chosen)};
+    co_return Sender{session->utilisateur.id, providers.read(currentShopProvider)};
 }
 
 }  // namespace
 
 const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider{[](Ref ref) -> Task<PendingStockEntries> {
-    const auto chosen = ref.watch(activeSpaceIdProvider);
+    const auto shop = ref.watch(currentShopProvider);
     const auto& session = ref.watch(sessionProvider).session;
     if (!session) co_return PendingStockEntries{};
-    const auto shop = shopOf(*session, chosen);
     const Queue queue = ref.read(queueProvider);
     PendingStockEntries entries = co_await readEntries(queue);
     std::erase_if(entries, [&](const PendingStockEntry& entry) {
@@ -251,9 +247,11 @@ Task<std::optional<PendingStockEntry>> nextToSend(Providers providers, Queue que
 }
 
 Task<int> sendAll(Providers providers, Queue queue) {
-    // Other windows of the program may be sending.
+    // Other windows of the program may be sending. A full disk takes no lock, and no note of an attempt: that is told.
     const auto turn = std::make_shared<QLockFile>(queue->file.path() + ".envoi");
-    const std::function<bool()> takeTurn = [turn] { return turn->tryLock(0); };
+    const std::function<bool()> takeTurn = [turn] {
+        return turn->tryLock(0) || turn->error() != QLockFile::LockFailedError;
+    };
     int arrived = 0;
     if (!co_await nextToSend(providers, queue) || !co_await offLoop(takeTurn, &queue->thread)) co_return 0;
     while (const std::optional<PendingStockEntry> entry = co_await nextToSend(providers, queue)) {

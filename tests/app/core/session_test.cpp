@@ -1,5 +1,6 @@
 #include "app/core/session.h"
 
+#include "app/core/unanswered_writes.h"
 #include "tests/app/core/core_fixture.h"
 
 using namespace testing;
@@ -131,11 +132,23 @@ TEST_F(SessionTest, GoesOnWithTheOneThatAnotherWindowHasStored) {
     service.endAllSessions();
     const SessionModel newer = newSession();  // as after another choice of the code
     storeInAdvance(newer);
-    EXPECT_THROW(resultOf(client().post("/clients")), ApiException);
+    resultOf(client().post("/clients", {{"nom", "Awa"}}));
     EXPECT_EQ(state().session, newer);
     EXPECT_TRUE(isStored());
     EXPECT_EQ(providers.read(activeSpaceIdProvider), shop);
-    resultOf(client().getJson("/clients"));
+
+    service.endAllSessions();
+    storeInAdvance(newSession(logins::employee));
+    EXPECT_THROW(resultOf(client().post("/clients", {{"nom", "Modou"}})), ApiException);
+    EXPECT_FALSE(isSignedIn()) << "nobody goes on in another one's name";
+    EXPECT_TRUE(isStored());
+}
+
+TEST_F(SessionTest, OpensTheSameShopBeforeItIsChosenAsAfter) {
+    signIn();
+    const QString place = ownPlace(providers, "/ventes");
+    setActiveSpace(providers, state().session->boutiqueActive);
+    EXPECT_EQ(ownPlace(providers, "/ventes"), place) << "what was lost there is found again";
 }
 
 TEST_F(SessionTest, WhoSignsOutDuringARefreshStaysOut) {

@@ -143,8 +143,10 @@ TEST(Shell, TellsOnceThatTheSessionCanNotBeKept) {
 
 TEST(Shell, TellsOnceWhatTheEndOfTheProgramInterrupted) {
     Surroundings around;
-    around.storeInAdvance(around.newSession());
-    UnansweredWrites{supportFolder() + "/sans_reponse.json"}.note("1/0 /dettes/1/regler", {0, now()});
+    const SessionModel session = around.newSession();
+    around.storeInAdvance(session);
+    const QString place = QString{"1/%1 /dettes/1/regler"}.arg(*session.boutiqueActive);
+    UnansweredWrites{supportFolder() + "/sans_reponse.json"}.note(place, {0, now()});
     TestApp app{AppRoot{}, around.providers};
     EXPECT_TRUE(app.shows("Vérifiez dans « Dettes et créances » que votre dernière saisie y est."));
     app.tap("Voir");
