@@ -60,7 +60,7 @@ int runProgram(Platform& platform, const ApplicationOpener& openApplication) {
             qApp, [] { QCoreApplication::exit(0); }, Qt::QueuedConnection);
     };
     // The application may only go once all drawing has ended, since documents are drawn with its fonts.
-    const auto waitForWork = qScopeGuard([] { workThreads().waitForDone(); });
+    const auto waitForWork = qScopeGuard(finishWork);
     const Plugins plugins{window, platform};
     QWidget* view = openApplication({.window = &window,
                                      .arguments = argumentTexts(platform.commandLine()),

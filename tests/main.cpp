@@ -26,6 +26,6 @@ int main(int count, char** arguments) {
     application.setFont(QFont{"Inter"});  // what a text measures doesn't depend on this computer's fonts
     testing::InitGoogleMock(&count, arguments);
     const int result = RUN_ALL_TESTS();
-    workThreads().waitForDone();  // a document that is still being drawn needs the fonts
+    finishWork();
     return result;
 }

@@ -4,11 +4,11 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QRegularExpression>
-#include <QThreadPool>
 
 #include "app/core/app_settings.h"
 #include "app/core/http_transport.h"
 #include "app/core/navigation.h"
+#include "engine/channels/work_threads.h"
 #include "engine/save_file.h"
 
 namespace {
@@ -197,9 +197,7 @@ struct OfflineCacheStore::Files {
 };
 
 OfflineCacheStore::OfflineCacheStore(const QString& folder)
-    : files_{std::make_shared<Files>(Files{folder})}, thread_{std::make_shared<QThreadPool>()} {
-    thread_->setMaxThreadCount(1);
-}
+    : files_{std::make_shared<Files>(Files{folder})}, thread_{std::make_shared<OwnThreads>()} {}
 
 void OfflineCacheStore::noteCacheSession(const QString& session) const {
     thread_->start([files = files_, session] { files->noteSession(session); });

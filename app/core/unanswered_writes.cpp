@@ -2,11 +2,11 @@
 
 #include <QFileInfo>
 #include <QLockFile>
-#include <QThreadPool>
 
 #include "app/core/app_settings.h"
 #include "app/core/session_store.h"
 #include "app/core/user_changes.h"
+#include "engine/channels/work_threads.h"
 #include "engine/clock.h"
 #include "engine/save_file.h"
 
@@ -59,7 +59,6 @@ Lock lockOf(const QString& path) {
 // taken over by another.
 struct UnansweredWrites::Notes {
     explicit Notes(const QString& usualPath) {
-        thread.setMaxThreadCount(1);
         makePrivateFolder(QFileInfo{usualPath}.path());
         for (int window = 1; window <= mostWindows; ++window)
             paths += window == 1 ? usualPath : QString{"%1.%2"}.arg(usualPath).arg(window);
@@ -91,7 +90,7 @@ struct UnansweredWrites::Notes {
     QString path;
     Lock lock;
     Writes earlier, all;
-    QThreadPool thread;  // nobody waits for the disk
+    OwnThreads thread;  // nobody waits for the disk
 };
 
 UnansweredWrites::UnansweredWrites(QString path) : notes_{std::make_shared<Notes>(path)} {}

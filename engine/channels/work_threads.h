@@ -2,6 +2,16 @@
 
 #include <QThreadPool>
 
-// For work off the event loop. Qt's own pool is kept free of it: whatever paints a large translucent area on the event
-// loop shares it out there, and waits until all before it is done.
+// For work off the event loop that has threads of its own, as a rule a single one: it does all in the order asked for.
+class OwnThreads final : public QThreadPool {
+public:
+    explicit OwnThreads(int most = 1);
+    ~OwnThreads() override;
+};
+
+// For all other work. Qt's own pool is kept free of it: whatever paints a large translucent area on the event loop
+// shares it out there, and waits until all before it is done.
 QThreadPool& workThreads();
+
+// The program may end only then: files are still being written, and pictures read.
+void finishWork();

@@ -133,9 +133,7 @@ struct PictureSource::Download {
 };
 
 PictureSource::PictureSource(Fetch fetch, QString folder)
-    : fetch_{std::move(fetch)}, folder_{std::move(folder)}, inMemory_{mostInMemory} {
-    decoders_.setMaxThreadCount(2);
-}
+    : fetch_{std::move(fetch)}, folder_{std::move(folder)}, inMemory_{mostInMemory} {}
 
 QImage PictureSource::known(const PictureUse& use) const {
     const QImage* known = inMemory_.object(use);

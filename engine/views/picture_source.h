@@ -2,9 +2,9 @@
 
 #include <QCache>
 #include <QImage>
-#include <QThreadPool>
 #include <QUrl>
 
+#include "engine/channels/work_threads.h"
 #include "engine/providers.h"
 
 // Which picture is needed, and in which size. It is decoded no larger than needed, and never larger than the file has
@@ -46,7 +46,7 @@ private:
     Fetch fetch_;
     QString folder_;
     QCache<PictureUse, QImage> inMemory_;
-    QThreadPool decoders_;
+    OwnThreads decoders_{2};
     std::vector<std::shared_ptr<Job>> jobs_;
     std::vector<std::shared_ptr<Download>> waiting_, running_;
     int round_ = 0;  // another one after each forgetting

@@ -2,9 +2,9 @@
 
 #include <QCryptographicHash>
 #include <QDir>
-#include <QThreadPool>
 
 #include "app/core/app_settings.h"
+#include "engine/channels/work_threads.h"
 #include "engine/clock.h"
 #include "engine/save_file.h"
 
@@ -95,9 +95,7 @@ private:
 };
 
 ListingDraftStore::ListingDraftStore(const ListingDraftPlace& place)
-    : files_{std::make_shared<Files>(place)}, thread_{std::make_shared<QThreadPool>()} {
-    thread_->setMaxThreadCount(1);
-}
+    : files_{std::make_shared<Files>(place)}, thread_{std::make_shared<OwnThreads>()} {}
 
 Task<std::optional<ListingDraft>> ListingDraftStore::read() const {
     return offLoop<std::optional<ListingDraft>>([files = files_] { return files->read(); }, thread_.get());

@@ -2,9 +2,9 @@
 
 #include <deque>
 #include <QFile>
-#include <QThreadPool>
 
 #include "app/core/app_settings.h"
+#include "engine/channels/work_threads.h"
 #include "engine/save_file.h"
 
 namespace {
@@ -125,8 +125,6 @@ constexpr size_t mostModels = 400;
 // file.
 class KnownModels {
 public:
-    KnownModels() { thread_.setMaxThreadCount(1); }
-
     Task<Json> find(QString digits) {
         if (!isRead_) co_await read();
         co_return Json(jsonAt(models_, digits.toUtf8().constData()));
@@ -156,7 +154,7 @@ private:
 
     Json models_ = Json::object();
     bool isRead_ = false;
-    QThreadPool thread_;
+    OwnThreads thread_;
 };
 const Provider<std::shared_ptr<KnownModels>> knownModelsProvider{[](Ref&) { return std::make_shared<KnownModels>(); }};
 

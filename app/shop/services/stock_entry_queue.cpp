@@ -1,7 +1,6 @@
 #include "app/shop/services/stock_entry_queue.h"
 
 #include <QLockFile>
-#include <QThreadPool>
 
 #include "app/core/app_settings.h"
 #include "app/core/lost_writes.h"
@@ -10,6 +9,7 @@
 #include "app/records/page.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock_entry_file.h"
+#include "engine/channels/work_threads.h"
 
 namespace {
 
@@ -18,10 +18,8 @@ constexpr auto perhapsThere =
     "supprimez-la ici, ou corrigez-la pour la renvoyer.";
 
 struct StockEntryQueue {
-    StockEntryQueue() { thread.setMaxThreadCount(1); }
-
     StockEntryFile file{supportFolder() + "/entrees_stock_en_attente.json"};
-    QThreadPool thread;
+    OwnThreads thread;
     std::optional<Answer<int>> sending;
     std::map<QString, std::optional<ApiException>> inForms;  // a form waits for these entries, and tells why they fail
 };
