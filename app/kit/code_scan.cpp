@@ -165,19 +165,18 @@ class ScanGun::State final : public ViewState<ScanGun> {
     bool takesKey(const QKeyEvent& key) {
         if (isTypingHeld_ || isShift(key)) return false;
         const quint64 pause = key.timestamp() - std::exchange(lastKeyAt_, key.timestamp());
-        if (isOfGivenNumber(key, pause)) {
-            if (isEnd(key)) endIsDue_ = twice;
-            return true;
-        }
-        endIsDue_ = 0;
+        if (isOfGivenNumber(key)) return awaitEnd(isEnd(key) ? twice : endIsDue_), true;
         if (isEnd(key)) return takesEnd(pause);
         if (isLetter(key) && !isHeldDown(key, pause)) return takesLetter(key, pause);
         typeHeld();
         return false;
     }
 
-    bool isOfGivenNumber(const QKeyEvent& key, quint64 pause) const {
+    void awaitEnd(quint64 wait) { endIsDue_ = wait, givenAt_ = lastKeyAt_; }
+
+    bool isOfGivenNumber(const QKeyEvent& key) const {
         constexpr quint64 soonestHand = 300;
+        const quint64 pause = key.timestamp() - givenAt_;
         if (!isEnd(key)) return endIsDue_ > twice && pause <= unheardOf;
         return pause < (key.key() == Qt::Key_Tab ? std::min(endIsDue_, soonestHand) : endIsDue_);
     }
@@ -192,6 +191,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
     // more than the first.
     bool takesLetter(const QKeyEvent& key, quint64 pause) {
         constexpr quint64 rest = 90;
+        endIsDue_ = 0;
         if (!goesOn(pause)) forget();
         const bool waits = !letters_.empty() && pause <= unheardOf;
         if (!waits) typeHeld();
@@ -227,7 +227,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
     void endsWithoutKey() {
         const Scan scan = this->scan();
         if (!isValidImei(scan.code.number) || !isAtPaceOfGun(scan)) return typeHeld();
-        endIsDue_ = 2000;
+        awaitEnd(2000);
         take(scan);
     }
 
@@ -235,7 +235,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
         const Scan scan = this->scan();
         const bool isSoon = goesOn(pause) || (isValidImei(scan.code.number) && pause <= longestPause);
         if (!isSoon || !isTypedByGun(scan)) return forget(), false;
-        endIsDue_ = twice;
+        awaitEnd(twice);
         take(scan);
         return true;
     }
@@ -316,7 +316,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
     int lettersByGun_ = 0;         // in a row
     size_t gunBegan_ = 0;          // at this letter
     quint64 lastKeyAt_ = 0;
-    quint64 endIsDue_ = 0;  // for so long after the last key, the number that was given may still end
+    quint64 givenAt_ = 0, endIsDue_ = 0;  // a number was given, and for so long afterwards it may still end
     std::vector<HeldKey> held_;
     Timer rest_;
     const InputWatch clicks_{[this](const QEvent& input) {
