@@ -15,6 +15,7 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/part.h"
+#include "engine/views/scroll.h"
 #include "engine/views/stage.h"
 #include "engine/views/tap.h"
 
@@ -74,7 +75,10 @@ class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
     void unfold() {
         isUnfolded_ = true;
         rebuild();
-        afterFrame([this] { context().part()->stage().beginTabsIn(*tiles_); });
+        afterFrame([this] {
+            reveal(*context().part());
+            context().part()->stage().beginTabsIn(*tiles_);
+        });
     }
 
     void fold() {
