@@ -1,10 +1,12 @@
 #include "app/kit/collapsible.h"
 
 #include "app/kit/buttons.h"
+#include "app/kit/landmark.h"
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/motion.h"
+#include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
 #include "engine/views/tap.h"
 
@@ -48,7 +50,7 @@ class DetailsSection::State : public ViewState<DetailsSection> {
         const View hint = view().closedHint.isEmpty()
                               ? View{}
                               : Text{view().closedHint, {.size = theme.text.small, .color = theme.mutedText}};
-        const View below = isOpen_ ? view().child : hint;
+        const View below = isOpen_ ? View{Landmark{content_, view().child}} : hint;
         const View padded = below ? View{Box{.padding = {0, gap8, 0, 0}, .child = below}} : View{};
         return Column{.across = Across::Stretch,
                       .children = {view().isButton ? button() : line(theme), Growing{.child = padded}}};
@@ -61,6 +63,9 @@ class DetailsSection::State : public ViewState<DetailsSection> {
             isOpen_ = !isOpen_;
             sayNow(context(), isOpen_ ? "Déplié" : "Replié");
             rebuild();
+            afterFrame([this] {
+                if (isOpen_ && content_->isShown()) reveal(*content_->part());
+            });
         };
     }
 
@@ -81,6 +86,7 @@ class DetailsSection::State : public ViewState<DetailsSection> {
     }
 
     bool isOpen_ = false;
+    const std::shared_ptr<Context> content_ = std::make_shared<Context>();
 };
 
 OpenedPart ExpandableText::open() { return openState<ExpandableText>(); }
