@@ -81,7 +81,7 @@ protected:
             QAbstractButton::keyPressEvent(event);
         else if (opensBy(event->key()))
             click();
-        else if (!goBeside(event->key()))
+        else if (!goBeside(event->key()) && !goToNextRow(event->keyCombination()))
             event->ignore();  // arrows and the like belong to whoever is above
     }
     void mousePressEvent(QMouseEvent* event) override {
@@ -138,6 +138,12 @@ private:
         next.setFocus(Qt::TabFocusReason);
         reveal(*partOn(&next));
         return true;
+    }
+    // The list that the button stands in hears of it before others scroll.
+    bool goToNextRow(QKeyCombination key) {
+        for (Part* around = part().parent(); around && !around->blocksKeysBelow(); around = around->parent())
+            if (around->shows(typeid(Rows)) && around->takesKey(key)) return true;
+        return false;
     }
     void stateChanged() {
         update();
