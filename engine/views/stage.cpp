@@ -266,10 +266,13 @@ void Stage::keyPressEvent(QKeyEvent* event) {
     if (offerKey(*root_, event->keyCombination()) != KeyAnswer::Taken) QWidget::keyPressEvent(event);
 }
 
-// A click that nobody wanted takes the keyboard from whoever has it. One on a button leaves it where it is.
-void Stage::mousePressEvent(QMouseEvent*) {
+// A click that nobody wanted takes the keyboard from whoever has it, and the next Tab goes on from there. One on a
+// button leaves it where it is.
+void Stage::mousePressEvent(QMouseEvent* event) {
+    const QPoint place = event->position().toPoint();
+    QWidget* around = childAt(place);
     lostFocus_ = nullptr;
-    lastFocus_ = {};
+    lastFocus_ = {nullptr, around, around ? around->parentWidget() : nullptr, {place, QSize{1, 1}}};
     tabsBegin_ = {};
     setFocus(Qt::MouseFocusReason);
 }
