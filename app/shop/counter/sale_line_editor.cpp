@@ -69,11 +69,19 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     // --- the numbers of its devices
 
     void takeScan(const QString& code) {
-        const bool isNext = scannedDeviceNumber(number_.text()) != scannedDeviceNumber(code);
-        if (isNext && form_.postpones(context(), [this, code] { takeScan(code); })) return;
-        if (*model_ && !isTracked()) return;
-        number_.setText(scannedDeviceNumber(code));
-        if (*model_) addNumber();
+        scans_ += scannedDeviceNumber(code);
+        takeScans();
+    }
+
+    void takeScans() {
+        while (!scans_.isEmpty()) {
+            const bool isNext = scannedDeviceNumber(number_.text()) != scans_.front();
+            if (isNext && form_.postpones(context(), [this] { takeScans(); })) return;
+            const QString number = scans_.takeFirst();
+            if (*model_ && !isTracked()) continue;
+            number_.setText(number);
+            if (*model_) addNumber();
+        }
     }
 
     QString refusalOf(const QString& number) const {
@@ -319,6 +327,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     }
 
     QStringList numbers_;
+    QStringList scans_;  // wait until the model is recognised
     DeviceCode code_ = DeviceCode::Imei;
     QString numberRefusal_;
     bool isOffStock_ = false, isFoundOffStock_ = false;

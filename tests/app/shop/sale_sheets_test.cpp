@@ -47,17 +47,19 @@ TEST(SaleLine, PhonesAreScannedIntoItAndEnterAddsThem) {
     EXPECT_FALSE(app.line->offStock);
 }
 
-TEST(SaleLine, TwoPhonesScannedOnASlowLineAreTwo) {
+TEST(SaleLine, PhonesScannedOnASlowLineAreAllThere) {
     LineApp app;
     const server::Device first = app.device("en_stock");
-    server::Device& second = app.device("en_stock", 0, 1);
-    second.product = first.product;
     app.openLine();
     app.service.holdBack("GET /catalogue/depuis-imei");
     app.scan(first.imei);
-    app.scan(second.imei);
+    for (const int number : {1, 2}) {
+        server::Device& next = app.device("en_stock", 0, number);
+        next.product = first.product;
+        app.scan(next.imei);
+    }
     app.service.letGo();
-    EXPECT_TRUE(app.shows("IMEI : 2 / 2"));
+    EXPECT_TRUE(app.shows("IMEI : 3 / 3"));
 }
 
 TEST(SaleLine, APhoneThatCannotBeSoldIsRefusedWithTheReason) {
