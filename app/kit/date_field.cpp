@@ -47,8 +47,8 @@ View DateBox::build(Context& context) const {
                      .hidesChildText = true,
                      .radius = theme.controlRadius,
                      .child = content};
-    const View box =
-        InputFrame{.hasFailed = !date.error().isEmpty(), .child = savedByEnter(context, button, date->isValid())};
+    const View box = InputFrame{.hasFailed = !date.error().isEmpty(),
+                                .child = savedByEnter(context, button, question.selected.isValid())};
     return FieldWithError{.label = label, .field = box, .entry = date};
 }
 

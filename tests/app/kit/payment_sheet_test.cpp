@@ -46,7 +46,8 @@ TEST(PaymentSheet, SettlesADebtNotedByHand) {
     EXPECT_TRUE(app.hides("Données invalides"));
 
     cashbox.refusal.reset();
-    app.tap("Enregistrer le règlement");
+    app.tabTo("Date du versement : Aujourd’hui");
+    app.press("Return");
     ASSERT_EQ(cashbox.saved.size(), 1);
     const SettlementRequest& request = cashbox.saved.front();
     EXPECT_EQ(request.amount, 45'000);
