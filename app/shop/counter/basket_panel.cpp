@@ -229,7 +229,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
                                       sale().marksMissingPrices()};
             cards.children.push_back(keyed(quint64(fields.get()), Landmark{isLast ? newest_ : nullptr, card}));
         }
-        if (view().isLow) cards.children.push_back(tradeIns());
+        cards.children.push_back(view().isLow ? tradeIns() : View{});
         cards.children.push_back(discountSection(sale()));
         return Box{.padding = {panelPadding, 0, panelPadding, gap8}, .child = cards};
     }
