@@ -41,6 +41,10 @@ Filters nothingChosen(Ref& ref) {
 template <class Page, class Filters>
 Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters);
 
+// Whether somebody has scrolled far down a list of the page shown. Loaded again it would begin with its first page, and
+// its reader lose the place.
+bool isListReadFurther(const Providers& providers);
+
 // --- after a write, with the record that its answer carries: what is on the screen shows it at once, whether or not it
 // can be loaded again
 
@@ -71,10 +75,15 @@ void showChange(const Providers& providers, const Loader<T, Key>& loader, const 
 
 // ---
 
+using ListIdentity = void (*)();  // a list's way to fetch a page
+void noteReadFurther(const Providers& providers, ListIdentity list);
+void noteBegun(const Providers& providers, ListIdentity list);
+
 template <auto fetch, class Page, class Filters>
 constexpr PagedList<Page, Filters> pagedListOf(Task<Page> (*)(Providers, Filters, qint64), const char* failureText) {
     const auto loadFirst = [](Ref ref, Filters filters) -> Task<PagedListState<Page>> {
         watchShopData(ref);
+        noteBegun(ref, ListIdentity(fetch));
         co_return PagedListState<Page>{co_await fetch(ref, filters, 1)};
     };
     return {{loadFirst}, fetch, failureText};
@@ -92,6 +101,7 @@ Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, s
     PagedListState<Page> state = *current();
     if (state.isLoadingMore || !state.hasMore()) co_return;
 
+    if (state.page.pageCourante > 1) noteReadFurther(providers, ListIdentity(list.fetch));  // two may fill the window
     providers.setData(list, filters, {state.page, true});
     const auto grown = current().data;
     try {

@@ -1,6 +1,7 @@
 #include "app/frame/up_to_date.h"
 
 #include "app/core/offline_cache.h"
+#include "app/core/paged_list.h"
 #include "app/core/unread_notifications.h"
 #include "app/kit/input_watch.h"
 
@@ -28,13 +29,16 @@ class UpToDate::State final : public ViewState<UpToDate> {
     // Others have sold meanwhile, here or elsewhere.
     void userIsThere() {
         constexpr double aWhile = 30'000;
-        if (uptime() - std::exchange(lastInput_, uptime()) > aWhile) providers().loadAgainWhatIsOld();
+        if (uptime() - std::exchange(lastInput_, uptime()) > aWhile) lookForChanges();
     }
     // A program that is left alone burdens nobody's line.
     void userMayLookOn() {
         constexpr double leftAlone = 5 * 60'000;
         const bool isAway = providers().read(offlineStateProvider).isOffline;
-        if (!isAway && uptime() - lastInput_ < leftAlone) providers().loadAgainWhatIsOld();
+        if (!isAway && uptime() - lastInput_ < leftAlone) lookForChanges();
+    }
+    void lookForChanges() {
+        if (!isListReadFurther(providers())) providers().loadAgainWhatIsOld();
     }
 
     // A part of the service may stay away while all others answer: then it is asked less and less often.

@@ -61,6 +61,15 @@ TEST(UpToDate, WhoeverLooksAtAPageSeesWhatOthersDoUntilTheProgramIsLeftAlone) {
     EXPECT_EQ(app.service.countRequests("GET /clients"), 0);
 }
 
+TEST(UpToDate, WhoeverReadsFarDownAListKeepsThePlace) {
+    SharedShop app;
+    app.open("/ventes");
+    app.scrollTo("V-00100");
+    app.pass(1min);
+    app.hover("V-00100");
+    EXPECT_TRUE(app.shows("V-00100"));
+}
+
 TEST(UpToDate, APageAsksAgainForWhatTheOneItCoversShowsToo) {
     SharedShop app;
     app.waitForAnswers();
