@@ -282,6 +282,13 @@ public:
     }
 
 private:
+    // Qt takes what stands between two dots or blanks for a word, and whoever then types a price would get a far higher
+    // one.
+    void mouseDoubleClickEvent(QMouseEvent* event) override {
+        QLineEdit::mouseDoubleClickEvent(event);
+        if (std::ranges::none_of(text(), [](QChar each) { return each.isLetter(); })) selectAll();
+    }
+
     void setLook(const Look& look) override {
         EditorOf::setLook(look);
         const Insets& room = look.padding;

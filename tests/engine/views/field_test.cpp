@@ -76,6 +76,17 @@ TEST_F(FieldTest, FormattersKeepTheCaretAfterTheSameLetter) {
     }
 }
 
+TEST_F(FieldTest, ADoubleClickTakesAWholeNumberOrOneWord) {
+    const TextControl control;
+    show(Field{.control = control});
+    for (const auto& [text, left] : {std::pair{"130.000", "5"}, {"77 123 45 67", "5"}, {"Awa Diop", "5 Diop"}}) {
+        control.setText(text);
+        QTest::mouseDClick(field(0), Qt::LeftButton, {}, {12, field(0)->height() / 2});
+        type("5");
+        EXPECT_EQ(control.text(), left);
+    }
+}
+
 TEST_F(FieldTest, PastedTextFitsTheField) {
     const TextControl control;
     show(Field{.control = control, .formatters = {atMost(12)}});
