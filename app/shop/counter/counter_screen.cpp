@@ -45,7 +45,7 @@ class CounterScreen::State : public ViewState<CounterScreen> {
 
     View build(Context&) override {
         return SaleInProgress{.look = shown, .onRecorded = [this](SaleFormState& next, const VenteModel& sale) {
-                                  start(showResult(&next, sale));
+                                  if (!next.takeScansMeanwhile()) start(showResult(&next, sale));
                               }};
     }
 };

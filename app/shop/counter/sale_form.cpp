@@ -134,9 +134,11 @@ struct SaleForm {
     }
 
     View build(Context& context) const {
-        return SaleInProgress{.start = start,
-                              .look = saleFormPage,
-                              .onRecorded = [context](auto&, const VenteModel& sale) { close(context, sale); }};
+        return SaleInProgress{
+            .start = start, .look = saleFormPage, .onRecorded = [context](SaleFormState& form, const VenteModel& sale) {
+                form.refuseScansMeanwhile();
+                close(context, sale);
+            }};
     }
 };
 

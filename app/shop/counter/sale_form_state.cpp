@@ -323,7 +323,27 @@ Task<void> SaleFormState::lookUp(QString number) {
     if (isShown()) endAdding(true);
 }
 
-void SaleFormState::scan(const QString& number) { onScan ? onScan(number) : addByHand(number); }
+void SaleFormState::scan(const QString& number) {
+    if (!isBusy()) return onScan ? onScan(number) : addByHand(number);
+    scannedMeanwhile_ += number;
+    scannedNumber.setText(number);
+}
+
+bool SaleFormState::takeScansMeanwhile() {
+    if (!onScan) refuseScansMeanwhile();
+    const QStringList numbers = std::exchange(scannedMeanwhile_, {});
+    for (const QString& number : numbers) scan(number);
+    return !numbers.isEmpty();
+}
+
+void SaleFormState::refuseScansMeanwhile() {
+    const QStringList numbers = std::exchange(scannedMeanwhile_, {});
+    if (numbers.isEmpty()) return;
+    scannedNumber.setText({});
+    showToast(context(), {.title = "Scanné pendant l’enregistrement, à scanner de nouveau :",
+                          .description = numbers.join(", "),
+                          .isFailure = true});
+}
 
 bool SaleFormState::nameUnnumbered(const QString& number) {
     bool isNamed = false;
@@ -494,6 +514,7 @@ Task<void> SaleFormState::recordNow() {
     const auto sold = co_await form_.save([this, sale] { return recorded(providers(), sale); });
     if (!isShown()) co_return;
     if (sold) co_return co_await finish(*sold);
+    refuseScansMeanwhile();
     if (!isUppermost(context()))
         showToast(context(),
                   {.title = "La vente n’a pas été enregistrée.", .description = form_.allErrors(), .isFailure = true});

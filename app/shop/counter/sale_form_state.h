@@ -84,6 +84,11 @@ public:
     void record();
 
     void scan(const QString& number);
+
+    // Whoever scans on while the sale is being recorded has the next client in mind.
+    bool takeScansMeanwhile();  // into the sale that is begun now; false when there were none
+    void refuseScansMeanwhile();
+
     std::function<void(const QString& number)> onScan;  // set by the entry that looks phones up, while it is there
 
 private:
@@ -121,6 +126,7 @@ private:
     std::vector<SaleLine> lines_;
     std::map<QString, PhoneForSale> typedPhones_;  // by number
     std::shared_ptr<PaymentChoice> lastPayment_;
+    QStringList scannedMeanwhile_;
     QString error_;
     bool isPaymentTyped_ = false;
     bool isRecorded_ = false, isCheckoutWaiting_ = false, isRecordWaiting_ = false, isLookedFor_ = false;

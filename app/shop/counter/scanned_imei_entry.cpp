@@ -30,20 +30,31 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     // This field disappears when the window turns narrow, but what was scanned still belongs to the sale.
     bool isSaleShown() const { return sale_.isShown(); }
 
-    // Scans may come faster than the service answers, so they wait in a row.
+    // Scans may come faster than the service answers, so it is asked at once, and they are added one after the other.
     void take(const QString& code) {
         typing_.begin();
         view().sale->beginAdding();
-        waiting_.push_back(code);
+        waiting_.push_back({code});
+        const QString number = scannedDeviceNumber(code);
+        if (validateImeiOrSerial(number).isEmpty()) start(find(providers(), number, waiting_.back().phone));
         if (!isBusy_) start(lookUpAll());
+    }
+
+    static Task<void> find(Providers providers, QString number, Answer<PhoneForSale> phone) {
+        try {
+            phone.give(co_await findPhoneForSale(providers, number));
+        } catch (...) {
+            phone.fail(std::current_exception());
+        }
     }
 
     Task<void> lookUpAll() {
         isBusy_ = true;
         while (!waiting_.empty()) {
-            field().setText(waiting_.front());
+            const Scan scan = waiting_.front();
             waiting_.pop_front();
-            const bool isAdded = co_await lookUp();
+            field().setText(scan.code);
+            const bool isAdded = co_await lookUp(scan.phone);
             if (!isSaleShown()) co_return;
             isBusy_ = !waiting_.empty();
             rebuild();
@@ -51,7 +62,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         }
     }
 
-    Task<bool> lookUp() {
+    Task<bool> lookUp(Answer<PhoneForSale> found) {
         const QString number = scannedDeviceNumber(field().text());
         if (const QString refusal = refusalOf(number); !refusal.isEmpty()) {
             refuse(refusal);
@@ -60,7 +71,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         show({});
         PhoneForSale phone;
         try {
-            phone = co_await findPhoneForSale(providers(), number);
+            phone = co_await found;
         } catch (...) {
             phone.refusal =
                 failureMessage(std::current_exception(), "La recherche n’a pas abouti. Vérifiez la connexion.");
@@ -91,7 +102,6 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     QString refusalOf(const QString& number) const {
         if (const QString refusal = validateImeiOrSerial(number); !refusal.isEmpty()) return refusal;
-        if (view().sale->isBusy()) return "La vente s’enregistre : scannez à nouveau dans un instant.";
         const bool isInSale = numbersIn(view().sale->draft().lines).contains(number);
         return isInSale ? "Ce téléphone est déjà dans la vente." : "";
     }
@@ -169,9 +179,14 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     static bool isNumberLetter(QChar letter) { return isCodeLetter(letter) || letter == ' '; }
 
+    struct Scan {
+        QString code;
+        Answer<PhoneForSale> phone = {};
+    };
+
     Context sale_;
     Outcome outcome_;
-    std::deque<QString> waiting_;
+    std::deque<Scan> waiting_;
     TypingMeanwhile typing_;
     bool isBusy_ = false;
 };

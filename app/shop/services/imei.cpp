@@ -37,22 +37,6 @@ QString whyNotForSale(const VerificationImeiModel& known) {
     return known.wasSoldHere() ? "Vous avez déjà vendu ce téléphone." : "";
 }
 
-}  // namespace
-
-Task<PhoneForSale> findPhoneForSale(Providers providers, QString number) {
-    PhoneForSale phone{.inStock = co_await findInStock(providers, number)};
-    if (!phone.inStock) {
-        const VerificationImeiModel known = co_await checkImei(providers, number);
-        phone.refusal =
-            known.isHeldByAnotherSeller()
-                ? "Ce téléphone est dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer."
-                : whyNotForSale(known);
-    }
-    co_return PhoneForSale{std::move(phone)};
-}
-
-namespace {
-
 // When a whole box of phones is scanned, only two numbers are looked up at a time, so that the line stays free for
 // other requests.
 class Turns {
@@ -76,10 +60,32 @@ private:
 };
 const Provider<std::shared_ptr<Turns>> turnsProvider{[](Ref&) { return std::make_shared<Turns>(); }};
 
-Task<std::optional<VerificationImeiModel>> checkInTurn(Providers providers, QString number, IsWanted isWanted) {
+using Turn = std::shared_ptr<void>;  // ends with its last copy
+Task<Turn> nextTurn(Providers providers) {
     const auto turns = providers.read(turnsProvider);
     co_await turns->begin();
-    const std::unique_ptr<Turns, void (*)(Turns*)> turn{turns.get(), [](Turns* turns) { turns->end(); }};
+    co_return Turn{turns.get(), [turns](void*) { turns->end(); }};
+}
+
+}  // namespace
+
+Task<PhoneForSale> findPhoneForSale(Providers providers, QString number) {
+    const Turn turn = co_await nextTurn(providers);
+    PhoneForSale phone{.inStock = co_await findInStock(providers, number)};
+    if (!phone.inStock) {
+        const VerificationImeiModel known = co_await checkImei(providers, number);
+        phone.refusal =
+            known.isHeldByAnotherSeller()
+                ? "Ce téléphone est dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer."
+                : whyNotForSale(known);
+    }
+    co_return PhoneForSale{std::move(phone)};
+}
+
+namespace {
+
+Task<std::optional<VerificationImeiModel>> checkInTurn(Providers providers, QString number, IsWanted isWanted) {
+    const Turn turn = co_await nextTurn(providers);
     try {
         if (isWanted()) co_return std::optional{co_await checkImei(providers, number)};
     } catch (const std::exception&) {

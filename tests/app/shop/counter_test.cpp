@@ -168,6 +168,33 @@ TEST(Counter, APhoneThatIsStillLookedForIsWaitedFor) {
     EXPECT_TRUE(app.hides("Montant reçu"));
 }
 
+TEST(Counter, WhatIsScannedWhileASaleIsRecordedIsForTheNextClient) {
+    CounterApp app;
+    const auto phones = app.phones("Oriva 12");
+    app.scan(phones[0].imei);
+    EXPECT_TRUE(app.shows("IMEI 1/1"));
+    app.press("F2");
+    EXPECT_TRUE(app.shows("Montant reçu"));
+    app.service.holdBack("POST /ventes");
+    app.service.failWith(500, "POST /ventes", 1);
+    app.press("Return");
+    app.scan(phones[1].imei);
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("Scanné pendant l’enregistrement, à scanner de nouveau :"));
+    EXPECT_TRUE(app.shows(phones[1].imei));
+
+    app.press("F2");
+    EXPECT_TRUE(app.shows("Montant reçu"));
+    app.service.holdBack("POST /ventes");
+    app.press("Return");
+    app.scan(phones[1].imei);
+    app.scan(phones[2].imei);
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("IMEI 2/2"));
+    EXPECT_TRUE(app.hides("Nouvelle vente")) << "it has begun";
+    EXPECT_EQ(app.sold(), 1);
+}
+
 // A phone can be scanned whatever has the keyboard, which then holds what it held before.
 TEST(Counter, AScanIsHeardWhereverTheKeyboardIs) {
     CounterApp app;
