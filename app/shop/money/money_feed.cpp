@@ -77,8 +77,7 @@ View MoneyByDay::build(Context&) const {
         auto known = std::ranges::find(days, day, &std::pair<QString, TileGroup>::first);
         if (known == days.end()) known = days.insert(days.end(), {day, {}});
         MoneyRow timed = row;
-        const bool isClockKnown = date && date->toLocal().time() != QTime{0, 0};  // not of what was dated by hand
-        if (isClockKnown) timed.facts.prepend(formatClockTime(*date));
+        if (!clockSuffix(date).isEmpty()) timed.facts.prepend(formatClockTime(*date));
         known->second.tiles.push_back(timed);
     }
     const int count = int(days.size());
