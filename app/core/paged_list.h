@@ -97,7 +97,11 @@ constexpr auto pagedList(const char* failureText) {
 template <class Page, class Filters>
 Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters) {
     const auto current = [&] { return providers.read(list, filters); };
-    if (!current().hasData() || current().isLoading) co_return;
+    if (!current().hasData()) co_return;
+    try {
+        if (current().isLoading) co_await providers.load(list, filters);  // its first page, once more
+    } catch (...) {
+    }
     PagedListState<Page> state = *current();
     if (state.isLoadingMore || !state.hasMore()) co_return;
 

@@ -112,13 +112,13 @@ void FormState::forgetErrors() {
     onChange_();
 }
 
-bool FormState::postpones(const Context& page, std::function<void()> save) {
+bool FormState::postpones(const Context& page, std::function<void()> action) {
     constexpr Millis patience = 5s;
     const auto all = fields();
     if (std::ranges::none_of(all, &FormField::Shared::isLookedFor)) return false;
-    postponed_ = [page, save = std::move(save)] {
-        if (page.isShown()) save();
-    };
+    postponed_.push_back([page, action = std::move(action)] {
+        if (page.isShown()) action();
+    });
     patience_ = after(patience, [this] { goOn(); });
     onChange_();
     return true;
@@ -131,10 +131,10 @@ void FormState::found() {
 void FormState::goOn() {
     patience_.stop();
     for (const auto& field : fields()) field->isLookedFor = false;
-    const auto save = std::exchange(postponed_, {});
-    if (!save) return;
+    const auto due = std::exchange(postponed_, {});
+    if (due.empty()) return;
     onChange_();
-    save();
+    for (const auto& action : due) action();  // and may have to wait again, for the next model say
 }
 
 Task<bool> FormState::save(std::function<Task<void>()> work) {

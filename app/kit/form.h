@@ -88,7 +88,7 @@ public:
     FormState(const FormState&) = delete;
 
     const DateTime& begun() const { return begun_; }  // for writes that may be lost, see lost_writes.h
-    bool isSaving() const { return isSaving_ || postponed_; }
+    bool isSaving() const { return isSaving_ || !postponed_.empty(); }
     const QString& error() const { return error_; }  // of no field in sight
     QString allErrors() const;                       // for a user who has left the form meanwhile
 
@@ -105,9 +105,10 @@ public:
     void refuse(const std::exception_ptr& failure);
     void forgetErrors();
 
-    // A press on the button that saves waits for what is on its way. True while the program is finding out what belongs
-    // into a field: `save` is then called once that is there, or takes too long, if the page is still open.
-    bool postpones(const Context& page, std::function<void()> save);
+    // A press on the button that saves, or the next scan, waits for what is on its way. True while the program is
+    // finding out what belongs into a field: `action` is then called once that is there, or takes too long, if the page
+    // is still open.
+    bool postpones(const Context& page, std::function<void()> action);
 
     // True once the work is done, false when it was refused: the form then says why. While one save is under way
     // another does nothing.
@@ -148,7 +149,7 @@ private:
     std::function<Task<void>()> look_;
     std::function<void()> onEntry_;
     std::optional<double> lookedAt_;
-    std::function<void()> postponed_;
+    std::vector<std::function<void()>> postponed_;
     Timer patience_;
     QString error_;
     bool isSaving_ = false;

@@ -69,19 +69,11 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     // --- the numbers of its devices
 
     void takeScan(const QString& code) {
-        scans_ += scannedDeviceNumber(code);
-        takeScans();
-    }
-
-    void takeScans() {
-        while (!scans_.isEmpty()) {
-            const bool isNext = scannedDeviceNumber(number_.text()) != scans_.front();
-            if (isNext && form_.postpones(context(), [this] { takeScans(); })) return;
-            const QString number = scans_.takeFirst();
-            if (*model_ && !isTracked()) continue;
-            number_.setText(number);
-            if (*model_) addNumber();
-        }
+        const bool isNext = scannedDeviceNumber(number_.text()) != scannedDeviceNumber(code);
+        if (isNext && form_.postpones(context(), [this, code] { takeScan(code); })) return;
+        if (*model_ && !isTracked()) return;
+        number_.setText(scannedDeviceNumber(code));
+        if (*model_) addNumber();
     }
 
     QString refusalOf(const QString& number) const {
@@ -327,7 +319,6 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     }
 
     QStringList numbers_;
-    QStringList scans_;  // wait until the model is recognised
     DeviceCode code_ = DeviceCode::Imei;
     QString numberRefusal_;
     bool isOffStock_ = false, isFoundOffStock_ = false;

@@ -72,6 +72,13 @@ TEST_F(ShopServicesTest, AListGrowsPageByPageAndBeginsAgainAfterAWrite) {
     service.letGo();
     resultOf(whole(overtaken));
     EXPECT_EQ(debts().page.elements.size(), 20) << "the late page belongs to the list before the write";
+
+    service.holdBack("GET /dettes", 1);
+    noteShopDataChange(providers);
+    const Task<void> asked = grow();  // by somebody who has come to the end while it begins again
+    service.letGo();
+    resultOf(whole(asked));
+    EXPECT_EQ(debts().page.elements.size(), 40);
 }
 
 TEST_F(ShopServicesTest, APaymentIsRecordedOnceAndOnTheDebtAsItIsNow) {
