@@ -41,8 +41,8 @@ Filters nothingChosen(Ref& ref) {
 template <class Page, class Filters>
 Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, std::type_identity_t<Filters> filters);
 
-// Whether somebody has scrolled far down a list of the page shown. Loaded again it would begin with its first page, and
-// its reader lose the place.
+// Whether somebody has just scrolled far down a list of the page shown. Loaded again it would begin with its first
+// page, and its reader lose the place.
 bool isListReadFurther(const Providers& providers);
 
 // --- after a write, with the record that its answer carries: what is on the screen shows it at once, whether or not it

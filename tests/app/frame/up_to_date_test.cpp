@@ -68,6 +68,12 @@ TEST(UpToDate, WhoeverReadsFarDownAListKeepsThePlace) {
     app.pass(1min);
     app.hover("V-00100");
     EXPECT_TRUE(app.shows("V-00100"));
+
+    app.service.forgetRequests();
+    app.pass(10min);
+    app.hover("Clients");
+    EXPECT_TRUE(app.waitUntil([&] { return app.service.countRequests("GET /ventes") > 0; }))
+        << "it isn’t read for ever";
 }
 
 TEST(UpToDate, APageAsksAgainForWhatTheOneItCoversShowsToo) {
