@@ -53,13 +53,15 @@ TEST(SaleLine, PhonesScannedOnASlowLineAreAllThere) {
     app.openLine();
     app.service.holdBack("GET /catalogue/depuis-imei");
     app.scan(first.imei);
+    app.tap("Ajouter");
     for (const int number : {1, 2}) {
         server::Device& next = app.device("en_stock", 0, number);
         next.product = first.product;
         app.scan(next.imei);
     }
     app.service.letGo();
-    EXPECT_TRUE(app.shows("IMEI : 3 / 3"));
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.line->imeis.size(), 3);
 }
 
 TEST(SaleLine, APhoneThatCannotBeSoldIsRefusedWithTheReason) {
