@@ -90,15 +90,18 @@ View headerOf(const BasketLineCard& card, const Theme& theme) {
     const BasketLine& line = card.line;
     const auto [name, storage] = titleOf(line.product);
     const TextStyle muted{.size = theme.text.small, .color = theme.mutedText};
-    const View title =
-        Paragraph{{{name}, {storage.isEmpty() ? QString{} : "  " + storage, {.weight = 400, .color = theme.mutedText}}},
-                  {.weight = 600, .maxLines = 2, .lineHeight = 1.3}};
+    const View title = Paragraph{{{name},
+                                  {storage.isEmpty() ? QString{} : "  " + QString{storage}.replace(' ', QChar::Nbsp),
+                                   {.weight = 400, .color = theme.mutedText}}},
+                                 {.weight = 600, .maxLines = 2, .lineHeight = 1.3}};
     const qsizetype numbers = line.imeis.size();
     const View tag = !line.product.suiviImei ? View{}
                                              : AppBadge{QString{"IMEI %1/%2"}.arg(numbers).arg(line.quantity),
                                                         numbers >= line.quantity ? theme.accent : theme.destructive};
-    const View below = Row{
-        .gap = gap8, .children = {Text{formatCount(line.quantity) + " × " + formatMoney(line.unitPrice), muted}, tag}};
+    const View below =
+        Wrap{.gap = gap8,
+             .rowGap = 2,
+             .children = {Text{formatCount(line.quantity) + " × " + formatMoney(line.unitPrice), muted}, tag}};
     const View content = Row{.gap = gap8,
                              .children = {Icon{lookOf(kindOf(line.product)).icon, 18, theme.mutedText},
                                           Expanded{Column{.gap = 2, .children = {title, below}}},
