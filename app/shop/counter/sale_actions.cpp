@@ -120,11 +120,15 @@ Task<void> cancelMarked(Providers providers, VenteModel sale) {
 }  // namespace
 
 Task<void> confirmCancelSale(Context from, VenteModel sale) {
+    const char* const exchange =
+        sale.exchanged() > 0 ? "\nLe téléphone repris en échange est à rendre au client et à sortir de votre stock."
+                             : "";
     const bool isSure = co_await showConfirmDialog(
         from, {.title = "Annuler cette vente ?",
                .message = sale.numero + ", " + formatMoney(sale.totalVente) +
                           ". Les appareils reviennent en stock et la vente ne compte plus dans vos chiffres. Ce geste "
-                          "ne se défait pas.",
+                          "ne se défait pas." +
+                          exchange,
                .confirmLabel = "Annuler la vente",
                .isDestructive = true,
                .refusalLabel = "Revenir"});
