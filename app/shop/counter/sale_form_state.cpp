@@ -351,18 +351,27 @@ bool SaleFormState::nameUnnumbered(const QString& number) {
     return isNamed;
 }
 
+// Of many phones, only the refused one has to be looked at.
+bool SaleFormState::askForNumberIn(const QString& refusal) {
+    for (const SaleLine& line : lines_)
+        for (const TextControl& field : line->numbers)
+            if (!field.text().isEmpty() && refusal.contains(field.text())) return ask(*line, &field), true;
+    return false;
+}
+
 // Gives the keyboard to the first field whose price or number is missing.
 void SaleFormState::askForMissing() {
     for (size_t i = 0; i < lines_.size(); ++i) {
         const BasketLine& line = draft_.lines[i];
         const bool needsPrice = !draft_.deal && line.unitPrice < 1;
-        if (needsPrice || isNumberMissing(line)) return ask(*lines_[i], needsPrice);
+        if (needsPrice) return ask(*lines_[i], &lines_[i]->price);
+        if (isNumberMissing(line)) return askForNumber(*lines_[i]);
     }
 }
 
 void SaleFormState::askForNumberOf(qint64 product) {
     for (size_t i = 0; i < lines_.size(); ++i)
-        if (draft_.lines[i].product.id == product && isNumberMissing(draft_.lines[i])) return ask(*lines_[i], false);
+        if (draft_.lines[i].product.id == product && isNumberMissing(draft_.lines[i])) return askForNumber(*lines_[i]);
 }
 
 namespace {
@@ -374,14 +383,15 @@ void revealFocused() {
 
 }  // namespace
 
-void SaleFormState::ask(LineFields& line, bool forPrice) {
-    line.isOpen = true;
+void SaleFormState::askForNumber(LineFields& line) {
     const auto empty =
         std::ranges::find_if(line.numbers, [](const TextControl& field) { return field.text().isEmpty(); });
-    if (forPrice)
-        line.price.focus();
-    else if (empty != line.numbers.end())
-        empty->focus();
+    ask(line, empty == line.numbers.end() ? nullptr : &*empty);
+}
+
+void SaleFormState::ask(LineFields& line, const TextControl* field) {
+    line.isOpen = true;
+    if (field) field->focus();
     rebuild();
     // The field may have had the keyboard already while it was out of sight, and the alert at the foot, which comes
     // into sight with this frame, would take it out again.
@@ -491,7 +501,7 @@ bool SaleFormState::refuses(const QString& refusal) {
     error_ = refusal;
     rebuild();
     if (refusal.isEmpty()) return false;
-    askForMissing();
+    if (!askForNumberIn(refusal)) askForMissing();
     return true;
 }
 
@@ -515,7 +525,9 @@ Task<void> SaleFormState::recordNow() {
     if (!isShown()) co_return;
     if (sold) co_return co_await finish(*sold);
     refuseScansMeanwhile();
-    if (!isUppermost(context()))
+    if (isUppermost(context()))
+        askForNumberIn(form_.allErrors());
+    else
         showToast(context(),
                   {.title = "La vente n’a pas été enregistrée.", .description = form_.allErrors(), .isFailure = true});
 }

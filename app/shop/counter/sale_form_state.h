@@ -107,7 +107,9 @@ private:
     Task<void> lookUp(QString number);
     void askForMissing();
     void askForNumberOf(qint64 product);
-    void ask(LineFields& line, bool forPrice);
+    bool askForNumberIn(const QString& refusal);
+    void askForNumber(LineFields& line);
+    void ask(LineFields& line, const TextControl* field);
     bool refuses(const QString& refusal);
 
     Task<void> pickNow(ArticleStockModel article);

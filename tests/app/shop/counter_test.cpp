@@ -1,4 +1,5 @@
 #include <QApplication>
+#include <QLineEdit>
 
 #include "app/core/navigation.h"
 #include "app/core/startup_values.h"
@@ -166,6 +167,23 @@ TEST(Counter, APhoneThatIsStillLookedForIsWaitedFor) {
     app.service.letGo();
     EXPECT_TRUE(app.shows("Ce téléphone n’est pas dans votre stock."));
     EXPECT_TRUE(app.hides("Montant reçu"));
+}
+
+TEST(Counter, APhoneThatSomebodyElseHasSoldIsShownAmongAllOthers) {
+    CounterApp app;
+    const QString sold = app.phones("Oriva 12").front().imei;
+    for (const char* model : {"Oriva 12", "Oriva 13", "Oriva 14"}) app.scan(app.phones(model).front().imei);
+    EXPECT_TRUE(app.shows("Encaisser · 895 000 F"));
+    app.press("F2");
+    EXPECT_TRUE(app.shows("Montant reçu"));
+    for (server::Device& device : app.shop().devices)
+        if (device.imei == sold) device.state = "vendu";
+    app.press("Return");
+    EXPECT_TRUE(app.shows("L’appareil " + sold + " n’est plus en stock."));
+    EXPECT_TRUE(app.waitUntil([&] {
+        const auto* field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        return field && field->text() == sold;
+    }));
 }
 
 TEST(Counter, WhatIsScannedWhileASaleIsRecordedIsForTheNextClient) {
