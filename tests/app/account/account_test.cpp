@@ -69,13 +69,20 @@ TEST(ChangeCode, MayKeepTheCodeWhenOnlyALostPhoneIsToBeSignedOut) {
     EXPECT_TRUE(app.shows("Code secret modifié."));
 }
 
+constexpr auto change = "POST /auth/mot-de-passe";
+
+// The first attempt succeeds, and the second doesn't arrive.
+static void loseBothAnswers(LocalService& service) {
+    service.dropConnection(change, 2);
+    service.cutAnswer(change, 1);
+}
+
 TEST(ChangeCode, LocksNobodyOutWhenItsAnswerIsLost) {
-    constexpr auto change = "POST /auth/mot-de-passe";
     const std::pair<std::function<void(LocalService&)>, bool> losses[]{
         {[](LocalService& service) { service.dropConnection(change, 1); }, true},
         {[](LocalService& service) { service.cutAnswer(change, 1); }, true},
         {[](LocalService& service) { service.dropConnection(change, 2); }, false},
-        {[](LocalService& service) { service.cutAnswer(change, 2); }, false},
+        {loseBothAnswers, false},
     };
     for (const auto& [lose, isBackAtOnce] : losses) {
         ShopApp app{logins::owner};
@@ -95,7 +102,7 @@ TEST(ChangeCode, LocksNobodyOutWhenItsAnswerIsLost) {
 TEST(ChangeCode, TellsWhoeverHasToSignInWhichCodeMayHold) {
     ShopApp app{logins::owner};
     app.open("/compte/mot-de-passe");
-    app.service.cutAnswer("POST /auth/mot-de-passe");
+    loseBothAnswers(app.service);
     app.type("258073917391");
     EXPECT_TRUE(app.shows("La connexion a coupé : on ne sait pas encore quel code est valable.…"));
     start(refreshSession(app.providers()));
