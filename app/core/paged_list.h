@@ -102,6 +102,7 @@ Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, s
         if (current().isLoading) co_await providers.load(list, filters);  // its first page, once more
     } catch (...) {
     }
+    if (!current().hasData()) co_return;  // its user may have left meanwhile
     PagedListState<Page> state = *current();
     if (state.isLoadingMore || !state.hasMore()) co_return;
 
