@@ -4,6 +4,7 @@
 #include <QGuiApplication>
 
 #include "app/core/api_client.h"
+#include "app/core/navigation.h"
 #include "app/kit/buttons.h"
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
@@ -134,10 +135,12 @@ Task<bool> isNeededStill(Context from, Task<void> work) {
     const Providers providers = from.providers();
     const int own = providers.read(needsProvider) + 1;
     providers.set(needsProvider, own);
+    const quint64 page = providers.read(openPagesProvider).shown().id;
     const auto failure = co_await failureOf(from, std::move(work));
-    const bool isLast = providers.read(needsProvider) == own;
-    if (isLast && failure) show(from, *failure);
-    co_return isLast && !failure;
+    // Whoever has opened another page meanwhile wants no form above it.
+    const bool isWanted = providers.read(needsProvider) == own && providers.read(openPagesProvider).shown().id == page;
+    if (isWanted && failure) show(from, *failure);
+    co_return isWanted && !failure;
 }
 
 void copyWithConfirmation(const Context& from, const QString& text, const QString& message) {

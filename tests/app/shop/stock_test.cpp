@@ -175,6 +175,19 @@ TEST(Stock, TellsHowItMovedPageByPage) {
     EXPECT_TRUE(app.hides("Page 2 sur …")) << "another depot begins with its first page";
 }
 
+TEST(Stock, AnEntryThatWaitsForTheLineOpensAboveNoOtherPage) {
+    StockApp app;
+    app.find("Chargeur double USB");
+    app.service.holdBack("GET /stocks");
+    app.providers().invalidate(stocksProvider);
+    app.tap("Entrée");
+    app.tap("…Chargeur double USB");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() != "/stock"; }));
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("Derniers mouvements"));
+    EXPECT_TRUE(app.hides("Que voulez-vous entrer ?"));
+}
+
 TEST(Stock, IsHiddenFromOtherShops) {
     StockApp app;
     app.find("Kalyo K35");
