@@ -22,7 +22,7 @@ View accounts(const Context& context, const PlatformFigures& now) {
     return fourFigures(context,
                        {{.label = "Comptes",
                          .value = formatCount(now.comptes),
-                         .caption = QString{now.nouveaux == 1 ? "+%1 nouveau" : "+%1 nouveaux"}.arg(now.nouveaux),
+                         .caption = QString{now.nouveaux < 2 ? "+%1 nouveau" : "+%1 nouveaux"}.arg(now.nouveaux),
                          .tone = FigureTone::Accent},
                         {.label = "Actifs 7 j", .value = formatCount(now.actifs7j)},
                         {.label = "Actifs sur 30 jours", .value = formatCount(now.actifs30j)},

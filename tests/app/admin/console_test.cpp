@@ -22,7 +22,7 @@ TEST(Console, FiguresLoadAgainAfterAFailureAndMayBeMissing) {
     const struct {
         const char *location, *link, *line, *whenEmpty;
     } cases[]{
-        {"/tableau-de-bord", "", "GET /admin/analyse", "+0 nouveaux"},
+        {"/tableau-de-bord", "", "GET /admin/analyse", "+0 nouveau"},
         {"/tableau-de-bord", "Vendeurs…", "GET /admin/vendeurs", "Aucun vendeur"},
         {"/tableau-de-bord", "Modèles de facture…", "GET /admin/modeles-facture", "Aucun carnet refait"},
         {"/admin/usage", "", "GET /admin/usage", "Rien de noté"},
