@@ -45,6 +45,7 @@ class CodeScanDialog::State : public ViewState<CodeScanDialog> {
         if (const auto valid = code()) return closeOverlay(context(), *valid);
         error_ = refusal();
         field_.setText({});  // the next scan starts clean
+        forgetEntry(context());
         field_.focus();
         rebuild();
     }

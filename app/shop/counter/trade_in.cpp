@@ -172,7 +172,9 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
     QStringList defects_;
     FormState form_{[this] { rebuild(); }};
     const FormField listed_{form_, "telephones"};
-    const FormChoice<std::optional<ProduitModel>> model_{form_, "modele"};
+    const FormChoice<std::optional<ProduitModel>> model_{form_, "modele", {}, [this](const auto& model) {
+                                                             if (model && !number().isEmpty()) complement_.focus();
+                                                         }};
     const FormText number_{form_, "imei"};
     const FormChoice<QString> condition_{form_, "etat", usualCondition};
     const FormNumber complement_{form_, "complement"};

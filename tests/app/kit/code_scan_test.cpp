@@ -64,7 +64,8 @@ TEST(CodeScan, TakesOnlyValidCodes) {
         } else {
             EXPECT_TRUE(app.shows(refusal));
             EXPECT_EQ(app.valueOf(field), "");
-            app.tap("Annuler");
+            app.press("Escape");  // there is nothing left to ask about
+            EXPECT_TRUE(app.hides(field));
             EXPECT_EQ(app.valueOf("Appareil"), "ancien");
         }
     }

@@ -169,6 +169,7 @@ TEST(TradeIn, PhonesAndWhatTheClientAddsMakeADeal) {
     app.scan(own.imei);
     EXPECT_TRUE(app.shows("Déjà dans votre stock."));
     app.scan(sold.imei);
+    EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Le client ajoute"); }));
     app.tap("Comme neuf");
     app.tap("Écran rayé");
     app.scan(other.imei);  // begins the next phone
