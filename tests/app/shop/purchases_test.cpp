@@ -115,6 +115,7 @@ TEST(Purchases, TheKeyboardAloneBuysAndValidates) {
     app.tabTo("Modèle");
     app.press("Space");
     app.type("Kalyo K15");
+    EXPECT_TRUE(app.shows("Coque renforcée Kalyo K15"));
     app.press("Down, Return");
     app.type("3");  // in place of the 1
     app.press("Return");
