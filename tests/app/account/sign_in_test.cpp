@@ -253,6 +253,7 @@ TEST_F(QrSignIn, OpensTheSessionThatAPhoneHasValidated) {
 }
 
 TEST_F(QrSignIn, AsksNoMoreOnceTheCodeIsGone) {
+    shownCode();
     app.service.failWith(500, "POST /auth/qr", 1);
     app.tap("Se connecter avec un numéro");
     app.tap("Se connecter avec le QR code");
