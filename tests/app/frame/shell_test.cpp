@@ -151,6 +151,7 @@ TEST(Shell, TellsOnceWhatTheEndOfTheProgramInterrupted) {
     EXPECT_TRUE(app.shows("Vérifiez dans « Dettes et créances » que votre dernière saisie y est."));
     app.tap("Voir");
     EXPECT_EQ(currentLocation(app.providers()), "/dettes");
+    EXPECT_TRUE(app.hides("Un enregistrement a été interrompu"));
     start(signOut(app.providers()));
     EXPECT_TRUE(app.waitUntil([&] { return currentLocation(app.providers()) == "/connexion"; }));
     start(openSession(app.providers(), around.newSession()));
