@@ -13,5 +13,5 @@ public:
 // shares it out there, and waits until all before it is done.
 QThreadPool& workThreads();
 
-// The program may end only then: files are still being written, and pictures read.
+// Waits until all of it is done. The program ends only after that, since files may still be written and pictures read.
 void finishWork();

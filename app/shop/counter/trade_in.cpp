@@ -60,6 +60,11 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         return true;
     }
 
+    // Of a phone that was recognised by its number only the amount is left to type.
+    void goOn() {
+        if (*model_ && !number().isEmpty()) complement_.focus();
+    }
+
     // The scan of another number adds the present phone and begins the next one.
     void takeScan(const QString& code) {
         const bool isNext = number() != scannedDeviceNumber(code);
@@ -172,9 +177,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
     QStringList defects_;
     FormState form_{[this] { rebuild(); }};
     const FormField listed_{form_, "telephones"};
-    const FormChoice<std::optional<ProduitModel>> model_{form_, "modele", {}, [this](const auto& model) {
-                                                             if (model && !number().isEmpty()) complement_.focus();
-                                                         }};
+    const FormChoice<std::optional<ProduitModel>> model_{form_, "modele", {}, [this](const auto&) { goOn(); }};
     const FormText number_{form_, "imei"};
     const FormChoice<QString> condition_{form_, "etat", usualCondition};
     const FormNumber complement_{form_, "complement"};
