@@ -5,7 +5,7 @@ cd "$(dirname "${BASH_SOURCE[0]}")/.."
 packages=(
   clang-16 clang-format-16 lld-16 libclang-rt-16-dev cmake ninja-build ccache pkg-config
   qt6-base-dev qt6-multimedia-dev qt6-pdf-dev qt6-translations-l10n qt6-image-formats-plugins
-  qcoro-qt6-dev nlohmann-json3-dev qtkeychain-qt6-dev libsecret-1-0 libzxing-dev libgtest-dev libgmock-dev
+  nlohmann-json3-dev qtkeychain-qt6-dev libsecret-1-0 libzxing-dev libgtest-dev libgmock-dev
   libavformat-dev libavcodec-dev libavutil-dev libswresample-dev libsoundtouch-dev
   libssl-dev openssl osslsigncode
   fonts-noto-color-emoji

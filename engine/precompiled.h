@@ -2,9 +2,9 @@
 
 // What nearly every file includes, read once for all of them.
 
-#include <qcoro/qcorotask.h>
 #include <algorithm>
 #include <chrono>
+#include <coroutine>
 #include <functional>
 #include <map>
 #include <memory>

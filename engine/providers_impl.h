@@ -198,5 +198,5 @@ Task<T> Ref::watchLoaded(const Loader<T, K>& loader, Key... key) const {
     }
     self.watchNode(watched);
     if (failure) std::rethrow_exception(failure);
-    co_return T{std::move(*data)};
+    co_return std::move(*data);
 }

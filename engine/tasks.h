@@ -1,23 +1,14 @@
 #pragma once
 
-#include <qcoro/qcorotask.h>
-#include <coroutine>
-#include <exception>
 #include <functional>
-#include <memory>
-#include <optional>
 #include <QString>
 #include <vector>
 
 #include "engine/channels/channels.h"
 #include "engine/screen_code.h"
+#include "engine/task.h"
 
 class QThreadPool;
-
-// Anything that waits returns a Task. It runs at once up to its first wait, and goes on by itself even when nobody
-// keeps the Task. Arguments are taken by value: a reference may be gone after the first wait.
-template <class T = void>
-using Task = QCoro::Task<T>;
 
 // Work that nobody waits for. A failure goes to the debug log behind `prefix`.
 void start(Task<void> task, QString prefix = "Tâche interrompue : ");

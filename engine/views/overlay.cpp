@@ -91,6 +91,9 @@ Answer<std::any> OverlayHost::State::open(const Context& from, Overlay overlay) 
     Open opened{++lastId_, std::move(overlay)};
     View& content = opened.overlay.content;
     content = seenFrom(from, Provide<CloseGuards>{opened.guards, content}, opened.id);
+    if (const auto* beside = std::get_if<Beside>(&opened.overlay.place))
+        opened.ofButton =
+            std::make_shared<Subscription>(beside->button.onGone([this, id = opened.id] { close(id, {}); }));
     open_.push_back(opened);
     tooltip_.hide();
     if (opened.overlay.barrier.alpha() > 0) outermost_->notices_.shorten();

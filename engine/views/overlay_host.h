@@ -77,6 +77,7 @@ private:
         Overlay overlay;
         CloseGuards guards = CloseGuards::none();
         Answer<std::any> answer = {};
+        std::shared_ptr<Subscription> ofButton = {};  // what hangs at a button goes with it
         bool isLeaving = false;
     };
 

@@ -173,7 +173,7 @@ void Part::sightChanged() {
 
 Context& Part::context() {
     if (!context_.anchor_)
-        context_.anchor_ = std::make_shared<Context::Anchor>(Context::Anchor{this, stage_->providers(), {}});
+        context_.anchor_ = std::make_shared<Context::Anchor>(Context::Anchor{this, stage_->providers(), {}, {}});
     return context_;
 }
 
@@ -181,6 +181,7 @@ void Part::closeContext() {
     if (!context_.anchor_) return;
     context_.anchor_->part = nullptr;
     context_.anchor_->watched.clear();
+    for (const auto& call : std::list{context_.anchor_->onGone}) call();
 }
 
 bool Context::isShown() const { return anchor_ && anchor_->part; }
@@ -188,6 +189,13 @@ bool Context::isShown() const { return anchor_ && anchor_->part; }
 Part* Context::part() const { return anchor_ ? anchor_->part : nullptr; }
 
 const Providers& Context::providers() const { return anchor_->providers; }
+
+Subscription Context::onGone(std::function<void()> call) const {
+    if (!isShown()) return {};
+    auto& calls = anchor_->onGone;
+    return Subscription{
+        [anchor = anchor_, place = calls.insert(calls.end(), std::move(call))] { anchor->onGone.erase(place); }};
+}
 
 QRectF Context::bounds() const { return isShown() ? anchor_->part->boundsInWindow() : QRectF{}; }
 
@@ -237,6 +245,7 @@ void AnyViewState::start(Task<void> task, QString prefix) {
 }
 
 void AnyViewState::afterFrame(std::function<void()> action) {
+    if (!isShown()) return;
     context_.part()->stage().afterFrame([context = context_, action = std::move(action)] {
         if (context.isShown()) callSafely(action);
     });

@@ -227,7 +227,10 @@ bool Stage::eventFilter(QObject* receiver, QEvent* event) {
     const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     if (!isPress && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease && type != QEvent::KeyPress)
         return false;
-    if (isOfWindow) return isPress && isLateClick(*static_cast<QMouseEvent*>(event));
+    if (isOfWindow) {
+        if (type != QEvent::MouseMove && isFrameDue_) frame();  // or it would meet what the last input has changed
+        return isPress && isLateClick(*static_cast<QMouseEvent*>(event));
+    }
     auto* widget = qobject_cast<QWidget*>(receiver);
     // A key nobody takes is sent again to each widget above.
     if (!widget || !isAncestorOf(widget) || (type == QEvent::KeyPress && !widget->hasFocus())) return false;

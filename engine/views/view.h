@@ -1,5 +1,6 @@
 #pragma once
 
+#include <list>
 #include <memory>
 #include <QScopeGuard>
 #include <vector>
@@ -73,6 +74,7 @@ public:
     bool isShown() const;
     QRectF bounds() const;  // within the window
     Part* part() const;     // null once the part is gone
+    [[nodiscard]] Subscription onGone(std::function<void()> call) const;
 
 private:
     friend Part;

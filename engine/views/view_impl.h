@@ -41,6 +41,7 @@ struct Context::Anchor {
     Part* part;
     Providers providers;
     std::map<const ProviderNode*, Subscription> watched;
+    std::list<std::function<void()>> onGone;
 
     void watch(ProviderNode& node);
 };

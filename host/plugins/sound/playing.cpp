@@ -112,8 +112,9 @@ private:
     }
 
     void follow() {
-        if (sink_ && sink_->state() == QAudio::IdleState && isRead()) finish();
-        if (sink_ && sink_->state() == QAudio::StoppedState) pause();  // the loudspeaker was unplugged
+        if (!sink_) return;
+        if (sink_->state() == QAudio::StoppedState) return pause();  // the loudspeaker was unplugged
+        if (sink_->state() == QAudio::IdleState && isRead()) finish();
     }
 
     void finish() {
@@ -131,7 +132,7 @@ private:
         ready_.clear();
     }
 
-    void tell() {
+    void tell() {  // whoever hears it may close the player
         tellApplication(playingEventsChannel, "changed",
                         {{"player", name_},
                          {"isPlaying", sink_ != nullptr},
