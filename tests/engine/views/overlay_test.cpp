@@ -191,6 +191,20 @@ TEST(Overlay, APopoverStaysAtItsButtonAndInSight) {
     }
 }
 
+TEST(Overlay, APopoverGoesWithItsButton) {
+    ManualClock clock;
+    Answers answers;
+    const auto screen = [](View button) { return OverlayHost{Column{.children = {std::move(button), Text{"Écran"}}}}; };
+    const View opener = Measured{[&](Context& at, QSizeF) { return answers.opener("Menu", popover(at, Question{})); }};
+    TestApp app{screen(opener)};
+    app.tap("Menu");
+    EXPECT_TRUE(app.shows("Oui"));
+    app.show(screen(Text{"Page étroite"}));
+    clock.advance(1s);
+    EXPECT_TRUE(app.hides("Oui"));
+    EXPECT_EQ(answers.all(), QStringList{"rien"});
+}
+
 TEST(Overlay, NoticesGoAfterTheirTimeUnlessThePointerRestsOnThem) {
     ManualClock clock;
     Context at;
