@@ -15,7 +15,6 @@ struct FormField::Shared {
     Context place;  // where it is shown
     QString label;
     Subscription typing;
-    bool isLookedFor = false;
 
     void touched() const {
         if (const auto self = form.lock()) (*self)->touched();
@@ -42,9 +41,9 @@ void FormField::isShownIn(const Context& place, const QString& label) const {
     if (field_) field_->place = place, field_->label = label;
 }
 
-void FormField::isLookedFor(bool isLookedFor) const {
-    if (!field_ || std::exchange(field_->isLookedFor, isLookedFor) == isLookedFor || isLookedFor) return;
-    if (const auto form = field_->form.lock()) (*form)->found();
+LookUp FormField::lookUp() const {
+    const auto form = field_ ? field_->form.lock() : nullptr;
+    return form ? (*form)->lookUp() : nullptr;
 }
 
 void FormField::changed() const {
@@ -112,29 +111,47 @@ void FormState::forgetErrors() {
     onChange_();
 }
 
-bool FormState::postpones(const Context& page, std::function<void()> action) {
+struct FormState::OnItsWay {
+    explicit OnItsWay(FormState& form) : form{form.self_} { ++form.onTheirWay_; }
+    OnItsWay(const OnItsWay&) = delete;
+    ~OnItsWay() { end(); }
+
+    void end() {
+        if (const auto self = std::exchange(form, {}).lock()) (*self)->found();
+    }
+
+    std::weak_ptr<FormState*> form;
+    Timer patience;
+};
+
+LookUp FormState::lookUp() {
     constexpr Millis patience = 5s;
-    const auto all = fields();
-    if (std::ranges::none_of(all, &FormField::Shared::isLookedFor)) return false;
+    const auto help = std::make_shared<OnItsWay>(*this);
+    help->patience = after(patience, [help = help.get()] { help->end(); });
+    return help;
+}
+
+LookUp FormState::addition() { return std::make_shared<OnItsWay>(*this); }
+
+bool FormState::postpones(const Context& page, std::function<void()> action) {
+    if (onTheirWay_ == 0) return false;
     postponed_.push_back([page, action = std::move(action)] {
         if (page.isShown()) action();
     });
-    patience_ = after(patience, [this] { goOn(); });
     onChange_();
     return true;
 }
 
-void FormState::found() {
-    if (std::ranges::none_of(fields(), &FormField::Shared::isLookedFor)) goOn();
+void FormState::dropPostponed() {
+    if (!std::exchange(postponed_, {}).empty()) onChange_();
 }
 
-void FormState::goOn() {
-    patience_.stop();
-    for (const auto& field : fields()) field->isLookedFor = false;
+void FormState::found() {
+    if (--onTheirWay_ > 0) return;
     const auto due = std::exchange(postponed_, {});
     if (due.empty()) return;
     onChange_();
-    for (const auto& action : due) action();  // and may have to wait again, for the next model say
+    for (const auto& action : due) callSafely(action);  // and may have to wait again, for the next model say
 }
 
 Task<bool> FormState::save(std::function<Task<void>()> work) {

@@ -14,6 +14,9 @@
 
 class FormState;
 
+// Kept by whoever is finding out something that belongs into a form: see FormState::postpones.
+using LookUp = std::shared_ptr<const void>;
+
 // What all fields have in common. A copy is the same field; one that belongs to no form is refused by nobody.
 class FormField {
 public:
@@ -25,7 +28,7 @@ public:
     void forgetError() const { refuse({}); }
     void rename(const QString& name) const;  // for lists, whose entries are named by their place: "defauts.2"
     void isShownIn(const Context& place, const QString& label) const;
-    void isLookedFor(bool isLookedFor) const;  // by the program: see FormState::postpones
+    [[nodiscard]] LookUp lookUp() const;  // for its form
 
 protected:
     friend FormState;
@@ -88,7 +91,9 @@ public:
     FormState(const FormState&) = delete;
 
     const DateTime& begun() const { return begun_; }  // for writes that may be lost, see lost_writes.h
-    bool isSaving() const { return isSaving_ || !postponed_.empty(); }
+    bool isSaving() const { return isSaving_; }
+    bool isWaiting() const { return !postponed_.empty(); }  // to save: see postpones
+    bool isBusy() const { return isSaving() || isWaiting(); }
     const QString& error() const { return error_; }  // of no field in sight
     QString allErrors() const;                       // for a user who has left the form meanwhile
 
@@ -105,10 +110,12 @@ public:
     void refuse(const std::exception_ptr& failure);
     void forgetErrors();
 
-    // A press on the button that saves, or the next scan, waits for what is on its way. True while the program is
-    // finding out what belongs into a field: `action` is then called once that is there, or takes too long, if the page
-    // is still open.
+    // A press on the button that saves, or the next scan, waits for what is on its way. True while somebody keeps a
+    // LookUp: `action` is then called once the last of them is let go, if the page is still open.
     bool postpones(const Context& page, std::function<void()> action);
+    void dropPostponed();             // the user has to see something first: why a phone was refused, say
+    [[nodiscard]] LookUp lookUp();    // of what only helps, such as a model's name: it is awaited for a moment at most
+    [[nodiscard]] LookUp addition();  // of what must not be missing, however long it takes: a phone that was scanned
 
     // True once the work is done, false when it was refused: the form then says why. While one save is under way
     // another does nothing.
@@ -134,8 +141,8 @@ private:
         result = co_await work();
     }
     void touched();
+    struct OnItsWay;
     void found();
-    void goOn();
     std::vector<std::shared_ptr<FormField::Shared>> fields() const;
     void tell(const ApiException& refusal);
     void showRefusals();
@@ -149,8 +156,8 @@ private:
     std::function<Task<void>()> look_;
     std::function<void()> onEntry_;
     std::optional<double> lookedAt_;
+    int onTheirWay_ = 0;
     std::vector<std::function<void()>> postponed_;
-    Timer patience_;
     QString error_;
     bool isSaving_ = false;
 };

@@ -33,7 +33,7 @@ View footRow(const Context& context, std::vector<AppButton> buttons) {
 class FormSheet::State : public ViewState<FormSheet> {
     View build(Context& context) override {
         FormSheet sheet = view();
-        if (sheet.form) sheet.isSaving = sheet.form->isSaving(), sheet.error = sheet.form->error();
+        if (sheet.form) sheet.isSaving = sheet.form->isBusy(), sheet.error = sheet.form->error();
         *save_ = actionIf(!sheet.isSaving, sheet.onSave);
         const View asked = Box{.padding = {sheetMargin, gap4, sheetMargin, gap24},
                                .child = Column{.gap = gap24, .across = Across::Stretch, .children = sheet.fields}};

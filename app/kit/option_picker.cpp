@@ -94,14 +94,16 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         error_.clear();
         if (!view().picker->search) return showMatches();
         reached_ = -1;
-        isAwaited_ = false;
+        form_.dropPostponed();
+        newest_ = form_.addition();
         pause_ = after(350ms, [this] { start(search()); });
         rebuild();
     }
 
     Task<void> search() {
         pause_.stop();
-        const int own = ++lastSearch_;
+        newest_ = form_.addition();
+        const std::weak_ptr own = newest_;
         isSearching_ = true;
         hasSearchFailed_ = false;
         error_.clear();
@@ -113,24 +115,23 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         } catch (...) {
             error = failureMessage(std::current_exception(), "La recherche a échoué.");
         }
-        if (!isShown() || own != lastSearch_) co_return;  // a newer one has begun
+        if (!isShown() || own.expired()) co_return;  // another text was typed meanwhile
         isSearching_ = false;
         error_ = error;
         hasSearchFailed_ = !error.isEmpty();
         if (answer) found_ = std::move(answer);
         showMatches();
-        if (std::exchange(isAwaited_, false) && error_.isEmpty()) takeOnlyMatch();
+        if (hasSearchFailed_) form_.dropPostponed();
+        newest_ = {};  // what was postponed goes on
     }
-    // The rows in sight are still those of the text before.
-    bool isBehind() const { return pause_.isRunning() || isSearching_; }
+    bool isBehind() const { return newest_ != nullptr; }  // the rows in sight are still those of the text before
 
     // Enter takes the first result for the present text, as soon as the search has answered.
     void submit() {
         if (reached_ >= 0) return choose(reached_);
         if (query_.trimmed().isEmpty() || isBusy_) return;
-        isAwaited_ = view().picker->search && (isBehind() || !error_.isEmpty());
-        if (!isAwaited_) return takeOnlyMatch();
-        if (!isSearching_ || pause_.isRunning()) start(search());
+        if (pause_.isRunning() || hasSearchFailed_) start(search());
+        if (!form_.postpones(context(), [this] { takeOnlyMatch(); })) takeOnlyMatch();
     }
     void takeOnlyMatch() {
         if (shown_.size() == 1) return choose(0);
@@ -250,8 +251,9 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     int reached_ = -1;  // by the arrow keys
     QString query_, error_;
     Timer pause_;
-    int lastSearch_ = 0;
-    bool isSearching_ = false, isAwaited_ = false, hasSearchFailed_ = false, isBusy_ = false;
+    LookUp newest_;  // the search for the present text
+    FormState form_{[this] { rebuild(); }};
+    bool isSearching_ = false, hasSearchFailed_ = false, isBusy_ = false;
 };
 
 }  // namespace

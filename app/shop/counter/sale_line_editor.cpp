@@ -166,7 +166,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     View build(Context& context) override {
         const QString total = price_.text().isEmpty() ? "" : " - " + formatMoney(price() * quantity());
-        const bool isBusy = isSubmitted_ || form_.isSaving();
+        const bool isBusy = isSubmitted_ || form_.isBusy();
         const std::function<void()> save = actionIf(!isBusy, [this] { submit(); });
         return ScanListener{
             [this](const QString& code) { takeScan(code); },

@@ -221,8 +221,8 @@ class TradeInStockEntry::State final : public ViewState<TradeInStockEntry> {
             .form = &form_,
             .onSave = save,
             .actions = {
-                {.label = "Pas maintenant", .look = ButtonLook::Outline, .onTap = actionIf(!form_.isSaving(), leave)},
-                {.label = "Entrer en stock", .isBusy = form_.isSaving(), .onTap = save}}};
+                {.label = "Pas maintenant", .look = ButtonLook::Outline, .onTap = actionIf(!form_.isBusy(), leave)},
+                {.label = "Entrer en stock", .isBusy = form_.isBusy(), .onTap = save}}};
     }
 
     FormState form_{[this] { rebuild(); }};

@@ -40,7 +40,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     }
     void closed() override {
         typing_ = {};  // the number may live on in another field
-        view().model.isLookedFor(false);
+        lookUp_ = {};
     }
 
     QString number() const { return scannedDeviceNumber(view().number.text()); }
@@ -61,7 +61,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         known_.reset();
         tell(validateImeiOrSerial(typed), {});
         isBusy_ = refusal_.isEmpty();
-        view().model.isLookedFor(isBusy_);
+        lookUp_ = isBusy_ ? view().model.lookUp() : nullptr;
         if (!isBusy_) co_return;
         std::optional<TacRecognition> known;
         QString refusal, note;
@@ -87,7 +87,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         if (refusal.isEmpty()) known_ = std::move(known);
         tell(refusal, note);
         if (isAnswered()) settleWithoutChoice();
-        view().model.isLookedFor(isAdding_);
+        if (!isAdding_) lookUp_ = {};
     }
 
     void settleWithoutChoice() {
@@ -100,7 +100,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     Task<void> add(Storage storage) {
         if (isAdding_) co_return;
         isAdding_ = true;
-        view().model.isLookedFor(true);
+        lookUp_ = view().model.lookUp();
         added_ = storage;
         tell({}, {});
         const auto asked = asked_;
@@ -120,7 +120,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
             tell(refusal, {});
             if (created) view().model.choose(created);
         }
-        view().model.isLookedFor(isBusy_ || isAdding_);
+        if (!isBusy_ && !isAdding_) lookUp_ = {};
     }
 
     void tell(const QString& refusal, const QString& note) {
@@ -181,6 +181,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     }
 
     Subscription typing_;
+    LookUp lookUp_;
     std::optional<QString> asked_;
     QString refusal_, note_;
     std::optional<TacRecognition> known_;

@@ -153,13 +153,13 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     }
 
     Task<void> sortScans() {
+        const LookUp scans = form_.addition();
         while (!scans_.isEmpty() && isShown()) {
             const QString number = scans_.front();
             if (!isKnown(number) && !giveToLine(number)) co_await recognise(number);
             sorted_ += scans_.takeFirst();
             rebuild();
         }
-        if (std::exchange(isSaveDue_, false) && isShown()) co_await save();
     }
 
     // A number may be in a line already because a slow gun has typed it there, before its last key told that it was a
@@ -342,12 +342,11 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     Task<void> save() {
         // The scans that are still being sorted belong to the entry, and so do models that are being recognised.
-        const auto isWaiting = [this](const Line& line) {
-            return line->form.postpones(context(), [this] { start(save()); });
-        };
-        isSaveDue_ = !scans_.isEmpty() || std::ranges::any_of(lines_, isWaiting);
-        rebuild();
-        if (isSaveDue_ || form_.isSaving() || lines_.empty() || !isAccepted()) co_return;
+        const auto postpones = [this](FormState& form) { return form.postpones(context(), [this] { start(save()); }); };
+        if (postpones(form_)) co_return;
+        for (const Line& line : lines_)
+            if (postpones(line->form)) co_return;
+        if (form_.isSaving() || lines_.empty() || !isAccepted()) co_return;
         const bool isSaved = co_await form_.save([this] { return sendLines(); });
         if (isSaved && isShown()) closeOverlay(context(), waiting_);
     }
@@ -413,6 +412,10 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         return form_.error();
     }
 
+    bool isBusy() const {
+        return form_.isBusy() || std::ranges::any_of(lines_, [](const Line& line) { return line->form.isWaiting(); });
+    }
+
     View build(Context&) override {
         const std::function<void()> save = [this] { start(this->save()); };
         const auto& product = view().begin.product;
@@ -424,7 +427,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
                                     .fields = fields,
                                     .error = problem(),
                                     .saveLabel = intakeSubmitLabel(),
-                                    .isSaving = form_.isSaving() || isSaveDue_,
+                                    .isSaving = isBusy(),
                                     .onSave = actionIf(!lines_.empty(), save)};
         return isEntry() ? View{ScanListener{[this](const QString& code) { takeScan(code); }, form}} : form;
     }
@@ -486,7 +489,6 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     QStringList sorted_;    // scanned numbers that were given to a line
     QStringList recorded_;  // the models that this form has recorded
     int waiting_ = 0;       // the number of entries that wait for a connection
-    bool isSaveDue_ = false;
     QString problem_;
     FormState form_{[this] { rebuild(); }};
     const FormText reason_{form_, "motif"}, supplier_{form_, "tiers_nom"};
