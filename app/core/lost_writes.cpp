@@ -388,11 +388,28 @@ Task<void> changeOnce(Providers providers, ApiWrite change, Condition isDone) {
         providers, place, [=] { return sendChange(providers, change); }, [=] { return trueOrNothing(isDone); });
 }
 
-Task<void> deleteOnce(Providers providers, QString path, Condition isGone) {
+namespace {
+
+// True when the service has no such record.
+Task<bool> isNotFound(Task<void> request) {
     constexpr int notFound = 404;
     try {
-        co_await changeOnce(providers, {"DELETE", path}, isGone);
+        co_await request;
     } catch (const ApiException& failure) {
         if (failure.statusCode != notFound) throw;
+        co_return true;
     }
+    co_return false;
+}
+
+Task<void> look(Providers providers, QString path) { co_await ApiClient{providers}.getFresh(path); }
+
+}  // namespace
+
+Condition isNotFoundAt(Providers providers, QString path) {
+    return [=] { return isNotFound(look(providers, path)); };
+}
+
+Task<void> deleteOnce(Providers providers, QString path, Condition isGone) {
+    co_await isNotFound(changeOnce(providers, {"DELETE", path}, isGone));
 }

@@ -65,6 +65,7 @@ template <class T>  // whether `isSo` holds for what the path gives now
 Condition nowAt(Providers providers, QString path, std::type_identity_t<std::function<bool(const T& now)>> isSo);
 template <class T>  // whether a list is without a record
 Condition isGoneFrom(Providers providers, QString path, qint64 id);
+Condition isNotFoundAt(Providers providers, QString path);  // of the record itself
 
 // The same for a change that gives the changed record.
 template <class T>

@@ -31,6 +31,15 @@ QString iconOf(ModePaiement method) { return detailsOf(method).icon; }
 QString kindOf(ModePaiement method) { return detailsOf(method).kind; }
 QColor colorOf(ModePaiement method, const AccentPalette& accents) { return accents.*detailsOf(method).color; }
 
+QString paymentLabel(const QString& code) {
+    static const std::map<QString, QString> others{
+        {"carte", "Carte bancaire"}, {"paydunya", "PayDunya"}, {"offert", "Offert"}, {"", "—"}};
+    const ModePaiement method = paymentMethodOf(code);
+    if (codeOf(method) == code) return labelOf(method);
+    const auto other = others.find(code);
+    return other == others.end() ? code : other->second;
+}
+
 ModePaiement paymentMethodOf(const QString& code) {
     for (const ModePaiement method : membersOf<ModePaiement>())
         if (codeOf(method) == code) return method;

@@ -15,6 +15,7 @@ QString iconOf(ModePaiement method);
 QString kindOf(ModePaiement method);  // Mobile Money
 QColor colorOf(ModePaiement method, const AccentPalette& accents);
 ModePaiement paymentMethodOf(const QString& code);  // especes when it is unknown
+QString paymentLabel(const QString& code);          // also for those that only the service takes, such as cards
 
 // A payment on a debt or a sale, as the user enters it.
 struct SettlementRequest {

@@ -62,10 +62,15 @@ struct PaymentSheet {
 class PaymentSheet::State : public ViewState<PaymentSheet> {
     bool asksBudget() const { return view().asksBudgetOfReceivable.has_value(); }
 
+    // What is owed may change while the form is open.
+    void updated(const PaymentSheet& previous) override {
+        if (isAll_ && amount_.number() == previous.due && !isInDoubt_) payAll();
+    }
+
     QString amountRefusal() const {
         const std::optional<qint64> amount = amount_.number();
         if (amount.value_or(0) < 1) return view().missingAmount;
-        return *amount > view().due ? "Le reste à payer est de " + formatMoney(view().due) + "." : "";
+        return *amount > view().due && !isInDoubt_ ? "Le reste à payer est de " + formatMoney(view().due) + "." : "";
     }
 
     Task<void> save() {
@@ -77,11 +82,21 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
                                         .date = *date_,
                                         .isInBudget = *isInBudget_,
                                         .begun = form_.begun()};
-        if (co_await form_.save([save = view().save, request] { return save(request); }) && isShown())
+        if (co_await form_.save([=, this] { return notingDoubts(request); }) && isShown())
             closeOverlay(context(), true);
     }
 
+    Task<void> notingDoubts(SettlementRequest request) {
+        try {
+            co_await view().save(request);
+        } catch (const ApiException& failure) {
+            isInDoubt_ = failure.isInDoubt();
+            throw;
+        }
+    }
+
     void payAll() {
+        isAll_ = true;
         amount_.setNumber(view().due);
         rebuild();
     }
@@ -129,6 +144,8 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
     const FormChoice<std::optional<bool>> isInBudget_{form_, "dans_le_budget"};
     const FormChoice<ModePaiement> method_{form_, "mode"};
     const FormChoice<QDate> date_{form_, "date_paiement"};
+    bool isAll_ = false;
+    bool isInDoubt_ = false;  // the payment may have arrived, and then the rest is without it
 };
 
 }  // namespace

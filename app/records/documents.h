@@ -51,11 +51,13 @@ struct FactureModel {
     QString recipientName() const;
     std::optional<DateTime> issueDate() const { return dateIn(dateEmission); }
     std::optional<DateTime> dueDate() const { return dateIn(dateEcheance); }
-    qint64 amountDue() const { return resteAPayer.value_or(total - montantPaye); }
+    bool isQuotation() const { return type == u"proforma"; }  // nobody pays or owes anything on it
+    qint64 amountDue() const { return isQuotation() ? 0 : resteAPayer.value_or(total - montantPaye); }
     bool isFullyPaid() const { return amountDue() < 1; }
     bool isCancelled() const { return statut == u"annulee"; }
-    // What phones given in exchange have paid.
-    qint64 exchanged() const { return isCancelled() ? 0 : std::max<qint64>(total - montantPaye - amountDue(), 0); }
+    qint64 exchanged() const {  // what phones given in exchange have paid
+        return isCancelled() || isQuotation() ? 0 : std::max<qint64>(total - montantPaye - amountDue(), 0);
+    }
     Fields fields() const;
 };
 

@@ -44,17 +44,6 @@ Task<void> bringTo(Providers providers, PublicationModel listing, QString verb, 
     });
 }
 
-Task<bool> isGone(Providers providers, QString path) {
-    constexpr int notFound = 404;
-    try {
-        co_await ApiClient{providers}.getFresh(path);
-    } catch (const ApiException& failure) {
-        if (failure.statusCode == notFound) co_return true;
-        throw;
-    }
-    co_return false;
-}
-
 Task<PageModel<PublicationModel>> fetchOwnListings(Providers providers, Nothing, qint64 page) {
     return ApiClient{providers}.get<PageModel<PublicationModel>>(listingsPath, {{"page", page}});
 }
@@ -95,8 +84,7 @@ Task<void> markSoldOut(Providers providers, PublicationModel listing) {
 }
 
 Task<void> deleteListing(Providers providers, PublicationModel listing) {
-    const QString path = pathOf(listing);
-    co_await deleteOnce(providers, path, [=] { return isGone(providers, path); });
+    co_await deleteOnce(providers, pathOf(listing), isNotFoundAt(providers, pathOf(listing)));
     reloadWhatShows(providers, listing);
 }
 

@@ -64,32 +64,36 @@ Task<void> openNewSale(Context from) {
 
 namespace {
 
-// `sale` holds what the user knows. When the service refuses because somebody else has collected a payment, it is
-// brought up to date.
-Task<void> collect(Providers providers, std::shared_ptr<VenteModel> sale, SettlementRequest payment) {
-    constexpr int conflict = 409;
-    std::optional<ApiException> refusal;
-    try {
-        co_await collectOnSale(providers, *sale, payment);
-    } catch (const ApiException& failure) {
-        refusal = failure;
-    }
-    if (refusal && refusal->statusCode == conflict) *sale = co_await providers.load(saleDetailProvider, sale->id);
-    if (refusal) throw *refusal;
-    sale->resteAPayer = sale->amountDue() - payment.amount;
-    sale->montantPaye += payment.amount;
-    showAsAnswered(providers, *sale);
+Task<void> collect(Providers providers, VenteModel shown, SettlementRequest payment) {
+    showAsAnswered(providers, co_await collectOnSale(providers, shown, payment));
 }
+
+// The sheet loads what is owed now, and follows it while the payment is typed.
+struct CollectionSheet {
+    VenteModel known;
+    class State;
+};
+
+class CollectionSheet::State : public ViewState<CollectionSheet> {
+    void opened() override {
+        sale_ = view().known;
+        providers().invalidate(saleDetailProvider, sale_.id);
+    }
+    View build(Context& context) override {
+        const auto& file = context.watch(saleDetailProvider, sale_.id);
+        if (file.hasData() && !file.isLoading) sale_ = *file;
+        const auto save = [providers = providers(), sale = sale_](SettlementRequest payment) {
+            return collect(providers, sale, payment);
+        };
+        return CollectPaymentDialog{sale_.amountDue(), sale_.totalVente, save};
+    }
+    VenteModel sale_;
+};
 
 }  // namespace
 
 Task<void> collectSalePayment(Context from, VenteModel sale) {
-    const auto known = std::make_shared<VenteModel>(sale);
-    const auto save = [providers = from.providers(), known](SettlementRequest payment) {
-        return collect(providers, known, payment);
-    };
-    const CollectPaymentDialog dialog{sale.amountDue(), sale.totalVente, save};
-    if (co_await showAdaptiveSheet<bool>(from, dialog, {.heightFraction = 0.7}))
+    if (co_await showAdaptiveSheet<bool>(from, CollectionSheet{sale}, {.heightFraction = 0.7}))
         showToast(from, {"Paiement enregistré."});
 }
 

@@ -38,7 +38,7 @@ struct IdentityCard {
     }
 
     View badge(const Theme& theme) const {
-        if (invoice.isCancelled()) return AppBadge{invoiceLabel(invoice)};
+        if (invoice.isCancelled() || invoice.isQuotation()) return AppBadge{invoiceLabel(invoice)};
         return AppBadge{invoiceLabel(invoice), invoice.isFullyPaid() ? theme.accents.emerald : theme.accents.amber};
     }
 };
@@ -54,9 +54,11 @@ RecordFigures amounts(const FactureModel& invoice) {
         add("Remise", "− " + formatMoney(invoice.remise));
     }
     if (invoice.taxe > 0) add("Taxe", "+ " + formatMoney(invoice.taxe));
-    add("Payé", formatMoney(invoice.montantPaye));
-    if (const qint64 exchanged = invoice.exchanged(); exchanged > 0) add("Repris en échange", formatMoney(exchanged));
-    add("Reste", formatMoney(invoice.amountDue()), isOwed ? FigureTone::Alerte : FigureTone::Neutre);
+    if (!invoice.isQuotation()) {
+        add("Payé", formatMoney(invoice.montantPaye));
+        if (const qint64 given = invoice.exchanged(); given > 0) add("Repris en échange", formatMoney(given));
+        add("Reste", formatMoney(invoice.amountDue()), isOwed ? FigureTone::Alerte : FigureTone::Neutre);
+    }
     if (const auto due = invoice.dueDate())
         add("Échéance", formatDateDayMonthYear(due),
             isOwed && due->isBefore(now()) ? FigureTone::Alerte : FigureTone::Neutre);

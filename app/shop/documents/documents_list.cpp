@@ -33,12 +33,13 @@ View invoicesTable(const Context& page, const Invoices& invoices) {
 
 View invoiceRow(const Context& page, const FactureModel& invoice) {
     const AccentPalette& accents = themeOf(page).accents;
+    const QColor paid = invoice.isQuotation() ? QColor{} : accents.emerald;
     const QString rest = invoice.isFullyPaid() ? QString{} : " - reste " + formatMoney(invoice.amountDue());
     return RecordListRow{.title = invoice.recipientName(),
                          .subtitle = invoice.numero + " - " + formatDateDayMonthYear(invoice.issueDate()),
                          .amount = formatMoney(invoice.total),
                          .badge = documentTypeLabel(invoice.type) + rest,
-                         .badgeColor = invoice.isFullyPaid() ? accents.emerald : accents.amber,
+                         .badgeColor = invoice.isFullyPaid() ? paid : accents.amber,
                          .onTap = [page, id = invoice.id] { openInvoice(page, id); }};
 }
 

@@ -82,7 +82,7 @@ PdfPart plainTotalsColumn(const FactureModel& invoice, const std::optional<QColo
     if (invoice.taxe > 0) add("Taxe", "+ " + pdfAmountText(invoice.taxe));
     lines.push_back(totalLine("Total", pdfAmountText(invoice.total), {.size = 11, .isBold = true},
                               {.size = 12, .isBold = true, .color = brand.value_or(Qt::black)}));
-    add("Payé", pdfAmountText(invoice.montantPaye));
+    if (!invoice.isQuotation()) add("Payé", pdfAmountText(invoice.montantPaye));
     if (const qint64 exchanged = invoice.exchanged(); exchanged > 0) add("Repris en échange", pdfAmountText(exchanged));
     if (const qint64 rest = invoice.amountDue(); rest > 0) add("Reste dû", pdfAmountText(rest));
     return pdfColumn(lines);

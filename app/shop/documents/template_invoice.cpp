@@ -98,10 +98,10 @@ PdfPart settlementLine(const FactureModel& invoice) {
     QStringList texts;
     if (invoice.remise > 0) texts += "Remise " + pdfAmountText(invoice.remise);
     if (invoice.taxe > 0) texts += "Taxe " + pdfAmountText(invoice.taxe);
-    if (const qint64 exchanged = invoice.exchanged(); exchanged > 0)
-        texts += "Repris en échange " + pdfAmountText(exchanged);
-    if (const qint64 rest = invoice.amountDue(); rest > 0)
-        texts += {"Payé " + pdfAmountText(invoice.montantPaye), "Reste " + pdfAmountText(rest)};
+    const qint64 exchanged = invoice.exchanged(), rest = invoice.amountDue();
+    if (exchanged > 0 || rest > 0) texts += "Payé " + pdfAmountText(invoice.montantPaye);
+    if (exchanged > 0) texts += "Repris en échange " + pdfAmountText(exchanged);
+    if (rest > 0) texts += "Reste " + pdfAmountText(rest);
     if (texts.isEmpty()) return pdfGap(0);
     return pdfColumn({pdfGap(4), pdfText(texts.join(" · "), {.size = 8.5, .align = Qt::AlignRight})});
 }

@@ -251,12 +251,12 @@ View expenseRow(const Context& card, const ExpenseModel& expense, bool isHidden)
     const bool isLeaving = card.read(cancellationsProvider).contains(pathOf(expense));
     return keyed(
         quint64(expense.id),
-        MoneyRow{.way = MoneyRow::Way::Out,
-                 .title = expense.motif,
-                 .facts = {formatDateDayMonthYear(expense.date), labelOf(paymentMethodOf(expense.mode)),
-                           isLeaving ? "annulation…" : ""},
-                 .amount = isHidden ? movedMoney(0, true) : "−" + formatMoney(expense.montant),
-                 .onCancel = actionIf(isRecorded && !isLeaving, [=] { start(confirmCancelExpense(card, expense)); })});
+        MoneyRow{
+            .way = MoneyRow::Way::Out,
+            .title = expense.motif,
+            .facts = {formatDateDayMonthYear(expense.date), paymentLabel(expense.mode), isLeaving ? "annulation…" : ""},
+            .amount = isHidden ? movedMoney(0, true) : "−" + formatMoney(expense.montant),
+            .onCancel = actionIf(isRecorded && !isLeaving, [=] { start(confirmCancelExpense(card, expense)); })});
 }
 
 }  // namespace

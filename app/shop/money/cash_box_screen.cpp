@@ -1,6 +1,7 @@
 #include "app/shop/money/cash_box_screen.h"
 
 #include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "app/kit/actions.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -138,12 +139,15 @@ struct CashBoxScreen {
         MoneyByDay days;
         for (const CashMovementModel& movement : file->lignes)
             days.lines.push_back(lineOf(context, id, movement, isHidden));
-        const View movements =
-            days.lines.empty() ? View{Text{"Aucun mouvement pour l’instant.", {.color = themeOf(context).mutedText}}}
-                               : days;
+        // Members aren't told what the program moves by itself.
+        const bool isPartHidden = file->caisse.automatique && !seesMargins(context.watch(sessionProvider));
+        const char* note = isPartHidden ? "Les mouvements que Tolvi fait lui-même sont réservés à votre patron."
+                           : days.lines.empty() ? "Aucun mouvement pour l’instant."
+                                                : nullptr;
         return RecordPage{.title = file->caisse.nom,
                           .summary = {balanceCard(context, file->caisse, isHidden)},
-                          .sections = {movements}};
+                          .sections = {days.lines.empty() ? View{} : days,
+                                       note ? View{Text{note, {.color = themeOf(context).mutedText}}} : View{}}};
     }
 };
 

@@ -17,7 +17,7 @@ namespace {
 
 using Payments = std::vector<PaiementModel>;
 
-QString methodOf(const PaiementModel& payment) { return labelOf(paymentMethodOf(payment.mode)); }
+QString methodOf(const PaiementModel& payment) { return paymentLabel(payment.mode); }
 
 // --- cancelling, one payment at a time
 
@@ -142,22 +142,22 @@ View paymentsTable(const Context& page, const Payments& payments) {
 
 View paymentRow(const Context& page, const PaiementModel& payment) {
     const Theme& theme = themeOf(page);
-    const ModePaiement method = paymentMethodOf(payment.mode);
     const QString origin = paymentOriginLabel(payment), reference = payment.reference.value_or(QString{});
-    return RecordListRow{.title = payment.client ? payment.client->nom : origin,
-                         .subtitle = joinKnown({payment.client ? origin : QString{}, formatRelativeTime(payment.date()),
-                                                reference.isEmpty() ? reference : "réf. " + reference},
-                                               " - "),
-                         .amount = (payment.isIncoming() ? "+ " : "- ") + formatMoney(payment.montant),
-                         .amountColor = payment.isCancelled()  ? theme.mutedText
-                                        : payment.isIncoming() ? theme.accent
-                                                               : theme.destructive,
-                         .isCancelled = payment.isCancelled(),
-                         .badge = payment.isCancelled()             ? "Annulé"
-                                  : isBeingCancelled(page, payment) ? "Annulation…"
-                                                                    : labelOf(method),
-                         .badgeColor = payment.isCancelled() ? QColor{} : colorOf(method, theme.accents),
-                         .onTap = cancelling(page, payment)};
+    return RecordListRow{
+        .title = payment.client ? payment.client->nom : origin,
+        .subtitle = joinKnown({payment.client ? origin : QString{}, formatRelativeTime(payment.date()),
+                               reference.isEmpty() ? reference : "réf. " + reference},
+                              " - "),
+        .amount = (payment.isIncoming() ? "+ " : "- ") + formatMoney(payment.montant),
+        .amountColor = payment.isCancelled()  ? theme.mutedText
+                       : payment.isIncoming() ? theme.accent
+                                              : theme.destructive,
+        .isCancelled = payment.isCancelled(),
+        .badge = payment.isCancelled()             ? "Annulé"
+                 : isBeingCancelled(page, payment) ? "Annulation…"
+                                                   : methodOf(payment),
+        .badgeColor = payment.isCancelled() ? QColor{} : colorOf(paymentMethodOf(payment.mode), theme.accents),
+        .onTap = cancelling(page, payment)};
 }
 
 // ---

@@ -1,5 +1,7 @@
 #include "app/shop/parties/debt_detail.h"
 
+#include "app/core/destinations.h"
+#include "app/core/session.h"
 #include "app/kit/actions.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/date_field.h"
@@ -24,7 +26,7 @@ View centered(const QString& text, const QColor& color) {
 
 View tileOf(const DebtPaymentLine& payment) {
     return ActionTile{.title = formatMoney(payment.montant),
-                      .subtitle = payment.mode ? labelOf(paymentMethodOf(*payment.mode)) : QString{},
+                      .subtitle = payment.mode ? paymentLabel(*payment.mode) : QString{},
                       .value = payment.datePaiement ? dayLabel(payment.datePaiement->date()) : QString{}};
 }
 
@@ -91,7 +93,7 @@ struct DebtDetailSheet {
     std::vector<Action> ways() const {
         std::vector<Action> ways;
         if (debt.isOpen() && debt.isReceivable()) ways.push_back(reminder());
-        if (debt.clientId)
+        if (debt.clientId && canAccess("/clients", page.read(sessionProvider).session))
             ways.push_back(
                 {"Voir le client", "user-round", [page = page, id = *debt.clientId] { openClientDetail(page, id); }});
         if (debt.isOpen())

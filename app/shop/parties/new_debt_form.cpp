@@ -7,6 +7,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/shop/parts/party_fields.h"
+#include "app/shop/services/clients.h"
 #include "app/shop/services/debts.h"
 
 class NewDebtForm::State : public ViewState<NewDebtForm> {
@@ -16,18 +17,20 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
     }
 
     Task<void> save() {
-        const bool isReceivable = *isReceivable_;
+        const bool isReceivable = *isReceivable_, isChosen = choosesClient();
         const NewDebt debt{.isReceivable = isReceivable,
                            .amount = amount_.number().value_or(0),
-                           .clientId = isReceivable && *client_ ? std::optional{client_->id} : std::nullopt,
-                           .party = isReceivable ? QString{} : party_.text(),
+                           .clientId = isChosen && *client_ ? std::optional{client_->id} : std::nullopt,
+                           .party = isChosen ? QString{} : party_.text(),
                            .date = *date_,
                            .dueDate = dueDate_->isValid() ? std::optional{*dueDate_} : std::nullopt,
                            .notes = notes_.text(),
                            .begun = form_.begun()};
         if (!form_.accepts({{amount_, debt.amount < 1 ? "Indiquez le montant." : ""},
-                            {client_, isReceivable && !debt.clientId ? "Choisissez le client." : ""},
-                            {party_, !isReceivable && party_.trimmed().isEmpty() ? "Indiquez à qui vous devez." : ""}}))
+                            {client_, isChosen && !debt.clientId ? "Choisissez le client." : ""},
+                            {party_, isChosen || !party_.trimmed().isEmpty() ? ""
+                                     : isReceivable                          ? "Indiquez qui vous doit."
+                                                                             : "Indiquez à qui vous devez."}}))
             co_return;
         const auto created = co_await form_.save([this, debt] { return createDebt(providers(), debt); });
         if (!isShown()) co_return;
@@ -35,6 +38,9 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
         showToast(context(), {isReceivable ? "Créance enregistrée." : "Dette enregistrée."});
         popPage(context(), true);
     }
+
+    // Without a way to the clients, the one who owes is named.
+    bool choosesClient() const { return *isReceivable_ && mayChooseClients(providers()); }
 
     // Tells a failure in a notice when the user has gone on to another page and can't see the form.
     void tellElsewhere() {
@@ -46,7 +52,9 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
 
     View build(Context& context) override {
         const std::function<void()> save = [this] { start(this->save()); };
-        const View party = *isReceivable_ ? View{ClientPickerField{.client = client_}}
+        const View debtor = choosesClient() ? View{ClientPickerField{.client = client_}}
+                                            : LabelledTextField{.label = "Qui vous doit ?", .control = party_};
+        const View party = *isReceivable_ ? debtor
                                           : LabelledTextField{.label = "À qui devez-vous ?",
                                                               .control = party_,
                                                               .hint = "Nom du fournisseur ou du confrère",

@@ -70,6 +70,7 @@ Picker<ClientModel> clientPicker(const Context& from) {
 }
 
 View ClientPickerField::build(Context& context) const {
+    if (!mayChooseClients(context)) return {};
     const auto& clients = context.watch(clientsListProvider, QString{});
     OptionSelectField<ClientModel> field{
         .label = "Client",

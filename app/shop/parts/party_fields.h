@@ -6,7 +6,7 @@
 
 // Fields that name who a sum, a payment or a stock movement is with.
 
-// A client of the book, found by name or number, or added on the way.
+// A client of the book, found by name or number, or added on the way. Who may not choose one isn't asked.
 struct ClientPickerField {
     FormChoice<std::optional<ClientModel>> client;
     QString placeholder = "Choisir un client";

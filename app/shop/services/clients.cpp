@@ -2,7 +2,9 @@
 
 #include <QRegularExpression>
 
+#include "app/core/destinations.h"
 #include "app/core/lost_writes.h"
+#include "app/core/session.h"
 #include "app/records/edits.h"
 #include "app/records/value.h"
 
@@ -62,8 +64,8 @@ const Provider<QString> clientSearchProvider{nothingChosen<QString>};
 
 namespace {
 
-Task<ClientDetail> fetchFile(ApiClient client, qint64 id) {
-    const Json answer = co_await client.getJson(pathOf(id));
+Task<ClientDetail> fileIn(Task<Json> request) {
+    const Json answer = co_await request;
     const Json& data = jsonAt(answer, "data");
     co_return readRecord<ClientDetail>(data.is_object() ? data : answer);
 }
@@ -71,7 +73,16 @@ Task<ClientDetail> fetchFile(ApiClient client, qint64 id) {
 }  // namespace
 
 const Loader<ClientDetail, qint64> clientDetailProvider{
-    [](Ref ref, qint64 id) { return fetchFile(watchShopData(ref), id); }};
+    [](Ref ref, qint64 id) { return fileIn(watchShopData(ref).getJson(pathOf(id))); }};
+
+Task<ClientDetail> clientFileNow(Providers providers, qint64 id) {
+    return fileIn(ApiClient{providers}.getFresh(pathOf(id)));
+}
+
+bool mayChooseClients(const Providers& providers) {
+    const auto& session = providers.read(sessionProvider).session;
+    return canAccess("/clients", session) || canAccess("/ventes", session);
+}
 
 ClientRefusals refusalsOf(const ClientEntry& entry) {
     const qsizetype digits = dialledPart(entry.phone).size();
@@ -96,7 +107,7 @@ Task<ClientModel> saveClient(Providers providers, ClientEntry entry) {
 }
 
 Task<ClientModel> changeClient(Providers providers, ClientModel shown, ClientEntry entry) {
-    const ClientDetail file = co_await fetchFile(ApiClient{providers}, shown.id);
+    const ClientDetail file = co_await clientFileNow(providers, shown.id);
     const Json body =
         withOthersChanges(bodyOf(entry, false), bodyOf(entryOf(shown), false), bodyOf(entryOf(file.client), false));
     const auto changed = dataIn<ClientModel>(co_await ApiClient{providers}.put(pathOf(shown.id), body));

@@ -12,6 +12,8 @@ QString effectiveClientSearch(const QString& typed);  // one letter is no search
 extern const Provider<QString> clientSearchProvider;  // what the clients screen searches for
 
 extern const Loader<ClientDetail, qint64> clientDetailProvider;
+Task<ClientDetail> clientFileNow(Providers providers, qint64 id);  // never an older one
+bool mayChooseClients(const Providers& providers);                 // who sells may, also without the book's pages
 
 // What the form holds. Texts are trimmed; empty ones count as absent.
 struct ClientEntry {

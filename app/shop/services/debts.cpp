@@ -1,11 +1,12 @@
 #include "app/shop/services/debts.h"
 
+#include "app/core/destinations.h"
 #include "app/core/lost_writes.h"
+#include "app/core/session.h"
 #include "app/kit/text_format.h"
 #include "app/records/value.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/debt_reminders.h"
-#include "app/shop/services/settlements.h"
 
 namespace {
 
@@ -85,9 +86,14 @@ Task<PageModel<DetteModel>> openReceivables(Providers providers, qint64 page) {
 
 }  // namespace
 
-Task<std::optional<DetteModel>> findReceivableOfSale(Providers providers, qint64 sale) {
-    return findInPages<DetteModel>([=](qint64 page) { return openReceivables(providers, page); },
-                                   [=](const DetteModel& debt) { return debt.venteId == sale; });
+Task<std::optional<DetteModel>> findReceivableOf(Providers providers, VenteModel sale) {
+    const auto isOfSale = [id = sale.id](const DetteModel& debt) { return debt.venteId == id; };
+    if (!sale.client || !canAccess("/clients", providers.read(sessionProvider).session))
+        co_return co_await findInPages<DetteModel>([=](qint64 page) { return openReceivables(providers, page); },
+                                                   isOfSale);
+    const std::vector<DetteModel> owed = (co_await clientFileNow(providers, sale.client->id)).dettes;
+    const auto found = std::ranges::find_if(owed, isOfSale);
+    co_return found == owed.end() ? std::nullopt : std::optional{*found};
 }
 
 // --- What is on the screen shows a change before it is loaded again, whether or not it can be
@@ -254,27 +260,40 @@ Task<void> setDebtDueDate(Providers providers, DetteModel debt, std::optional<QD
 
 namespace {
 
-Task<PaidSoFar> paidSoFar(Providers providers, DetteModel debt, std::shared_ptr<DebtFile> file) {
-    *file = fileIn(co_await ApiClient{providers}.getFresh(pathOf(debt.id)));
-    PaidSoFar paid;
-    DebtPaymentLine latest;
-    for (const DebtPaymentLine& payment : file->payments) {
-        paid.id += payment.montant;
-        if (!latest.datePaiement || latest.datePaiement->isBefore(payment.datePaiement.value_or(*latest.datePaiement)))
-            latest = payment;
-    }
-    if (file->debt) paid.id = file->debt->montantPaye;
-    paid.mode = latest.mode;
-    paid.latest = debt.tiers.value_or("—") + " · " + formatMoney(latest.montant) + clockSuffix(latest.datePaiement);
-    co_return PaidSoFar{paid};
+// What is known while a payment is on its way.
+struct Settling {
+    qint64 paidBefore;  // in all, as the user knows it
+    DebtFile file;      // as the service last told it
+};
+
+Likeness likeness(const SettlementRequest& sent, const DebtPaymentLine& found) {
+    if (found.montant != sent.amount) return Likeness::None;
+    return found.mode == codeOf(sent.method) ? Likeness::Twin : Likeness::Some;
 }
 
-Task<void> pay(Providers providers, qint64 paidBefore, std::shared_ptr<DebtFile> file, QString path, Json body) {
-    if (const auto& now = file->debt) {
+QString described(const DetteModel& debt, const DebtPaymentLine& payment) {
+    return joinKnown(
+               {debt.tiers.value_or("—"), formatMoney(payment.montant), paymentLabel(payment.mode.value_or(""))}) +
+           clockSuffix(payment.datePaiement);
+}
+
+Task<std::vector<DebtPaymentLine>> paymentsNow(Providers providers, qint64 debt, std::shared_ptr<Settling> settling) {
+    settling->file = fileIn(co_await ApiClient{providers}.getFresh(pathOf(debt)));
+    std::vector<DebtPaymentLine> payments = settling->file.payments;
+    qint64 paid = 0;
+    for (const DebtPaymentLine& payment : payments) paid += payment.montant;
+    for (DebtPaymentLine& payment : payments)
+        if (payment.id == 0) payment.id = paid;  // it grows with each payment, as identifiers do
+    co_return payments;
+}
+
+Task<DebtPaymentLine> pay(Providers providers, std::shared_ptr<Settling> settling, QString path, Json body) {
+    if (const auto& now = settling->file.debt) {
         if (now->isCancelled()) refuse(providers, "Cette dette vient d’être annulée.");
-        checkPaidSoFar(providers, *now, paidBefore);
+        checkPaidSoFar(providers, *now, settling->paidBefore);
     }
-    file->debt = co_await ApiClient{providers}.post<DetteModel>(path, std::move(body));
+    settling->file.debt = co_await ApiClient{providers}.post<DetteModel>(path, std::move(body));
+    co_return DebtPaymentLine{};
 }
 
 }  // namespace
@@ -282,18 +301,26 @@ Task<void> pay(Providers providers, qint64 paidBefore, std::shared_ptr<DebtFile>
 Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest payment) {
     Json body = {{"montant", payment.amount}, {"mode", codeOf(payment.method)}};
     if (payment.isInBudget) body["dans_le_budget"] = *payment.isInBudget;
-    const auto file = std::make_shared<DebtFile>();  // the debt as the service last told it
+    const auto settling = std::make_shared<Settling>(shown.montantPaye);
     const DebtReminder remind = debtReminder(providers);
     const QString path = pathOf(shown.id) + "/regler";
-    const auto send = [=](qint64 paidBefore) {
+    const auto text = [=](const DebtPaymentLine& found) {
+        // The user who is asked about this payment knows it from then on.
+        if (const auto& now = settling->file.debt) settling->paidBefore = now->montantPaye;
+        return described(shown, found);
+    };
+    const auto send = [=] {
         Json dated = body;
         dated["date_paiement"] = dayAtService(payment.date);  // the service may have told the time only just now
-        return pay(providers, paidBefore, file, path, dated);
+        return pay(providers, settling, path, dated);
     };
-    co_await settleOnce(providers, {.place = path,
-                                    .payment = payment,
-                                    .paidBefore = shown.montantPaye,
-                                    .paidSoFar = [=] { return paidSoFar(providers, shown, file); },
-                                    .send = send});
-    if (file->debt) showEdited(providers, remind, shown, [file](DetteModel& debt) { debt = *file->debt; });
+    co_await recordOnce<DebtPaymentLine>(
+        providers, {.path = path,
+                    .likeness = [=](const DebtPaymentLine& found) { return likeness(payment, found); },
+                    .text = text,
+                    .begun = payment.begun,
+                    .send = send,
+                    .latest = [=] { return paymentsNow(providers, shown.id, settling); }});
+    if (const auto& now = settling->file.debt)
+        showEdited(providers, remind, shown, [&now](DetteModel& debt) { debt = *now; });
 }

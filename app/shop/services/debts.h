@@ -39,7 +39,7 @@ extern const Loader<DebtFile, qint64> debtFileProvider;
 DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known);
 
 // What the client still owes on a sale: read anew.
-Task<std::optional<DetteModel>> findReceivableOfSale(Providers providers, qint64 sale);
+Task<std::optional<DetteModel>> findReceivableOf(Providers providers, VenteModel sale);
 
 // --- changes; whatever shows debts, payments or sales then reloads by itself
 

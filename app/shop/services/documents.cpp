@@ -51,8 +51,7 @@ InvoiceTotals invoiceTotals(const std::vector<FactureModel>& invoices) {
     InvoiceTotals totals;
     for (const FactureModel& invoice : invoices) {
         totals.issued += double(invoice.total);
-        const bool isOwed = !invoice.isFullyPaid() && invoice.type != u"proforma";  // nobody owes a quotation
-        if (isOwed) totals.remaining += double(invoice.amountDue());
+        if (!invoice.isFullyPaid()) totals.remaining += double(invoice.amountDue());
     }
     return totals;
 }
@@ -72,11 +71,7 @@ Task<FactureModel> documentFromSale(Providers providers, VenteModel sale, QStrin
 }
 
 Task<void> deleteInvoice(Providers providers, qint64 id) {
-    try {
-        co_await ApiClient{providers}.deleteJson(pathOf(id));
-    } catch (const ApiException& failure) {
-        if (failure.statusCode != 404) throw;  // an earlier attempt may have deleted it although its answer was lost
-    }
+    return deleteOnce(providers, pathOf(id), isNotFoundAt(providers, pathOf(id)));
 }
 
 namespace {

@@ -4,7 +4,6 @@
 #include "app/kit/text_format.h"
 #include "app/shop/services/debt_reminders.h"
 #include "app/shop/services/debts.h"
-#include "app/shop/services/settlements.h"
 
 namespace {
 
@@ -104,44 +103,62 @@ Task<PaiementModel> recordFreePayment(Providers providers, FreePayment payment) 
 
 namespace {
 
-Task<PaidSoFar> paidSoFar(Providers providers, qint64 sale, std::shared_ptr<VenteModel> now) {
-    *now = co_await ApiClient{providers}.getFresh<VenteModel>(QString{"/ventes/%1"}.arg(sale));
-    co_return PaidSoFar{now->montantPaye, now->numero + " · " + formatMoney(now->montantPaye) + " encaissés en tout"};
+// The service tells no single payments on a sale, but what was paid on it in all grows with each, as identifiers do.
+struct PaidInAll {
+    qint64 id = 0;
+};
+
+Task<std::vector<PaidInAll>> paidNow(Providers providers, std::shared_ptr<VenteModel> sale) {
+    *sale = co_await ApiClient{providers}.getFresh<VenteModel>(QString{"/ventes/%1"}.arg(sale->id));
+    co_return std::vector<PaidInAll>{{sale->montantPaye}};
 }
 
-Task<void> collect(Providers providers, qint64 paidBefore, std::shared_ptr<const VenteModel> now, Json body) {
+Task<PaidInAll> collect(Providers providers, qint64 paidBefore, std::shared_ptr<VenteModel> sale, Json body) {
     constexpr int conflict = 409;
-    if (now->montantPaye != paidBefore || now->isCancelled()) {
+    if (sale->montantPaye != paidBefore || sale->isCancelled()) {
         noteShopDataChange(providers);
-        throw ApiException{now->isCancelled() ? "Cette vente vient d’être annulée."
-                                              : "Un paiement vient d’être enregistré : il reste " +
-                                                    formatMoney(now->amountDue()) + ".",
+        throw ApiException{sale->isCancelled() ? "Cette vente vient d’être annulée."
+                                               : "Un paiement vient d’être enregistré : il reste " +
+                                                     formatMoney(sale->amountDue()) + ".",
                            conflict};
     }
     const qint64 amount = body["montant"];
     const DebtReminder remind = debtReminder(providers);
-    std::optional<DetteModel> debt = co_await findReceivableOfSale(providers, now->id);
+    std::optional<DetteModel> debt = co_await findReceivableOf(providers, *sale);
     if (debt) body["dette_id"] = debt->id;
-    if (now->client) body["client_id"] = now->client->id;
+    if (sale->client) body["client_id"] = sale->client->id;
     co_await ApiClient{providers}.post("/paiements", std::move(body));
-    if (!debt) co_return;
-    debt->resteAPayer -= amount;
-    if (debt->resteAPayer < 1) debt->statut = "soldee";
-    remind({*debt});
+    sale->resteAPayer = sale->amountDue() - amount;
+    sale->montantPaye += amount;
+    if (debt) {
+        debt->resteAPayer -= amount;
+        if (debt->resteAPayer < 1) debt->statut = "soldee";
+        remind({*debt});
+    }
+    co_return PaidInAll{sale->montantPaye};
 }
 
 }  // namespace
 
-Task<void> collectOnSale(Providers providers, VenteModel shown, SettlementRequest payment) {
+Task<VenteModel> collectOnSale(Providers providers, VenteModel shown, SettlementRequest payment) {
     const Json body = {
         {"sens", "entrant"}, {"montant", payment.amount}, {"mode", codeOf(payment.method)}, {"vente_id", shown.id}};
-    const auto now = std::make_shared<VenteModel>();
-    return settleOnce(providers,
-                      {.place = QString{"/ventes/%1/paiements"}.arg(shown.id),
-                       .payment = payment,
-                       .paidBefore = shown.montantPaye,
-                       .paidSoFar = [=] { return paidSoFar(providers, shown.id, now); },
-                       .send = [=](qint64 paidBefore) { return collect(providers, paidBefore, now, body); }});
+    const auto sale = std::make_shared<VenteModel>(shown);                // as the service last told it
+    const auto paidBefore = std::make_shared<qint64>(shown.montantPaye);  // as the user knows it
+    const auto likeness = [=, amount = payment.amount](const PaidInAll& found) {
+        return found.id == *paidBefore + amount ? Likeness::Twin : Likeness::Some;
+    };
+    const auto text = [=](const PaidInAll& found) {
+        *paidBefore = found.id;  // the user who is asked about it knows it from then on
+        return sale->numero + " · " + formatMoney(found.id) + " encaissés en tout";
+    };
+    co_await recordOnce<PaidInAll>(providers, {.path = QString{"/ventes/%1/paiements"}.arg(shown.id),
+                                               .likeness = likeness,
+                                               .text = text,
+                                               .begun = payment.begun,
+                                               .send = [=] { return collect(providers, *paidBefore, sale, body); },
+                                               .latest = [=] { return paidNow(providers, sale); }});
+    co_return *sale;
 }
 
 Task<std::optional<PaiementModel>> paymentAtSale(Providers providers, VenteModel sale) {

@@ -33,8 +33,8 @@ struct FreePayment {
 Task<PaiementModel> recordFreePayment(Providers providers, FreePayment payment);
 Task<void> prepareFreePayment(Providers providers, FreePayment payment);  // see prepareRecord
 
-// Collects what a client still owes on a sale. Refused when the sale is no longer as it is shown.
-Task<void> collectOnSale(Providers providers, VenteModel shown, SettlementRequest payment);
+// Collects what a client still owes on a sale, and gives the sale as it is then. Refused when it is no longer as shown.
+Task<VenteModel> collectOnSale(Providers providers, VenteModel shown, SettlementRequest payment);
 
 // What a client paid at the sale itself; nothing when the journal doesn't tell.
 Task<std::optional<PaiementModel>> paymentAtSale(Providers providers, VenteModel sale);

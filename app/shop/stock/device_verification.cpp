@@ -1,6 +1,7 @@
 #include "app/shop/stock/device_verification.h"
 
 #include "app/core/navigation.h"
+#include "app/core/session.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -141,10 +142,11 @@ struct MySaleSection {
     }
 };
 
-View purchaseSection(const ImeiPurchaseSummary& purchase) {
-    return titledFacts(purchase.horsStock ? "Vous l’aviez pris chez un autre vendeur" : "Vous l’aviez acheté",
-                       {fact("Fournisseur", purchase.fournisseur.value_or("Non noté")),
-                        fact("Entré le", dayOf(purchase.date)), fact("Prix d’achat", amountOf(purchase.prix))});
+View purchaseSection(const ImeiPurchaseSummary& purchase, bool hasPrice) {
+    return titledFacts(
+        purchase.horsStock ? "Vous l’aviez pris chez un autre vendeur" : "Vous l’aviez acheté",
+        {fact("Fournisseur", purchase.fournisseur.value_or("Non noté")), fact("Entré le", dayOf(purchase.date)),
+         fact("Prix d’achat", hasPrice ? amountOf(purchase.prix) : QString{})});
 }
 
 // --- a device that the shop may take in
@@ -323,6 +325,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
 
     View result(Context& context) {
         const VerificationImeiModel& device = *verdict_;
+        const bool seesCost = seesMargins(context.watch(sessionProvider));
         const bool isFree = !device.detenteur && device.statut != u"perdu";
         View below;
         if (device.isHeldByAnotherSeller())
@@ -333,7 +336,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
             .gap = gap16,
             .across = Across::Stretch,
             .children = {News{Verdict{device}}, device.maVente ? View{MySaleSection{*device.maVente}} : View{},
-                         device.monAchat ? purchaseSection(*device.monAchat) : View{}, below}};
+                         device.monAchat ? purchaseSection(*device.monAchat, seesCost) : View{}, below}};
     }
 
     static View elsewhere(const Theme& theme) {

@@ -1,5 +1,6 @@
 #include "app/shop/stock/reference_detail.h"
 
+#include "app/core/destinations.h"
 #include "app/core/session.h"
 #include "app/kit/buttons.h"
 #include "app/kit/code_scan.h"
@@ -238,7 +239,8 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
                         .sections = {isTracked ? devices(*detail) : countedOnly(article, themeOf(context)),
                                      search_.isEmpty() ? View{LatestMovements{id()}} : View{}},
                         .ways = waysOn(*detail, article)};
-        if (!freeDevices(*detail, {}).empty()) {
+        const bool maySell = canAccess("/ventes", context.watch(sessionProvider).session);
+        if (maySell && !freeDevices(*detail, {}).empty()) {
             const AppButton button = sellButton(*detail);
             page.actions = {button};
             page.bottom = BottomActionButton{.label = button.label, .onTap = button.onTap};

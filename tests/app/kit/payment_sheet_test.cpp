@@ -56,6 +56,23 @@ TEST(PaymentSheet, SettlesADebtNotedByHand) {
     EXPECT_EQ(request.isInBudget, true);
 }
 
+TEST(PaymentSheet, AllTheRestIsWhatIsOwedNow) {
+    Cashbox cashbox;
+    TestApp app{inWindow(CollectPaymentDialog{45'000, 60'000, cashbox.save()})};
+    app.tap("Tout le reste");
+    app.show(inWindow(CollectPaymentDialog{30'000, 60'000, cashbox.save()}));
+    EXPECT_EQ(app.valueOf("Montant"), "30.000");
+
+    // Once a payment may have arrived, the rest that is told may be without it.
+    cashbox.refusal = ApiException{"La connexion a coupé."};
+    app.tap("Enregistrer le paiement");
+    app.show(inWindow(CollectPaymentDialog{0, 60'000, cashbox.save()}));
+    cashbox.refusal.reset();
+    app.tap("Enregistrer le paiement");
+    ASSERT_EQ(cashbox.saved.size(), 1);
+    EXPECT_EQ(cashbox.saved.front().amount, 30'000);
+}
+
 TEST(PaymentSheet, LeadsTheKeyboardToWhatIsStillToBeAnswered) {
     Cashbox cashbox;
     TestApp app{inWindow(DebtSettlementDialog{{.type = "creance", .resteAPayer = 45'000}, cashbox.save()})};

@@ -296,5 +296,6 @@ TEST(Budget, ProfitsAreTheOwnersToKnow) {
         app.tap("Téléphones");
         EXPECT_TRUE(app.shows("Votre budget : argent et stock"));
         EXPECT_TRUE(app.hides("Prix d’achat de la vente…"));
+        EXPECT_TRUE(app.shows("Les mouvements que Tolvi fait lui-même sont réservés à votre patron."));
     }
 }

@@ -294,6 +294,24 @@ TEST(Debts, ADebtIsNotedForAClientWhoIsCreatedOnTheWay) {
     EXPECT_FALSE(body.contains("tiers_libre"));
 }
 
+TEST(Debts, WhoMayNotOpenTheClientsNamesWhoOwes) {
+    DebtsApp app{logins::employee};
+    app.service.world().accountCalled(logins::employee.phone)->memberships.front().access = {"caisse"};
+    app.signIn(logins::employee);
+    app.beginDebt();
+    app.tap("Enregistrer la créance");
+    EXPECT_TRUE(app.shows("Indiquez qui vous doit."));
+    app.type("Qui vous doit ?", "Oncle Baye");
+    app.tap("Enregistrer la créance");
+    app.tap("Oncle Baye");
+    EXPECT_TRUE(app.shows("On vous doit 40 000 F"));
+    app.press("Escape");
+    app.tap("Awa Diop");
+    EXPECT_TRUE(app.shows("Annuler la dette"));
+    EXPECT_TRUE(app.hides("Voir le client"));
+    EXPECT_EQ(app.service.countRequests("GET /clients"), 0);
+}
+
 TEST(Debts, ASumThatIsOwedTheOtherWayIsOwedByAnother) {
     DebtsApp app;
     app.beginDebt();

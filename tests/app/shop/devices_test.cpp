@@ -164,6 +164,14 @@ TEST(DeviceVerification, TellsWhatIsKnownOfANumber) {
     }
 }
 
+TEST(DeviceVerification, TellsMembersNoPurchasePrice) {
+    ShopApp app{logins::employee, {420, 1400}};
+    const auto& devices = app.service.world().shops.front().devices;
+    app.open("/imei?numero=" + std::ranges::find(devices, QString{"en_stock"}, &server::Device::state)->imei);
+    EXPECT_TRUE(app.shows("Vous l’aviez acheté"));
+    EXPECT_TRUE(app.hides("Prix d’achat"));
+}
+
 TEST(DeviceVerification, ChecksWhatIsScannedAndSaysWhatIsWrongWithIt) {
     ShopApp app;
     app.open("/imei");

@@ -167,6 +167,21 @@ TEST(Documents, ACancelledOneSaysSo) {
     EXPECT_TRUE(textInPdf(buildInvoicePdf(invoice, {})).contains("REÇU ANNULÉ "));
 }
 
+TEST(Documents, APaperClaimsWhatIsOwedAndSaysWhatWasPaid) {
+    FactureModel quotation = invoiceOf(1), exchange = quotation;
+    quotation.type = "proforma";
+    exchange.montantPaye = 1'200'000, exchange.resteAPayer = 0;
+    for (const char* disposition : {"", "bandeau", "double_cadre"}) {
+        for (FactureModel* paper : {&quotation, &exchange})
+            if (*disposition) paper->boutique->modeleFacture = {{"disposition", disposition}};
+        const QString quoted = textInPdf(buildInvoicePdf(quotation, {})),
+                      exchanged = textInPdf(buildInvoicePdf(exchange, {}));
+        for (const char* claim : {"Payé", "Reste", "DOIT"}) EXPECT_FALSE(quoted.contains(claim)) << disposition;
+        for (const char* part : {"Payé 1 200 000 F", "Repris en échange 50 000 F"})
+            EXPECT_TRUE(exchanged.contains(part)) << disposition;
+    }
+}
+
 TEST(Documents, AnInvoiceIsDrawnWithWhateverIsKnown) {
     const QString text = textInPdf(buildInvoicePdf({.id = 1, .numero = "D-1"}, {}));
     for (const char* part :
@@ -244,14 +259,9 @@ TEST(Documents, ADeletedOneIsGoneAlsoWhenTheAnswerWasLost) {
     const QString number = app.newest().number;
     app.open("/factures");
     app.tap(number);
-    const auto remove = [&] {
-        app.tap("Supprimer le document");
-        app.tap("Supprimer");
-    };
     app.service.cutAnswer("DELETE", 1);
-    remove();
-    EXPECT_TRUE(app.hides("Document supprimé."));
-    remove();
+    app.tap("Supprimer le document");
+    app.tap("Supprimer");
     EXPECT_TRUE(app.shows("Document supprimé."));
     EXPECT_TRUE(app.hides(number));
 }

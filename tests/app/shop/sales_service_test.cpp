@@ -155,7 +155,7 @@ TEST_F(SalesServiceTest, TheRestOfASaleIsCollectedOnceAndOnItsDebt) {
     service.cutAnswer("POST", 1);
     resultOf(collectOnSale(providers, shown, {.amount = 5'000, .date = now().date()}));
     EXPECT_EQ(sale(shown.id).montantPaye, 15'000);
-    const auto debt = resultOf(findReceivableOfSale(providers, shown.id));
+    const auto debt = resultOf(findReceivableOf(providers, shown));
     EXPECT_EQ(debt->resteAPayer, rest - 5'000);
     EXPECT_EQ(service.lastRequest("POST /paiements").body["dette_id"], debt->id);
     EXPECT_EQ(failureOf(collectOnSale(providers, shown, {.amount = 5'000, .date = now().date()})),

@@ -93,6 +93,11 @@ TEST_F(ShopServicesTest, APaymentIsRecordedOnceAndOnTheDebtAsItIsNow) {
               "Un règlement vient d’être enregistré : il reste " + formatMoney(50'000) + ".");
     resultOf(settleDebt(providers, debt(), payment));
     EXPECT_EQ(debt().montantPaye, 50'000);
+
+    const SettlementRequest earlier{10'000, ModePaiement::especes, now().addDays(-3).date(), false};
+    service.cutAnswer("POST", 1);
+    resultOf(settleDebt(providers, debt(), earlier));
+    EXPECT_EQ(debt().montantPaye, 60'000) << "the payment that was noted last isn't the latest by its date";
 }
 
 TEST_F(ShopServicesTest, DebtsAndClientsAreRecordedOnceThoughTheAnswerIsLost) {
@@ -200,7 +205,8 @@ TEST_F(ShopServicesTest, ADebtIsRemindedOfWhileItsSaleStandsAndItsUserIsThere) {
     const VenteModel sold =
         resultOf(recordSale(providers, {.request = {.clientId = 1, .lignes = {cable}, .modePaiement = "especes"}}));
     const QString sale = QString{"/ventes/%1"}.arg(sold.id);
-    resultOf(setDebtDueDate(providers, *resultOf(findReceivableOfSale(providers, sold.id)), later));
+    resultOf(setDebtDueDate(providers, *resultOf(findReceivableOf(providers, sold)), later));
+    EXPECT_EQ(service.countRequests("GET /dettes"), 0) << "the client's own debts tell";
     EXPECT_EQ(told.takeLast(), "schedule " + sale);
     resultOf(cancelSale(providers, sold));
     EXPECT_EQ(told.takeLast(), "cancelAbout " + sale);
