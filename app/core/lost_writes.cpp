@@ -158,20 +158,30 @@ Task<Records> lookFor(Providers providers, std::shared_ptr<const LostWrite> lost
 
 // --- Which of them is meant
 
+// The form may have been changed since the lost write was sent. Not all that it asks for can be read in the record.
+bool isAsTyped(const AnyRecord& record, const AnyWrite& write, const LostWrite& lost) {
+    return write.body == lost.write.body && write.likeness(record) >= lost.write.likeness(record);
+}
+
 std::optional<AnyRecord> surelyOwn(const Records& arrived, const AnyWrite& write, const LostWrite& lost) {
-    const auto equal = std::ranges::find_if(
-        arrived, [&write](const AnyRecord& record) { return write.likeness(record) >= Likeness::Twin; });
+    const auto equal = std::ranges::find_if(arrived, [&](const AnyRecord& record) {
+        return write.likeness(record) >= Likeness::Twin && isAsTyped(record, write, lost);
+    });
     if (equal == arrived.end() || !lost.before.isKnown) return std::nullopt;
     const bool isUnique = arrived.size() == 1 && write.likeness(*equal) == Likeness::Full;
     return isUnique || lost.isDone ? std::optional{*equal} : std::nullopt;
 }
 
 // None when the user wants another one recorded.
-Task<std::optional<AnyRecord>> askFor(Providers providers, Records arrived, AnyWrite write) {
-    QStringList texts;
-    for (const AnyRecord& record : arrived) texts += write.text(record);
+Task<std::optional<AnyRecord>> askFor(Providers providers, Records arrived, AnyWrite write,
+                                      std::shared_ptr<const LostWrite> lost) {
+    std::vector<ArrivedRecord> told;
+    for (const AnyRecord& record : arrived) {
+        const bool isSame = isAsTyped(record, write, *lost);
+        told.push_back({write.text(record), isSame});
+    }
     const auto ask = providers.read(lostWriteQuestionProvider);
-    const std::optional<int> chosen = ask ? co_await ask(texts) : std::nullopt;
+    const std::optional<int> chosen = ask ? co_await ask(told) : std::nullopt;
     if (!chosen) throw ApiException{leftOpen};
     co_return *chosen < int(arrived.size()) ? std::optional{arrived[*chosen]} : std::nullopt;
 }
@@ -199,7 +209,7 @@ Task<Finding> findLost(Providers providers, std::shared_ptr<const LostWrite> los
         }
         std::optional<AnyRecord> meant;
         if (isOwn) meant = surelyOwn(arrived, write, *lost);
-        if (!meant) meant = co_await askFor(providers, arrived, write);
+        if (!meant) meant = co_await askFor(providers, arrived, write, lost);
         if (meant || uptime() >= lost->settled) co_return Finding{meant, !meant};
         lost = without(arrived, *lost);  // those were somebody else's: the lost one may still come
     }

@@ -79,7 +79,11 @@ Task<T> changeOnce(Providers providers, RecordChange<T> change);
 
 // Asks which of the records that arrived is the one that was typed: its place among them, or their number for none of
 // them; nothing when the user leaves the question open. The frame around the screens answers it.
-using LostWriteQuestion = std::function<Task<std::optional<int>>(QStringList arrived)>;
+struct ArrivedRecord {
+    QString text;
+    bool isAsTyped = true;  // false when the form says something else by now
+};
+using LostWriteQuestion = std::function<Task<std::optional<int>>(std::vector<ArrivedRecord> arrived)>;
 extern const Provider<LostWriteQuestion> lostWriteQuestionProvider;
 
 // ---
@@ -99,6 +103,7 @@ struct AnyWrite {
     std::function<Task<AnyPage>(qint64 page)> list;
     std::function<Likeness(const AnyRecord& found)> likeness;
     std::function<QString(const AnyRecord& found)> text;
+    Json body = nullptr;  // if it is known
     std::optional<DateTime> begun;
     Millis preparedFor;
     std::optional<qint64> latestBefore;
@@ -156,6 +161,7 @@ AnyWrite anyWrite(const Providers& providers, const RecordWrite<T>& write) {
             .list = [=](qint64 page) { return listAny(providers, write, page); },
             .likeness = [=, likeness = write.likeness](const AnyRecord& any) { return likeness(own(any)); },
             .text = [=, text = write.text](const AnyRecord& any) { return text(own(any)); },
+            .body = write.body,
             .begun = write.begun,
             .preparedFor = write.preparedFor,
             .latestBefore = write.latestBefore};

@@ -39,11 +39,14 @@ const Provider<std::optional<QColor>> brandColorProvider{[](Ref& ref) -> std::op
 }};
 
 // A write was lost, and what has arrived since may be it.
-Task<std::optional<int>> askWhichArrived(Context from, QStringList arrived) {
+Task<std::optional<int>> askWhichArrived(Context from, std::vector<ArrivedRecord> arrived) {
     if (!from.isShown()) co_return std::nullopt;
     std::vector<Action> choices;
-    for (const QString& each : arrived)
-        choices.push_back({.label = each, .icon = "check", .subtitle = "C’est ma saisie : ne rien ajouter"});
+    for (const auto& [text, isAsTyped] : arrived)
+        choices.push_back({.label = text,
+                           .icon = "check",
+                           .subtitle = isAsTyped ? "C’est ma saisie : ne rien ajouter"
+                                                 : "Envoyé avant mes changements : le garder sans eux"});
     choices.push_back(
         {.label = "Enregistrer ma saisie", .icon = "plus", .subtitle = "Elle s’ajoute à ce qui est déjà là"});
     co_return co_await openActionSheet(from, "Arrivé pendant la coupure", choices);
@@ -58,7 +61,7 @@ struct SessionWatch {
 class SessionWatch::State final : public ViewState<SessionWatch> {
     void opened() override {
         last_ = providers().read(sessionProvider).session;
-        providers().set(lostWriteQuestionProvider, [context = context()](QStringList arrived) {
+        providers().set(lostWriteQuestionProvider, [context = context()](std::vector<ArrivedRecord> arrived) {
             return askWhichArrived(context, std::move(arrived));
         });
         providers().set(mayCloseWindowProvider,

@@ -23,6 +23,7 @@ struct LostWritesTest : Test {
     std::vector<Entry> records{{1, "Awa", 500}};
     std::optional<Millis> arrival = 0ms;  // of what is sent; none when it gets lost on its way
     Likeness equal = Likeness::Full;
+    QString note;  // no record tells it
     bool losesAnswer = false, cutsLine = false, canLook = true;
     QStringList asked;
     std::optional<int> decision;
@@ -41,11 +42,13 @@ struct LostWritesTest : Test {
     void startProgram() {
         providers.close();
         providers = Providers{};
-        providers.set(lostWriteQuestionProvider, [this](QStringList arrived) { return decide(arrived); });
+        providers.set(lostWriteQuestionProvider,
+                      [this](std::vector<ArrivedRecord> arrived) { return decide(arrived); });
     }
 
-    Task<std::optional<int>> decide(QStringList arrived) {
-        asked = arrived;
+    Task<std::optional<int>> decide(std::vector<ArrivedRecord> arrived) {
+        asked.clear();
+        for (const auto& [text, isAsTyped] : arrived) asked += text + (isAsTyped ? "" : ", typed before");
         co_return decision;
     }
     Task<Entry> send(Entry entry) {
@@ -78,6 +81,7 @@ struct LostWritesTest : Test {
     QString save(const QString& client, int amount, DateTime begun) {
         const RecordWrite<Entry> write{
             .path = "/entries",
+            .body = {{"note", note}},
             .likeness =
                 [=, this](const Entry& found) {
                     if (found.client != client) return Likeness::None;
@@ -182,12 +186,17 @@ TEST_F(LostWritesTest, TheUserDecidesWhatALookCantTell) {
     };
     DateTime begun = loseOne();
     EXPECT_TRUE(save("Awa", 700, begun).startsWith("Rien d’autre")) << "corrected since, and the question left open";
-    EXPECT_EQ(asked, QStringList{"Awa 500"});
+    EXPECT_EQ(asked, QStringList{"Awa 500, typed before"});
     decision = 1;
     EXPECT_EQ(save("Awa", 700, begun), "recorded");
     EXPECT_EQ(added(), 2) << "the correction as well, and the first as it was";
 
-    loseOne();
+    decision.reset();
+    begun = loseOne();
+    note = "Wave";
+    EXPECT_TRUE(save("Awa", 500, begun).startsWith("Rien d’autre"));
+    EXPECT_EQ(asked, QStringList{"Awa 500, typed before"});
+
     decision = 0;
     EXPECT_EQ(save("Awa", 500, now()), "recorded") << "typed again in another form";
     EXPECT_EQ(added(), 3);

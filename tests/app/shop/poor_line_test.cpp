@@ -324,7 +324,8 @@ TEST(PoorLine, ARandomDayEndsWithTheProgramAndTheServiceInAgreement) {
     const QList<QByteArray> seeds = qEnvironmentVariable("TOLVI_SEEDS", "1-2").toLatin1().split('-');
     for (int seed = seeds.front().toInt(); seed <= seeds.back().toInt(); ++seed) {
         Shop at;
-        at.providers.set(lostWriteQuestionProvider, [](QStringList) -> Task<std::optional<int>> { co_return 0; });
+        at.providers.set(lostWriteQuestionProvider,
+                         [](std::vector<ArrivedRecord>) -> Task<std::optional<int>> { co_return 0; });
         std::ranges::find(at.shop.stock, at.cable, &server::StockItem::product)->pieces = 200;
         QRandomGenerator random{quint32(seed)};
         for (int step = 0; step < 40; ++step) {
