@@ -32,7 +32,7 @@ QString momentText(const std::optional<DateTime>& time) {
     return weekdayLabel(time->toLocal().date()) + " à " + formatClockTime(*time);
 }
 
-View summary(const CommandeModel& order, const Theme& theme) {
+View summary(const CommandeModel& order, std::optional<RoleCommande> role, const Theme& theme) {
     const View total = Text{formatMoney(order.total), {.size = theme.text.large, .weight = 700, .equalFigures = true}};
     const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText};
     return BorderedCard{
@@ -40,7 +40,7 @@ View summary(const CommandeModel& order, const Theme& theme) {
             .gap = gap8,
             .across = Across::Stretch,
             .children = {Row{.gap = gap12, .along = Along::Spread, .children = {statusBadge(order, theme), total}},
-                         Text{statusExplanation(order)},
+                         Text{statusExplanation(order, role)},
                          Text{"Passée le " + momentText(dateIn(order.dateCommande)), secondary}}}};
 }
 
@@ -112,7 +112,9 @@ View partyRow(const Context& page, const QString& role, const std::optional<Aute
         Column{.children = {Text{role, secondary},
                             Row{.gap = gap4, .children = {Shrinking{Text{name, {.weight = 600, .maxLines = 2}}}, mark}},
                             facts.isEmpty() ? View{} : Text{facts, secondary}}};
-    const View call = phone.isEmpty()
+    const auto& session = page.read(sessionProvider).session;
+    const bool isUser = person && session && person->id == session->utilisateur.id;
+    const View call = phone.isEmpty() || isUser
                           ? View{}
                           : IconOnlyButton{.icon = "phone", .label = "Appeler " + name, .onTap = [page, name, phone] {
                                                start(showContactSheet(page, name, phone));
@@ -171,14 +173,14 @@ View amounts(const CommandeModel& order, const Theme& theme) {
                                       isOver ? View{} : row("Reste à payer", order.resteAPayer, 700, owed)}}}};
 }
 
-std::vector<View> sectionsOf(const Context& page, const CommandeModel& order) {
+std::vector<View> sectionsOf(const Context& page, const CommandeModel& order, std::optional<RoleCommande> role) {
     const Theme& theme = themeOf(page);
     const QString notes = order.notes.value_or("").trimmed();
     const View message = notes.isEmpty() ? View{} : PageSection{{.title = "Notes"}, BorderedCard{.child = Text{notes}}};
     const auto stacked = [](std::vector<View> sections) -> View {
         return Column{.gap = gap16, .across = Across::Stretch, .children = std::move(sections)};
     };
-    return {summary(order, theme),
+    return {summary(order, role, theme),
             ResponsiveColumns{.children = {stacked({progress(order, theme), parties(page, order)}),
                                            stacked({goods(page, order), amounts(order, theme), message})}}};
 }
@@ -213,10 +215,9 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
     struct Ways {
         std::vector<Action> next, invoice;
     };
-    Ways waysOn(const CommandeModel& order) {
+    Ways waysOn(const CommandeModel& order, std::optional<RoleCommande> role) {
         const auto& session = context().watch(sessionProvider).session;
         if (!session) return {};
-        const auto role = roleIn(order, *session, context().watch(currentShopProvider));
         Ways ways{stepActions(context(), context(), order, stepsFor(order, role))};
         if (ways.next.empty() && isDeliveredTo(order, session->utilisateur.id))
             ways.next = {reviewAction(context(), order)};
@@ -229,13 +230,19 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
         return ways;
     }
 
+    std::optional<RoleCommande> role(const CommandeModel& order) {
+        const auto& session = context().watch(sessionProvider).session;
+        return session ? roleIn(order, *session, context().watch(currentShopProvider)) : std::nullopt;
+    }
+
     View build(Context& context) override {
         const auto& order = context.watch(orderProvider, view().id);
         if (!order.hasData())
             return recordWhileLoading("Commande", loadStateOf(order, "La commande n’a pas pu être chargée."),
                                       [this] { reload(); });
-        const Ways ways = waysOn(*order);
-        RecordPage page{.title = order->numero, .sections = sectionsOf(context, *order)};
+        const auto role = this->role(*order);
+        const Ways ways = waysOn(*order, role);
+        RecordPage page{.title = order->numero, .sections = sectionsOf(context, *order, role)};
         if (isWideLayout(context)) {
             for (AppButton& button : buttonsFor(ways.invoice)) page.actions.push_back(button);
             page.ways = ways.next;

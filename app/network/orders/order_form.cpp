@@ -32,6 +32,11 @@ Task<Listings> searchListings(Providers providers, QString text) {
     co_return Listings{std::move(options)};
 }
 
+QString leftOf(const PublicationModel& listing) {
+    if (!isOrderable(listing)) return "Cet appareil n’est plus disponible.";
+    return "Il ne reste que " + formatCountOf(listing.quantiteDisponible, "pièce") + " de cet appareil.";
+}
+
 std::optional<qint64> sellerIdOf(const PublicationModel& listing) {
     return listing.auteur ? std::optional{listing.auteur->id} : std::nullopt;
 }
@@ -66,9 +71,7 @@ class OrderForm::State : public ViewState<OrderForm> {
 
     void change(size_t place, int by) {
         Line& line = lines_[place];
-        const qint64 available = line.listing.quantiteDisponible;
-        if (by > 0 && line.quantity >= available)
-            return tell("Il ne reste que " + formatCountOf(available, "pièce") + " de cet appareil.");
+        if (by > 0 && line.quantity >= line.listing.quantiteDisponible) return tell(leftOf(line.listing));
         line.quantity += by;
         if (line.quantity < 1) lines_.erase(lines_.begin() + place);
         tell({});
@@ -83,28 +86,17 @@ class OrderForm::State : public ViewState<OrderForm> {
 
     NewOrder typed() const { return {lines_, message_.text(), form_.begun()}; }
 
-    // Sends the order only at the prices that the buyer sees. When they have changed, it gives the lines at the new
-    // ones.
-    static Task<std::vector<Line>> sendAsSeen(Providers providers, NewOrder order) {
-        std::vector<Line> lines = order.lines;
-        for (Line& line : lines) {
-            providers.invalidate(listingProvider, line.listing.id);
-            line.listing = co_await providers.load(listingProvider, line.listing.id);
-        }
-        if (!std::ranges::equal(lines, order.lines, {}, &Line::total, &Line::total)) co_return std::vector<Line>{lines};
-        co_await placeOrder(providers, order);
-        co_return std::vector<Line>{};
-    }
-
     Task<void> send() {
         refusal_.clear();
-        const auto changed = co_await form_.save([this, typed = typed()] { return sendAsSeen(providers(), typed); });
-        if (!changed || !isShown()) co_return;
-        if (!changed->empty()) {
-            lines_ = *changed;
-            co_return tell("Le vendeur a changé son prix. Vérifiez le nouveau total, puis envoyez.");
+        const auto outcome = co_await form_.save([this, typed = typed()] { return placeOrder(providers(), typed); });
+        if (!outcome || !isShown()) co_return;
+        if (!outcome->changed.empty()) {
+            lines_ = outcome->changed;
+            co_return tell(std::ranges::all_of(lines_, &Line::canBeHad)
+                               ? "Le vendeur a changé son prix. Vérifiez le nouveau total, puis envoyez."
+                               : "Le vendeur n’a plus tout ce que vous commandez. Corrigez le panier, puis envoyez.");
         }
-        showToast(context(), {"Commande envoyée au vendeur."});
+        showToast(context(), {.title = "Commande envoyée au vendeur.", .description = outcome->arrived});
         popPage(context(), true);
     }
 
@@ -164,9 +156,10 @@ class OrderForm::State : public ViewState<OrderForm> {
         const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
         const View total = Text{formatMoney(line.total()), {.weight = 700, .equalFigures = true}};
         const View atEnd = Box{.width = 104, .child = Row{.along = Along::End, .children = {total}}};
-        const View texts =
-            Column{.children = {Text{line.listing.titre, {.weight = 500, .maxLines = 2}},
-                                Text{sellerOf(line.listing).name, secondary}, theme.isTouch ? total : View{}}};
+        const View lack = Text{leftOf(line.listing), {.size = theme.text.small, .color = theme.destructive}};
+        const View texts = Column{.children = {Text{line.listing.titre, {.weight = 500, .maxLines = 2}},
+                                               Text{sellerOf(line.listing).name, secondary},
+                                               line.canBeHad() ? View{} : lack, theme.isTouch ? total : View{}}};
         const View photo = NetworkPhoto{.path = coverOf(line.listing),
                                         .width = 62,
                                         .height = 62,

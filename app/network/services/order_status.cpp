@@ -36,8 +36,9 @@ QString statusLabel(const CommandeModel& order) {
     return status ? labelOf(*status) : order.statut;
 }
 
-QString statusExplanation(const CommandeModel& order) {
+QString statusExplanation(const CommandeModel& order, std::optional<RoleCommande> role) {
     const auto status = statusOf(order);
+    if (status == StatutCommande::enAttente && role == RoleCommande::vendeur) return "À vous de répondre.";
     return status ? detailsOf(*status).explanation : "Statut inconnu de l’application : " + order.statut + ".";
 }
 

@@ -9,7 +9,6 @@ std::optional<StatutCommande> statusOf(const CommandeModel& order);  // none for
 QString codeOf(StatutCommande status);                               // as the service has it
 QString labelOf(StatutCommande status);
 QString statusLabel(const CommandeModel& order);
-QString statusExplanation(const CommandeModel& order);
 
 enum class PhaseCommande { attente, enCours, aboutie, close };  // the last one ended without a delivery
 PhaseCommande phaseOf(const CommandeModel& order);
@@ -18,6 +17,7 @@ bool hasReached(const CommandeModel& order, StatutCommande status);  // it is th
 enum class RoleCommande { vendeur, acheteur };
 std::optional<RoleCommande> roleIn(const CommandeModel& order, const SessionModel& session,
                                    std::optional<qint64> shop);  // the one worked in
+QString statusExplanation(const CommandeModel& order, std::optional<RoleCommande> role);
 
 enum class SuiteCommande { accepter, refuser, payee, expediee, livree, annuler };
 std::vector<SuiteCommande> stepsFor(const CommandeModel& order, std::optional<RoleCommande> role);

@@ -5,6 +5,8 @@
 #include "app/core/lost_writes.h"
 #include "app/core/session.h"
 #include "app/kit/text_format.h"
+#include "app/network/services/listings.h"
+#include "app/network/services/own_listings.h"
 #include "app/records/value.h"
 
 namespace {
@@ -35,12 +37,40 @@ bool isBetween(const CommandeModel& order, qint64 user, qint64 other) {
     return isDeliveredTo(order, user) && (isOther(order.acheteur) || isOther(order.vendeur));
 }
 
+// The name of the user's other shop that knows the order; empty when none does.
+Task<QString> otherShopWith(Providers providers, qint64 order) {
+    const auto session = providers.read(sessionProvider).session;
+    const auto current = providers.read(currentShopProvider);
+    for (const EspaceCompte& shop : session ? session->espaces : std::vector<EspaceCompte>{}) {
+        if (shop.boutiqueId == current) continue;
+        try {
+            co_await ApiClient{providers}.getInShop(shop.boutiqueId, pathOf(order));
+            co_return shop.nom;
+        } catch (const ApiException&) {
+        }
+    }
+    co_return QString{};
+}
+
 }  // namespace
 
 const PagedList<Orders, OrderFilters> ordersListProvider = pagedList<fetchOrdersPage>();
 
-const Loader<CommandeModel, qint64> orderProvider{
-    [](Ref ref, qint64 id) { return watchShopData(ref).get<CommandeModel>(pathOf(id)); }};
+// Notifications tell of the orders of all the user's shops.
+const Loader<CommandeModel, qint64> orderProvider{[](Ref ref, qint64 id) -> Task<CommandeModel> {
+    constexpr int refused = 403, notFound = 404;
+    const ApiClient client = watchShopData(ref);
+    std::optional<ApiException> refusal;
+    try {
+        co_return co_await client.get<CommandeModel>(pathOf(id));
+    } catch (const ApiException& failure) {
+        if (failure.statusCode != refused && failure.statusCode != notFound) throw;
+        refusal = failure;
+    }
+    const QString shop = co_await otherShopWith(ref, id);
+    if (shop.isEmpty()) throw *refusal;
+    throw ApiException{"Cette commande est celle de " + shop + ". « Changer de compte » vous y mène.", notFound};
+}};
 
 const Loader<qint64> waitingOrdersProvider{[](Ref ref) -> Task<qint64> {
     const ApiClient client = ref.watch(apiClientProvider);
@@ -244,18 +274,60 @@ Likeness likeness(const NewOrder& sent, const CommandeModel& found) {
 
 QString described(const CommandeModel& order) {
     return order.numero + " · " + (order.boutiqueVendeur ? order.boutiqueVendeur->nom : "—") + " · " +
-           formatMoney(order.total) + clockSuffix(dateIn(order.dateCommande));
+           formatCountOf(pieceCount(order), "pièce") + " · " + formatMoney(order.total) +
+           clockSuffix(dateIn(order.dateCommande));
 }
 
 }  // namespace
 
-Task<void> placeOrder(Providers providers, NewOrder order) {
-    co_await recordOnce<CommandeModel>(providers,
-                                       {.path = "/commandes",
-                                        .body = bodyOf(order),
-                                        .likeness = [=](const CommandeModel& found) { return likeness(order, found); },
-                                        .text = described,
-                                        .begun = order.begun,
-                                        .isTold = false,  // the service's answer may be something else than the order
-                                        .listedAt = pathOf(SensCommande::envoyees)});
+namespace {
+
+// As it is now. The seller may have sold it, or taken it off the network.
+Task<PublicationModel> newest(Providers providers, PublicationModel listing) {
+    constexpr int notFound = 404;
+    try {
+        providers.invalidate(listingProvider, listing.id);
+        listing = co_await providers.load(listingProvider, listing.id);
+        if (!isHidden(listing)) co_return listing;
+    } catch (const ApiException& failure) {
+        if (failure.statusCode != notFound) throw;
+    }
+    listing.quantiteDisponible = 0;
+    co_return listing;
+}
+
+Task<CommandeModel> sendAsSeen(Providers providers, NewOrder order, std::shared_ptr<OrderOutcome> outcome) {
+    constexpr int conflict = 409;
+    std::vector<Task<PublicationModel>> looks;
+    for (const NewOrder::Line& line : order.lines) looks.push_back(newest(providers, line.listing));
+    std::vector<NewOrder::Line> now = order.lines;
+    for (size_t i = 0; i < now.size(); ++i) now[i].listing = co_await looks[i];
+    const bool isAsSeen = std::ranges::equal(now, order.lines, {}, &NewOrder::Line::total, &NewOrder::Line::total);
+    if (!isAsSeen || !std::ranges::all_of(now, &NewOrder::Line::canBeHad)) {
+        outcome->changed = now;
+        throw ApiException{"Le vendeur a changé son offre.", conflict};
+    }
+    co_await sendUnread(providers, {"POST", "/commandes", bodyOf(order)});
+    co_return CommandeModel{};
+}
+
+}  // namespace
+
+// An earlier attempt is looked for before the offers are: what it has ordered may be gone since.
+Task<OrderOutcome> placeOrder(Providers providers, NewOrder order) {
+    const auto outcome = std::make_shared<OrderOutcome>();
+    try {
+        const CommandeModel found = co_await recordOnce<CommandeModel>(
+            providers, {.path = "/commandes",
+                        .body = bodyOf(order),
+                        .likeness = [=](const CommandeModel& found) { return likeness(order, found); },
+                        .text = described,
+                        .begun = order.begun,
+                        .send = [=] { return sendAsSeen(providers, order, outcome); },
+                        .listedAt = pathOf(SensCommande::envoyees)});
+        if (found.id) outcome->arrived = described(found);
+    } catch (const ApiException&) {
+        if (outcome->changed.empty()) throw;
+    }
+    co_return *outcome;
 }

@@ -44,6 +44,7 @@ struct NewOrder {
         PublicationModel listing;
         qint64 quantity = 1;
         qint64 total() const { return quantity * priceOf(listing).value_or(0); }
+        bool canBeHad() const { return isOrderable(listing) && quantity <= listing.quantiteDisponible; }
     };
     std::vector<Line> lines;
     QString message;
@@ -51,4 +52,10 @@ struct NewOrder {
 
     qint64 total() const;
 };
-Task<void> placeOrder(Providers providers, NewOrder order);
+
+// It is sent only as the buyer sees it: at these prices, and when all of it can still be had.
+struct OrderOutcome {
+    std::vector<NewOrder::Line> changed = {};  // as they are now, when nothing was sent
+    QString arrived = {};                      // what the seller has, when that had to be looked for
+};
+Task<OrderOutcome> placeOrder(Providers providers, NewOrder order);

@@ -123,6 +123,9 @@ TEST(Orders, WhatSomebodyElseDidMeanwhileIsShown) {
     app.add("en_attente");
     app.open("/commandes/1");
     EXPECT_TRUE(app.isEnabled("Accepter"));
+    EXPECT_TRUE(app.shows("À vous de répondre."));
+    EXPECT_TRUE(app.shows("Appeler Ousmane Diémé"));
+    EXPECT_TRUE(app.hides("Appeler Moussa Ndoye")) << "who is the user";
     app.orders().front().state = "annulee";
     app.tap("Accepter");
     EXPECT_TRUE(app.shows("Cette commande a changé entre-temps."));
@@ -250,23 +253,68 @@ TEST(Orders, AnOrderIsMadeOfOneSellersPhones) {
     EXPECT_EQ(app.orders().front().notes, "Pour vendredi");
 }
 
-TEST(Orders, GoOutAtThePriceThatTheBuyerHasSeen) {
-    OrdersApp app;
+TEST(Orders, OfAnotherShopOfTheUsersSayWhichOne) {
+    OrdersApp app{logins::memberOfTwoShops};
+    app.tap("Thiès Connect, Ma boutique");
+    EXPECT_TRUE(app.waitUntil([&] { return app.location() == "/tableau-de-bord"; }));
+    app.add("en_attente").buyingShop = 77;
+    app.open("/commandes/1");
+    EXPECT_TRUE(app.shows("Cette commande est celle de Jamm Mobile. « Changer de compte » vous y mène."));
+    EXPECT_TRUE(app.hides("Réessayer"));
+}
+
+namespace {
+
+void composeOrder(ShopApp& app) {
     app.open("/commandes/nouvelle");
     app.tap("Ajouter un appareil");
     app.type("Modèle, boutique…", "oriva 14 ");
     app.tap("Oriva 14, …");
     EXPECT_TRUE(app.isEnabled("Envoyer la commande"));
-    for (server::Listing& listing : app.service.world().listings) {
-        listing.price = 987'000;
-        listing.discount = 0;
-    }
+}
+
+}  // namespace
+
+TEST(Orders, GoOutOnlyAsTheBuyerHasSeenThem) {
+    OrdersApp app;
+    composeOrder(app);
+    const auto change = [&app](qint64 price, int quantity) {
+        for (server::Listing& listing : app.service.world().listings)
+            listing.price = price, listing.discount = 0, listing.quantity = quantity;
+    };
+    change(987'000, 3);
     app.tap("Envoyer la commande");
     EXPECT_TRUE(app.shows("Le vendeur a changé son prix.…"));
     EXPECT_TRUE(app.shows("987 000 F"));
+    change(987'000, 0);
+    app.tap("Envoyer la commande");
+    EXPECT_TRUE(app.shows("Cet appareil n’est plus disponible."));
     EXPECT_TRUE(app.orders().empty());
+    change(987'000, 3);
     app.tap("Envoyer la commande");
     EXPECT_TRUE(app.shows("Commande envoyée au vendeur."));
+    EXPECT_EQ(app.orders().size(), 1);
+}
+
+TEST(Orders, OneThatWasChangedAfterItsAnswerWasLostIsNotTheOneThatArrived) {
+    ManualClock clock;
+    OrdersApp app;
+    for (server::Listing& listing : app.service.world().listings) listing.quantity = 3;
+    composeOrder(app);
+    app.service.holdBack("POST /commandes", 1);
+    app.tap("Envoyer la commande");
+    EXPECT_TRUE(app.waitUntil([&] { return app.orders().size() == 1; }));
+    app.service.dropConnection("GET");
+    clock.advance(20s);
+    EXPECT_TRUE(app.shows("…on ne sait pas encore…"));
+    app.service.behave();
+    for (server::Listing& listing : app.service.world().listings) listing.quantity = 0;  // this order has taken them
+    app.tap("Une de plus");
+    app.tap("Envoyer la commande");
+    EXPECT_TRUE(app.shows("Envoyé avant mes changements : le garder sans eux"));
+    app.tap("C-00001 · Thiès Connect · 1 pièce · …");
+    EXPECT_TRUE(app.shows("Commande envoyée au vendeur."));
+    EXPECT_TRUE(app.shows("C-00001 · Thiès Connect · 1 pièce · …"));
     EXPECT_EQ(app.orders().size(), 1);
 }
 
