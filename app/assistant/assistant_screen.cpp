@@ -2,6 +2,7 @@
 
 #include "app/assistant/assistant_talk.h"
 #include "app/assistant/services/assistant.h"
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/platform_services.h"
 #include "app/core/session.h"
@@ -30,16 +31,16 @@ constexpr auto refusedMicrophone = "Micro refusé. Autorisez le micro pour Tolvi
 
 struct Suggestion {
     const char *intent, *label;
-    bool isForOwner = false;
+    const char* page;  // tells the same: who may not open it isn't told here, either
 };
-constexpr Suggestion suggestions[]{{"ventes", "Ventes du jour"},
-                                   {"benefice", "Bénéfice du mois", true},
-                                   {"stock", "Mon stock"},
-                                   {"dettes", "Qui me doit"},
-                                   {"presque_epuise", "Presque fini"},
-                                   {"meilleures_ventes", "Ce qui marche"},
-                                   {"commandes", "Commandes en attente"},
-                                   {"fonctionnement", "Comment ça marche"}};
+constexpr Suggestion suggestions[]{{"ventes", "Ventes du jour", "/ventes"},
+                                   {"benefice", "Bénéfice du mois", "/statistiques"},
+                                   {"stock", "Mon stock", "/stock"},
+                                   {"dettes", "Qui me doit", "/dettes"},
+                                   {"presque_epuise", "Presque fini", "/stock"},
+                                   {"meilleures_ventes", "Ce qui marche", "/ventes"},
+                                   {"commandes", "Commandes en attente", "/commandes"},
+                                   {"fonctionnement", "Comment ça marche", dashboardPath}};
 
 // The sale or the arrival of one device, which the user tells step by step.
 struct ToldEntry {
@@ -94,14 +95,21 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
                 if (isUppermost(context()))
                     seen_.give({});
                 else
-                    stopListening();  // a page that can't be seen must not listen
+                    leave();
             },
             openPagesProvider);
     }
     void closed() override {
         recorder_.reset();
-        stopSounds(providers());
+        clock_.stop();
+        silenceSounds(providers());
         seen_.give({});
+    }
+
+    // A page that can't be seen must not listen, nor speak.
+    void leave() {
+        stopListening();
+        if (!isHeeded()) silenceSounds(providers());
     }
 
     // Waits until the user looks at this page, and gives false when it was closed. A user who has gone to another page
@@ -118,28 +126,38 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
 
     Task<void> listen() {
         if (phase_ != Phase::repos || recorder_) co_return;
-        stopSounds(providers());
-        recorder_ = std::make_unique<Recorder>(SoundKind::Samples, [this] { heard(); });
+        silenceSounds(providers());
+        recorder_ = std::make_shared<Recorder>(SoundKind::Samples, [this] { heard(); });
+        const std::weak_ptr<Recorder> own = recorder_;  // gone when the user gives it up before it has started
         std::optional<MicrophoneFailure> failure;
         try {
             co_await recorder_->start();
         } catch (const MicrophoneFailure& told) {
             failure = told;
         }
-        if (!isShown() || !recorder_) co_return;
+        if (!isShown() || own.expired()) co_return;
         if (failure) {
             recorder_.reset();
             const bool isRefused = failure->reason == MicrophoneFailure::Refused;
             co_return refuse(isRefused ? refusedMicrophone : failure->message);
         }
+        began_ = uptime();
+        clock_ = every(250ms, [this] { followClock(); });
         enter(Phase::enregistrement);
         sayNow(context(), "Parlez, elle vous écoute.");
     }
 
+    // Also while the microphone gives nothing.
+    Millis listened() const { return std::min(Millis{qint64(uptime() - began_)}, longestSpeech); }
+    void followClock() {
+        if (listened() == longestSpeech) start(submit());
+        rebuild();
+    }
+
     void heard() {
-        const bool isOver = recorder_ && (recorder_->length() >= longestSpeech || recorder_->isInterrupted());
         // The platform is still in the middle of its call.
-        if (isOver && !end_.isRunning()) end_ = after(0ms, [this] { start(submit()); });
+        if (recorder_ && recorder_->isInterrupted() && !end_.isRunning())
+            end_ = after(0ms, [this] { start(submit()); });
         rebuild();
     }
 
@@ -150,15 +168,18 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
 
     Task<void> submit() {
         if (phase_ != Phase::enregistrement || !recorder_) co_return;
+        const bool isLong = listened() > 2s;
         enter(Phase::envoi);
-        const std::unique_ptr<Recorder> recorder = std::move(recorder_);
+        const std::shared_ptr<Recorder> recorder = std::exchange(recorder_, nullptr);
         QByteArray samples;
         try {
             samples = co_await recorder->finish();
         } catch (const ChannelFailure&) {  // the samples stay empty, which is told below
         }
         if (!isShown()) co_return;
-        if (!isSpeech(samples)) co_return refuse("Trop court. Parlez, puis touchez le carré pour envoyer.");
+        if (!isSpeech(samples))
+            co_return refuse(isLong ? "Le micro n’a rien transmis. Vérifiez qu’il est branché, puis réessayez."
+                                    : "Trop court. Parlez, puis touchez le carré pour envoyer.");
         sayNow(context(), "Un instant…");
         co_await (entry_ && entry_->isHeard() ? answer(samples) : question(samples));
     }
@@ -166,6 +187,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     // --- she is asked
 
     void enter(Phase phase) {
+        if (phase != Phase::enregistrement) clock_.stop();
         phase_ = phase;
         problem_.clear();
         rebuild();
@@ -213,16 +235,23 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
 
     // The answer may be that she wants to be told about a sale or an arrival.
     Task<void> take(ReponseAssistant said, bool isAloud) {
+        const bool isSale = said.action == u"vente", isEntry = isSale || said.action == u"entree_stock";
+        if (isEntry && !mayOpen(isSale ? "/ventes" : "/stock"))
+            co_return add(said.question.value_or(QString{}),
+                          isSale ? "Les ventes ne te sont pas ouvertes ici. Vois avec ton responsable."
+                                 : "Le stock ne t’est pas ouvert ici. Vois avec ton responsable.");
         add(said, isAloud);
-        const bool isSale = said.action == u"vente";
-        if (!entry_ && (isSale || said.action == u"entree_stock")) co_await begin(isSale);
+        if (!entry_ && isEntry) co_await begin(isSale);
     }
+    bool mayOpen(const char* page) { return canAccess(page, context().read(sessionProvider).session); }
 
     // The assistant only speaks while the user looks at this page, or at the form that it has filled in.
     bool isHeeded() { return isUppermost(context()) || (entry_ && entry_->step == ToldEntry::Form); }
 
     // Whoever can't see the answer hears it from the screen reader when there is no voice.
     Task<void> speak(ReponseAssistant said, SoundSource fetch) {
+        silenceSounds(providers());
+        moveSound(providers(), said.voix, 0ms);  // the user may have paused the same words earlier
         co_await playSound(providers(), said.voix, std::move(fetch));
         if (isShown() && soundCalled(context(), said.voix).failure != SoundFailure::None)
             sayNow(context(), said.reponse);
@@ -250,13 +279,15 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         if (!co_await isSeen()) co_return;
         const std::optional<QString> number = co_await openCodeScanDialog(context());
         if (!isShown()) co_return;
+        silenceSounds(providers());
         if (!number)
             co_return end("Photo fermée",
                           entry_->either("Vente arrêtée. Redites « dama bëgg jaay » pour recommencer.",
                                          "Entrée arrêtée. Redites « entrée de stock » pour recommencer."));
         entry_->number = *number;
         entry_->step = ToldEntry::Amount;
-        co_await ask(entry_->either("demande_montant_vente", "demande_prix_achat"), "IMEI : " + *number, true);
+        co_await ask(entry_->either("demande_montant_vente", "demande_prix_achat"),
+                     (isValidImei(*number) ? "IMEI : " : "N° de série : ") + *number, true);
     }
 
     Task<void> answer(QByteArray samples) {
@@ -327,6 +358,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     }
 
     void end(const QString& question, const QString& reply) {
+        silenceSounds(providers());
         add(question, reply);
         entry_.reset();
         ++lastRequest_;
@@ -349,9 +381,9 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         const bool isIdle = phase_ == Phase::repos;
         if (!entry_) {
             Wrap all{.gap = gap8, .rowGap = gap8};
-            const bool isOwner = seesMargins(context().watch(sessionProvider));
+            const auto& session = context().watch(sessionProvider).session;
             for (const Suggestion& each : suggestions)
-                if (isOwner || !each.isForOwner)
+                if (canAccess(each.page, session))
                     all.children.push_back(ChoicePill{
                         .label = each.label,
                         .onTap = actionIf(isIdle, [each, this] { start(ask(each.intent, each.label, false)); })});
@@ -394,7 +426,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
             .label = "Annuler", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = [this] {
                 stopListening();
             }};
-        const QString time = formatRecordingClock(recorder_->length()) + " / " + formatRecordingClock(longestSpeech);
+        const QString time = formatRecordingClock(listened()) + " / " + formatRecordingClock(longestSpeech);
         return Row{
             .gap = gap12,
             .children = {cancel, Text{time, {.equalFigures = true}}, Expanded{LiveLevelBars{recorder_->levels()}}}};
@@ -432,8 +464,9 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
     }
 
     Phase phase_ = Phase::repos;
-    std::unique_ptr<Recorder> recorder_;
-    Timer end_;
+    std::shared_ptr<Recorder> recorder_;
+    double began_ = 0;  // to listen
+    Timer clock_, end_;
     std::vector<Exchange> exchanges_;
     std::optional<ToldEntry> entry_;
     QString problem_;

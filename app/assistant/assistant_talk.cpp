@@ -1,7 +1,9 @@
 #include "app/assistant/assistant_talk.h"
 
 #include "app/assistant/services/assistant.h"
+#include "app/core/destinations.h"
 #include "app/core/outside_links.h"
+#include "app/core/session.h"
 #include "app/core/sound.h"
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"
@@ -35,10 +37,9 @@ struct VoiceButton {
         const bool hasFailed = sound.failure != SoundFailure::None;
         const auto turn = [context, voice = voice, isPlaying = sound.isPlaying] {
             const SoundSource fetch = [providers = context.providers(), voice] { return fetchVoice(providers, voice); };
-            if (isPlaying)
-                stopSounds(context);
-            else
-                start(playSound(context, voice, fetch));
+            if (isPlaying) return stopSounds(context);
+            silenceSounds(context);
+            start(playSound(context, voice, fetch));
         };
         return AppButton{.label = hasFailed         ? "Voix indisponible, réessayer"
                                   : sound.isPlaying ? "Pause"
@@ -101,20 +102,25 @@ View pill(const QString& text, const Theme& theme) {
                .child = Text{text, {.size = theme.text.extraSmall, .color = theme.mutedText}}};
 }
 
-View greeting(const Theme& theme) {
-    return Column{
-        .gap = gap12,
-        .across = Across::Center,
-        .children = {portrait(64), Text{QString{"Salam, je suis "} + assistantName, {.weight = 600}},
-                     Text{"Demandez en wolof", {.color = theme.mutedText}}, pill("« Ñaata laa jaay tey ? »", theme),
-                     pill("« Dama bëgg def entrée de stock »", theme)}};
+View greeting(Context& context) {
+    const Theme& theme = themeOf(context);
+    const auto& session = context.watch(sessionProvider).session;
+    const auto example = [&](const char* page, const char* words) {
+        return canAccess(page, session) ? pill(words, theme) : View{};
+    };
+    return Column{.gap = gap12,
+                  .across = Across::Center,
+                  .children = {portrait(64), Text{QString{"Salam, je suis "} + assistantName, {.weight = 600}},
+                               Text{"Demandez en wolof", {.color = theme.mutedText}},
+                               example("/ventes", "« Ñaata laa jaay tey ? »"),
+                               example("/stock", "« Dama bëgg def entrée de stock »")}};
 }
 
 }  // namespace
 
 View AssistantTalk::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    if (exchanges.empty() && !isAnswering) return Placed{.child = greeting(theme)};
+    if (exchanges.empty() && !isAnswering) return Placed{.child = greeting(context)};
     Column all{.gap = gap12,
                .across = Across::Stretch,
                .children = {Row{.along = Along::Center, .children = {pill("Aujourd’hui", theme)}}}};

@@ -232,6 +232,13 @@ void moveSound(const Providers& providers, const QString& name, Millis position)
     tellPlayer(providers, name, "seek", {{"position", std::max(position, 0ms).count()}});
 }
 
+void silenceSounds(const Providers& providers) {
+    const auto speaker = providers.read(loudspeakerProvider);
+    const bool isHeard = !speaker->player.isEmpty();
+    stopSounds(providers);
+    if (isHeard) moveSound(providers, speaker->sound, 0ms);
+}
+
 void setSoundSpeed(const Providers& providers, const QString& name, double speed) {
     change(providers, name, [&](Sound& sound) { sound.speed = speed; });
     tellPlayer(providers, name, "setSpeed", {{"speed", speed}});

@@ -67,6 +67,7 @@ Sound soundCalled(const Context& context, const QString& name);
 // It is fetched once.
 using SoundSource = std::function<Task<QByteArray>()>;
 Task<void> playSound(Providers providers, QString name, SoundSource fetch);
-void stopSounds(const Providers& providers);  // whichever plays, or is about to
+void stopSounds(const Providers& providers);     // whichever plays, or is about to
+void silenceSounds(const Providers& providers);  // the same, and it begins anew next time
 void moveSound(const Providers& providers, const QString& name, Millis position);
 void setSoundSpeed(const Providers& providers, const QString& name, double speed);

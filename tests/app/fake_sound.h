@@ -8,6 +8,7 @@ class FakeSound {
 public:
     FakeSound() {
         answerChannel(recordingChannel, [this](const QString& method, const Json& arguments, const Reply& reply) {
+            if (method == u"hasPermission" && isAsking) return asked.push_back(reply);
             if (method == u"hasPermission") return reply.success(isAllowed);
             if (method == u"start" && !hasMicrophone) return reply.failure(notAvailable, "there is no microphone");
             if (method == u"stop") speak(100ms);  // what was heard since
@@ -54,7 +55,9 @@ public:
     }
 
     bool isAllowed = true, hasMicrophone = true, hasLoudspeaker = true;
-    QString recorder;  // empty when nobody is heard
+    bool isAsking = false;     // the system asks the user, who hasn't answered yet
+    std::vector<Reply> asked;  // for that
+    QString recorder;          // empty when nobody is heard
     bool isPaused = false;
     QByteArray heard = "ftypM4A";
 

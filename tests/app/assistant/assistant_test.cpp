@@ -19,7 +19,7 @@ struct Assistant {
         app.tap("Parler à l’assistant");
         EXPECT_TRUE(app.shows("Annuler"));
         sound.speak(time);
-        clock.advance(1s);
+        clock.advance(time);
         if (!sound.recorder.isEmpty()) app.tap("Envoyer la question");
     }
     void answerNext(const Json& data) { app.service.answerInstead(writeJson({{"data", data}}), question, 1); }
@@ -39,19 +39,68 @@ TEST(Assistant, IsThereWhenTheServiceSaysSo) {
     EXPECT_TRUE(app.hides("Assistant vocal"));
 }
 
-TEST(Assistant, OffersProfitsToTheOwnerOnly) {
-    for (const auto& [user, isOwner] : {std::pair{logins::owner, true}, {logins::employee, false}}) {
-        ShopApp app{user};
-        app.tap("Assistant vocal");
-        EXPECT_TRUE(app.shows("Mon stock"));
-        EXPECT_TRUE(isOwner ? app.shows("Bénéfice du mois") : app.hides("Bénéfice du mois"));
-    }
+TEST(Assistant, OffersAMemberOnlyWhatTheMenusDo) {
+    Assistant yova;
+    EXPECT_TRUE(yova.app.shows("Bénéfice du mois"));
+    for (server::Account& account : yova.app.service.world().accounts)
+        if (account.id == 2) account.memberships.front().access = QStringList{"ventes"};
+    yova.app.signIn(logins::employee);
+    yova.app.tap("Assistant vocal");
+    EXPECT_TRUE(yova.app.shows("Ventes du jour"));
+    for (const char* closed : {"Bénéfice du mois", "Mon stock", "Qui me doit", "« Dama bëgg def entrée de stock »"})
+        EXPECT_TRUE(yova.app.hides(closed)) << closed;
+    yova.answerNext({{"reponse", "D’accord."}, {"action", "entree_stock"}, {"voix", "reponse"}});
+    yova.say();
+    EXPECT_TRUE(yova.app.shows("Le stock ne t’est pas ouvert ici.…"));
+    EXPECT_TRUE(yova.app.hides("Valider"));
+    EXPECT_FALSE(yova.sound.isPlaying);
+}
+
+TEST(Assistant, BeginsToSpeakAtTheBeginningAndEndsWithTheEntry) {
+    Assistant yova;
+    yova.app.tap("Mon stock");
+    yova.app.tap("Écouter");
+    EXPECT_TRUE(yova.app.shows("Pause"));
+    yova.sound.playOn(5s);
+    yova.app.tap("Pause");
+    yova.app.tap("Écouter");
+    EXPECT_TRUE(yova.app.shows("Pause"));
+    EXPECT_EQ(yova.sound.position, 5s);
+    yova.app.tap("Pause");
+
+    yova.say();  // the same voice answers
+    EXPECT_TRUE(yova.app.waitUntil([&] { return yova.sound.isPlaying; }));
+    EXPECT_EQ(yova.sound.position, 0s);
+    yova.sound.playOn(5s);
+    yova.app.scan("F9FXK1ABCD12");
+    EXPECT_TRUE(yova.app.shows("N° de série : F9FXK1ABCD12"));
+    EXPECT_TRUE(yova.app.waitUntil([&] { return yova.sound.isPlaying; }));
+    EXPECT_EQ(yova.sound.position, 0s);
+    yova.app.tap("Arrêter");
+    EXPECT_FALSE(yova.sound.isPlaying);
+}
+
+TEST(Assistant, ListensOnlyOnceTheLastRecordingHasStarted) {
+    Assistant yova;
+    yova.sound.isAsking = true;
+    yova.app.tap("Parler à l’assistant");
+    goOrPush(yova.app.providers(), "/conditions");
+    yova.app.tap("Retour");
+    yova.app.tap("Parler à l’assistant");
+    ASSERT_EQ(yova.sound.asked.size(), 2);
+    yova.sound.asked[0].success(true);
+    EXPECT_TRUE(yova.app.waitForAnswers());
+    EXPECT_TRUE(yova.app.hides("Envoyer la question"));
+    yova.sound.asked[1].success(true);
+    EXPECT_TRUE(yova.app.shows("Envoyer la question"));
 }
 
 TEST(Assistant, AnswersAloudAndInWriting) {
     Assistant yova;
     yova.answerNext({{"question", "Ñaata laa jaay tey ?"}, {"reponse", "Trois ventes."}, {"voix", "r7"}});
-    yova.say(15s);  // which is the longest
+    yova.app.tap("Parler à l’assistant");
+    EXPECT_TRUE(yova.app.shows("Annuler"));
+    yova.clock.advance(15s);  // which is the longest, whatever the microphone gives
     EXPECT_TRUE(yova.app.shows("Ñaata laa jaay tey ?"));
     EXPECT_TRUE(yova.app.shows("Trois ventes."));
     const QByteArray sent = yova.app.service.lastRequest(question).files["audio"];
