@@ -196,18 +196,17 @@ TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {
     int levels = 0;
     answerChannel(recordingEventsChannel, [&](const QString&, const Json&, const Reply&) { ++levels; });
     bool isFinished = false;
+    const Json recorder{{"recorder", "composer"}, {"sampleRate", 16'000}, {"channels", 1}}, player{{"player", "7"}};
     answerChannel(playingEventsChannel, [&](const QString&, const Json& arguments, const Reply&) {
         isFinished = arguments["isFinished"].get<bool>();
+        if (isFinished) ask(playingChannel, "close", player);  // at once, as the program does
     });
-
-    const Json recorder{{"recorder", "composer"}, {"sampleRate", 16'000}, {"channels", 1}}, player{{"player", "7"}};
     ask(playingChannel, "open", {{"player", "7"}, {"file", file.finish()}});
     EXPECT_EQ(ask(recordingChannel, "start", recorder), nullptr);
     EXPECT_TRUE(QTest::qWaitFor([&] { return levels > 0; }, 10'000));
     EXPECT_EQ(ask(playingChannel, "play", player), nullptr);
     EXPECT_TRUE(QTest::qWaitFor([&] { return isFinished; }, 10'000));
     const auto heard = ask(recordingChannel, "stop", recorder).get<QByteArray>();
-    ask(playingChannel, "close", player);
 
     EXPECT_NEAR(frequencyOf(heard, 16'000), 440, 10);
 }

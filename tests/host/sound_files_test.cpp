@@ -1,6 +1,7 @@
 #include "host/plugins/sound/sound_files.h"
 
 #include <gmock/gmock.h>
+#include <QDataStream>
 
 #include "tests/host/tones.h"
 
@@ -15,6 +16,22 @@ TEST(SoundFiles, ReadBackWhatWasRecordedWhateverTheSizeOfItsPieces) {
     const QByteArray read = readSound(finished, 16'000);
     EXPECT_NEAR(read.size() / 2 / 16'000.0, 2.5, 0.1);
     EXPECT_NEAR(frequencyOf(read, 16'000), 440, 10);
+}
+
+// A small file may claim to be heard for hours.
+TEST(SoundFiles, RefuseWhatWouldFillTheMemory) {
+    for (const auto& [rate, bytes] : {std::pair{1, 20'000}, {4'000, 15'000'000}}) {
+        QByteArray file;
+        QDataStream stream{&file, QDataStream::WriteOnly};
+        stream.setByteOrder(QDataStream::LittleEndian);
+        stream.writeRawData("RIFF", 4);
+        stream << quint32(bytes + 36);
+        stream.writeRawData("WAVEfmt ", 8);
+        stream << quint32{16} << quint16{1} << quint16{1} << quint32(rate) << quint32(rate) << quint16{1} << quint16{8};
+        stream.writeRawData("data", 4);
+        stream << quint32(bytes);
+        EXPECT_THROW(readSound(file + QByteArray(bytes, 'a'), 24'000), std::exception) << rate;
+    }
 }
 
 TEST(SoundFiles, RefuseWhatIsNoSoundAndListsThatPointElsewhere) {

@@ -4,6 +4,7 @@ extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
 }
+#include <optional>
 #include <QBuffer>
 #include <stdexcept>
 
@@ -56,6 +57,40 @@ using Codec = std::unique_ptr<AVCodecContext, Free<avcodec_free_context>>;
 using Frame = std::unique_ptr<AVFrame, Free<av_frame_free>>;
 using Packet = std::unique_ptr<AVPacket, Free<av_packet_free>>;
 
+// A few bytes may claim hours of sound, which would fill the memory.
+constexpr int lowestRate = 4'000, highestRate = 192'000, longestSound = 60 * 60;  // the last in seconds
+
+// What a codec gives may change within a file.
+class ToSamples {
+public:
+    explicit ToSamples(int sampleRate) : to_{AV_CHANNEL_LAYOUT_MONO, AV_SAMPLE_FMT_S16, sampleRate} {}
+
+    void add(const AVFrame& frame) {
+        const auto format = AVSampleFormat(frame.format);
+        const bool isSameKind = resampler_ && frame.sample_rate == from_.rate && format == from_.format &&
+                                frame.ch_layout.nb_channels == from_.channels.nb_channels;
+        if (!isSameKind) {
+            if (frame.sample_rate < lowestRate || frame.sample_rate > highestRate)
+                throw std::runtime_error{"no sound has such a rate"};
+            finish();
+            from_ = {frame.ch_layout, format, frame.sample_rate};
+            resampler_.emplace(from_, to_);
+        }
+        samples_ += resampler_->convert(frame.extended_data, frame.nb_samples);
+        if (samples_.size() / 2 / to_.rate > longestSound) throw std::runtime_error{"the sound is too long"};
+    }
+    QByteArray finish() {
+        if (resampler_) samples_ += resampler_->rest();
+        return samples_;
+    }
+
+private:
+    const SampleKind to_;
+    SampleKind from_{};
+    std::optional<Resampler> resampler_;
+    QByteArray samples_;
+};
+
 }  // namespace
 
 QByteArray readSound(const QByteArray& file, int sampleRate) {
@@ -83,13 +118,10 @@ QByteArray readSound(const QByteArray& file, int sampleRate) {
     check(avcodec_parameters_to_context(codec.get(), opened->streams[stream]->codecpar));
     check(avcodec_open2(codec.get(), kind, nullptr));
 
-    Resampler resampler{{codec->ch_layout, codec->sample_fmt, codec->sample_rate},
-                        {AV_CHANNEL_LAYOUT_MONO, AV_SAMPLE_FMT_S16, sampleRate}};
-    QByteArray samples;
+    ToSamples samples{sampleRate};
     const Frame frame{av_frame_alloc()};
     const auto takeFrames = [&] {
-        while (avcodec_receive_frame(codec.get(), frame.get()) == 0)
-            samples += resampler.convert(frame->extended_data, frame->nb_samples);
+        while (avcodec_receive_frame(codec.get(), frame.get()) == 0) samples.add(*frame);
     };
     for (const Packet packet{av_packet_alloc()}; av_read_frame(opened, packet.get()) == 0;
          av_packet_unref(packet.get())) {
@@ -99,7 +131,7 @@ QByteArray readSound(const QByteArray& file, int sampleRate) {
     }
     avcodec_send_packet(codec.get(), nullptr);
     takeFrames();
-    return samples + resampler.rest();
+    return samples.finish();
 }
 
 struct AacFile::Encoder {
