@@ -8,7 +8,6 @@
 #include <QWindow>
 
 #include "engine/channels/channel_names.h"
-#include "host/key_times.h"
 #include "host/platform.h"
 #include "host/plugins/channel_methods.h"
 #include "host/window_edges.h"
@@ -98,7 +97,6 @@ bool MainWindow::event(QEvent* event) {
             if (!windowHandle()) break;
             new WindowEdges{windowHandle()};  // the window owns and deletes them
             keepSystemFrame(windowHandle());
-            keepKeyTimes(windowHandle());
             break;
         default: break;
     }

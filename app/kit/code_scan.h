@@ -14,9 +14,9 @@ Task<void> fillFieldFromScan(Context from, TextControl field, DeviceCode kind,
 
 // --- the gun
 
-// Around the whole program: tells a gun from a person, whatever has the keyboard. A field that it types into keeps what
-// it held, and its Enter saves, chooses and closes nothing. The number goes to the uppermost place that takes one.
-// Codes that name no single device go nowhere, and the user is told why.
+// Around the whole program: takes a device's number that came faster than by any hand, with Enter or Tab behind it. The
+// fields that it was typed into have their text back, and the number goes to the uppermost place that takes one. All
+// else that guns send, other codes say, is typing.
 struct ScanGun {
     View child;
     class State;

@@ -52,17 +52,12 @@ QString scannedDeviceNumber(const QString& scanned) {
     return hasVersion && isDigits(number) ? number.left(imeiLength) : number;
 }
 
-Barcode readBarcode(const QString& typed) {
+QString readBarcode(const QString& typed) {
     const QString code = normalizeDeviceIdentifier(asMeant(typed));
     const QString number = scannedDeviceNumber(code);
-    if (isValidImei(number)) return {.number = number};
+    if (isValidImei(number)) return number;
     const bool isModel = code.startsWith("1P");  // its maker's name for it
-    if (const auto serial = cleanSerialNumber(code); serial && !isModel) return {.number = *serial};
-    const auto digits = isDigits(code) ? code.size() : 0;
-    if (isModel || digits == 8 || digits == 12 || digits == 13)
-        return {.refusal = "Ce code est celui du modèle, pas de l’appareil. Scannez l’IMEI."};
-    if (digits == 32) return {.refusal = "C’est l’EID, le numéro de la carte eSIM. Scannez l’IMEI."};
-    return {.refusal = validateImeiOrSerial(number)};
+    return isModel ? QString{} : cleanSerialNumber(code).value_or(QString{});
 }
 
 QString validateImeiOrSerial(const QString& number, DeviceCode asked) {

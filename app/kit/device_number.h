@@ -11,12 +11,8 @@ enum class DeviceCode { Imei, SerialNumber };
 QString normalizeDeviceIdentifier(const QString& typed);  // digits alone, or with capital letters
 QString scannedDeviceNumber(const QString& scanned);      // the same, without what scanners add to an IMEI
 
-// What a scan gun typed. A box has several barcodes, and only some tell the device from all others.
-struct Barcode {
-    QString number;   // the device's, as it is kept; none for other codes
-    QString refusal;  // says what it is instead
-};
-Barcode readBarcode(const QString& typed);
+// The device's number in what a scan gun typed, as it is kept. A box has several barcodes: there is none in the others.
+QString readBarcode(const QString& typed);
 
 // What is wrong with a normalised number; empty for a good one. Where an IMEI is asked for, a serial number does too.
 QString validateImeiOrSerial(const QString& number, DeviceCode asked = DeviceCode::Imei);

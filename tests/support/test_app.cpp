@@ -342,7 +342,7 @@ void TestApp::type(const QString& text) {
 }
 
 void TestApp::scan(const QString& code, Millis pace) {
-    keyTimes_->pass(personsPace);
+    keyTimes_->pass(500ms);  // to the trigger
     sendKeys(code + '\n', pace);
     settle();
 }

@@ -50,6 +50,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     // both, but again after a failure.
     void numberChanged() {
         const QString typed = number();
+        if (isBusy_) lookUp_ = typed.isEmpty() ? nullptr : view().model.lookUp();
         if (!isBusy_ && !known_ && typed != asked_) asked_.reset();
         if (typed.size() == 15 && typed != asked_) return start(recognise(typed));
         rebuild();

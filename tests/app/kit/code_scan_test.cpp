@@ -97,13 +97,11 @@ struct ScanTest {
 
     quint64 at = 1000;
     QStringList numbers;
-    int submits = 0, changes = 0;
+    int submits = 0;
     const TextControl field;
-    TestApp app{inWindow(ScanListener{[this](const QString& number) { numbers << number; },
-                                      TextInput{.field = {.control = field,
-                                                          .onChanged = [this](auto&) { ++changes; },
-                                                          .onSubmitted = [this] { ++submits; },
-                                                          .takesFocus = true}}})};
+    TestApp app{inWindow(ScanListener{
+        [this](const QString& number) { numbers << number; },
+        TextInput{.field = {.control = field, .onSubmitted = [this] { ++submits; }, .takesFocus = true}}})};
 };
 
 const QString imei = "490154203237518";
@@ -118,21 +116,18 @@ TEST(ScanGun, IsToldFromAPerson) {
     } cases[] = {
         {imei + "\n", 5, -1, imei},
         {imei + "\t", 5, -1, imei},
-        {imei + "\n\n", 5, -1, imei},
-        {imei + "\n", 70, -1, imei},
-        {imei + "\n", 70, 6, imei},
+        {imei + "\n", 60, -1, imei},
         {imei + "\n", 10, 4, imei},
         {imei + "\n", 10, 15, imei},
         {"490154·2·03237518\n", 10, -1, imei},
-        {imei + "\n", 180, -1, {}},
+        {imei + "\n", 70, -1, {}},
         {"SF9FXK1ABCD12\n", 5, -1, "F9FXK1ABCD12"},
         {"SF9FXK1ABCD12\n", 10, 2, "F9FXK1ABCD12"},
-        {"SF9FXK1ABCD12\n", 70, -1, "F9FXK1ABCD12"},
-        {"SF9FXK1ABCD12\n", 70, 6, "F9FXK1ABCD12"},
         {"iphone13\n", 110, -1, {}},
         {"Mamadou Diop\n", 60, -1, {}},
-        {"Velto V60\n", 60, -1, {}},
+        {"Velto V60\n", 70, -1, {}},
         {"1234567\n", 5, -1, {}},
+        {"3760123456789\n", 5, -1, {}},
         {"771234567\n", 5, -1, {}},
         {"awa2@exemple.sn\n", 5, -1, {}},
     };
@@ -141,7 +136,6 @@ TEST(ScanGun, IsToldFromAPerson) {
         ScanTest test;
         test.type("Awa", 150);
         test.field.setValue({"Awa", 1, 2});
-        const int changes = test.changes;
         test.type(typed, pause, longerBefore);
         if (number.isEmpty()) {
             EXPECT_EQ(test.numbers, QStringList{});
@@ -153,34 +147,7 @@ TEST(ScanGun, IsToldFromAPerson) {
             EXPECT_EQ(test.submits, 0);
             test.app.press("Ctrl+Z");
             EXPECT_EQ(test.field.text(), "") << "the last thing that was typed by hand";
-            if (pause < 10) EXPECT_LE(test.changes - changes, 3);
         }
-    }
-}
-
-TEST(ScanGun, MayBeginRightAfterTyping) {
-    for (const QString& code : {imei, QString{"F9FXK1ABCD12"}}) {
-        ScanTest test;
-        test.type("Awa", 150);
-        test.at -= 1000 - 150;
-        test.type(code + "\n", 5);
-        EXPECT_EQ(test.numbers, QStringList{code});
-        EXPECT_EQ(test.field.text(), "Awa");
-    }
-}
-
-TEST(ScanGun, MayEndLateOrNotAtAll) {
-    for (const int pause : {5, 40}) {
-        ScanTest test;
-        test.type(imei, pause);
-        EXPECT_TRUE(test.app.waitUntil([&] { return !test.numbers.isEmpty(); }));
-        EXPECT_EQ(test.numbers, QStringList{imei});
-        EXPECT_EQ(test.field.text(), "");
-        test.type("\n", 200);
-        EXPECT_EQ(test.submits, 0) << "the end of the scan";
-        test.type("Awa\n", 200);
-        EXPECT_EQ(test.field.text(), "Awa");
-        EXPECT_EQ(test.submits, 1);
     }
 }
 
@@ -198,17 +165,10 @@ TEST(ScanGun, ReturnsToTheFieldThatLedOnMeanwhile) {
     TestApp app{inWindow(Column{.children = {CodeEntry{.label = "Code", .control = code, .onCompleted = leadOn},
                                              LabelledTextField{.label = "Suite", .control = next}}})};
     app.type("Code", "25");
-    app.scan(imei, 70ms);
+    app.scan(imei);
     EXPECT_EQ(next.text(), "");
     app.type("80");
     EXPECT_EQ(code.text(), "2580");
-}
-
-TEST(ScanGun, LeavesNothingThatWasTypedBehindAClick) {
-    ScanTest test;
-    test.type("5000", 5);
-    QTest::mousePress(test.app.stage().windowHandle(), Qt::LeftButton, {}, {1, 1});
-    EXPECT_EQ(test.field.text(), "5000");
 }
 
 namespace {
@@ -234,8 +194,6 @@ TEST(ScanGun, GivesTheNumberToWhatLiesOnTop) {
     TestApp app{inWindow(place("Page", Page{&page}))};
     app.scan(imei);
     EXPECT_EQ(heard.takeLast(), "Page " + imei);
-    app.scan("3760123456789");
-    EXPECT_TRUE(app.shows("Ce code est celui du modèle, pas de l’appareil. Scannez l’IMEI."));
 
     start(show(page, place("Formulaire", numbers)));
     app.scan(imei);

@@ -17,7 +17,7 @@ TEST(DeviceNumber, IsOneWhateverStandsInIt) {
 
 TEST(DeviceNumber, IsFoundAmongTheBarcodesOfABox) {
     const struct {
-        const char *typed, *number;  // null: it is another code
+        const char *typed, *number;  // none in other codes
     } cases[] = {
         {"490154203237518", "490154203237518"},
         {"49015420323751802", "490154203237518"},
@@ -25,17 +25,13 @@ TEST(DeviceNumber, IsFoundAmongTheBarcodesOfABox) {
         {"$()!%$@)#@#&%!*", "490154203237518"},
         {"SF9FXK1ABCD12", "F9FXK1ABCD12"},
         {"FçFXK&QBCD&é", "F9FXK1ABCD12"},
-        {"490154203237519", nullptr},
-        {"3760123456789", nullptr},
-        {"195949036545", nullptr},
-        {"1PMLPF3ZD/A", nullptr},
-        {"89049032007108882600123456789012", nullptr},
+        {"490154203237519", ""},
+        {"3760123456789", ""},
+        {"195949036545", ""},
+        {"1PMLPF3ZD/A", ""},
+        {"89049032007108882600123456789012", ""},
     };
-    for (const auto& [typed, number] : cases) {
-        const Barcode read = readBarcode(typed);
-        EXPECT_EQ(read.number, number) << typed;
-        EXPECT_EQ(read.refusal.isEmpty(), number != nullptr) << typed;
-    }
+    for (const auto& [typed, number] : cases) EXPECT_EQ(readBarcode(typed), number) << typed;
 }
 
 TEST(DeviceNumber, IsCheckedInOneWay) {

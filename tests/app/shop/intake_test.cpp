@@ -154,7 +154,7 @@ TEST(StockIntake, AScanGoesToTheLineInWorkAndWhatNobodyKnowsIsAskedAbout) {
     app.tap("Autre modèle");
     app.scan(app.newNumber("Oriva 13", 2));
     app.tap("256 Go");
-    app.scan(app.newNumber("Oriva 13", 3), 70ms);  // a slow gun's letters reach the field first
+    app.scan(app.newNumber("Oriva 13", 3));
     EXPECT_TRUE(app.shows("2 / 2"));
     EXPECT_TRUE(app.hides("Déjà scanné"));
     app.scan("SF9FXK1ABCD12");  // stands on the same box
