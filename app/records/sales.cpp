@@ -18,6 +18,12 @@ Fields ArticleVente::fields() const {
              {"imeis", imeis}}};
 }
 
+std::optional<qint64> VenteModel::margin() const {
+    const auto isUnknown = [](const ArticleVente& line) { return line.prixAchatUnitaire < 1; };
+    const bool isInvented = articles.empty() ? totalAchat < 1 && marge > 0 : std::ranges::any_of(articles, isUnknown);
+    return isInvented ? std::nullopt : std::optional{marge};
+}
+
 Fields VenteModel::fields() const {
     return {"VenteModel",
             {{"id", id, required},
@@ -89,6 +95,7 @@ Fields SaleRequest::fields() const {
              {"complement_echange", complementEchange},
              {"montant_paye", montantPaye, required},
              {"mode_paiement", modePaiement, required},
+             {"notes", notes},
              {"remise", remise},
              {"taux_tva", tauxTva}}};
 }

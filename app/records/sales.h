@@ -40,6 +40,7 @@ struct VenteModel {
     qint64 amountDue() const {  // a phone given in exchange pays, too, which only the rest tells
         return std::max<qint64>(resteAPayer.value_or(totalVente - montantPaye), 0);
     }
+    std::optional<qint64> margin() const;  // none where a purchase price isn't known: nobody can tell what was earned
     // What phones given in exchange have paid. The service doesn't tell which.
     qint64 exchanged() const { return std::max<qint64>(totalVente - montantPaye - amountDue(), 0); }
     Fields fields() const;
@@ -117,6 +118,7 @@ struct SaleRequest {
     QString modePaiement;
     std::optional<qint64> remise;
     std::optional<double> tauxTva;
+    std::optional<QString> notes;
 
     Fields fields() const;
 };
@@ -139,6 +141,7 @@ struct BasketLine {
     std::optional<QString> supplierName;
     bool imeiWaived = false;  // the units were recorded without an IMEI
     std::optional<LineWarranty> warranty;
+    quint64 key = 0;  // tells it from the others while the sale is typed
 
     bool operator==(const BasketLine&) const = default;
 };
@@ -150,13 +153,16 @@ struct TradeInPhone {
     std::optional<QString> imei;
     QString condition;
     QStringList defects;
+    bool isInStock = false;  // since the sale that is corrected
+    quint64 key = 0;         // as for a line
 
     bool operator==(const TradeInPhone&) const = default;
 };
 
 struct TradeInDeal {
     std::vector<TradeInPhone> phones;
-    qint64 complement = 0;  // what the client adds in cash
+    qint64 complement = 0;               // what the client adds in cash
+    std::vector<BasketLine> goods = {};  // that it was agreed on for, with their prices
 
     bool operator==(const TradeInDeal&) const = default;
 };

@@ -34,22 +34,20 @@ View roomy(const QString& error, View field) {
 // The field for the number of one of the line's devices.
 struct BasketLineImeiField {
     SaleFormState* sale;
-    SaleLine fields;
+    TextControl text;
     int index;
 
     View build(Context& context) const {
-        const TextControl& text = fields->numbers[index];
         const QString number = normalizeDeviceIdentifier(text.text());
         const QString error = number.size() < 15 ? QString{} : validateImeiOrSerial(number);
         const QString mark = QString{"#%1"}.arg(index + 1);
-        const View input =
-            TextInput{.field = {.control = text,
-                                .hint = "Scannez ou tapez l’IMEI",
-                                .spokenLabel = "IMEI " + mark,
-                                .formatters = deviceNumberFormatters(),
-                                .onChanged = [sale = sale, fields = fields](auto&) { sale->numbersTyped(fields); }},
-                      .leading = Text{mark, {.color = themeOf(context).mutedText, .equalFigures = true}},
-                      .hasFailed = !error.isEmpty()};
+        const View input = TextInput{.field = {.control = text,
+                                               .hint = "Scannez ou tapez l’IMEI",
+                                               .spokenLabel = "IMEI " + mark,
+                                               .formatters = deviceNumberFormatters(),
+                                               .onChanged = [sale = sale](auto&) { sale->typed(); }},
+                                     .leading = Text{mark, {.color = themeOf(context).mutedText, .equalFigures = true}},
+                                     .hasFailed = !error.isEmpty()};
         return roomy(error, FieldWithError{.field = input, .error = error});
     }
 };
@@ -64,26 +62,29 @@ View chevron(bool isOpen, const QColor& color) {
 
 View quantityOf(const BasketLineCard& card) {
     const qint64 quantity = card.line.quantity;
-    const auto step = [&card](const char* icon, const char* label, qint64 next) -> View {
+    const auto step = [&card](const char* icon, const char* label, int by) -> View {
+        const auto change = [card, by] {
+            card.sale->change(card.line, [by](BasketLine& line) { changeQuantity(line, by); });
+        };
         return IconOnlyButton{.icon = icon,
                               .label = label,
                               .look = ButtonLook::Outline,
-                              .onTap = actionIf(next > 0, [card, next] { card.sale->setQuantity(card.fields, next); })};
+                              .onTap = actionIf(card.line.quantity + by > 0, change)};
     };
     const TextStyle figure{.weight = 600, .align = TextAlign::Center, .equalFigures = true};
-    const View steps = Row{.children = {step("minus", "Un de moins", quantity - 1),
+    const View steps = Row{.children = {step("minus", "Un de moins", -1),
                                         Box{.minWidth = 36, .child = Text{formatCount(quantity), figure}},
-                                        step("plus", "Un de plus", quantity + 1)}};
+                                        step("plus", "Un de plus", 1)}};
     return Box{.width = 3 * 36, .child = FieldWithError{.label = "Quantité", .field = steps}};
 }
 
 View priceOf(const BasketLineCard& card) {
     const QString error = card.marksMissingPrice && card.line.unitPrice < 1 ? "Indiquez le prix de vente." : "";
     return roomy(error, AmountInputField{.label = "Prix unitaire",
-                                         .control = card.fields->price,
+                                         .control = card.sale->fieldsOf(card.line).price,
                                          .hint = "Ex. 360.000",
                                          .error = error,
-                                         .onChanged = [card](auto&) { card.sale->priceTyped(card.fields); }});
+                                         .onChanged = [sale = card.sale](auto&) { sale->typed(); }});
 }
 
 View headerOf(const BasketLineCard& card, const Theme& theme) {
@@ -108,7 +109,7 @@ View headerOf(const BasketLineCard& card, const Theme& theme) {
                                           Text{formatMoney(line.quantity * line.unitPrice),
                                                {.weight = 700, .maxLines = 1, .equalFigures = true}},
                                           chevron(card.isOpen, theme.mutedText)}};
-    return Tap{.onTap = [card] { card.sale->toggle(card.fields, !card.isOpen); },
+    return Tap{.onTap = [card] { card.sale->toggle(card.line, !card.isOpen); },
                .spokenLabel = (card.isOpen ? "Replier " : "Déplier ") + formatProductLabel(line.product),
                .radius = theme.controlRadius - 1,
                .child = Box{.padding = {gap12, gap8}, .child = content}};
@@ -123,8 +124,8 @@ View detailsOf(const BasketLineCard& card) {
         Column numbers{.gap = gap8, .across = Across::Stretch};
         numbers.children.push_back(
             SectionCaption{QString{"IMEI (%1/%2 saisis)"}.arg(line.imeis.size()).arg(line.quantity)});
-        for (int i = 0; i < int(card.fields->numbers.size()); ++i)
-            numbers.children.push_back(BasketLineImeiField{card.sale, card.fields, i});
+        for (int place = 0; const TextControl& text : card.sale->fieldsOf(line).numbers)
+            numbers.children.push_back(BasketLineImeiField{card.sale, text, place++});
         parts.children.push_back(numbers);
     }
     constexpr double besideText = 10;  // it lines up with the fields on either side
@@ -133,9 +134,9 @@ View detailsOf(const BasketLineCard& card) {
                                                .look = ButtonLook::DestructiveGhost,
                                                .size = ButtonSize::Small,
                                                .icon = "trash-2",
-                                               .onTap = [card] { card.sale->remove(card.fields); }}};
-    parts.children.push_back(Wrap{
-        .gap = gap8, .along = Along::Spread, .children = {LineWarrantyButton{card.sale, card.fields, line}, remove}});
+                                               .onTap = [card] { card.sale->remove(card.line); }}};
+    parts.children.push_back(
+        Wrap{.gap = gap8, .along = Along::Spread, .children = {LineWarrantyButton{card.sale, line}, remove}});
     return Box{.padding = {gap12, gap4, gap12, gap8}, .child = parts};
 }
 

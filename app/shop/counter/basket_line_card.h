@@ -5,7 +5,6 @@
 // One line of the counter's basket: what it comes to, and unfolded its quantity, price and numbers.
 struct BasketLineCard {
     SaleFormState* sale;
-    SaleLine fields;
     BasketLine line;
     bool isOpen = false, marksMissingPrice = false;
     bool operator==(const BasketLineCard&) const = default;

@@ -63,11 +63,13 @@ struct ClientBlock {
         const QString text = !client ? "Client passager — cliquez pour associer"
                                      : client->nom + (phone.isEmpty() ? QString{} : " · " + phone);
         const double side = IconOnlyButton::side(ButtonSize::Small, theme);
-        const View end = client ? View{IconOnlyButton{.icon = "x",
-                                                      .label = "Retirer le client",
-                                                      .size = ButtonSize::Small,
-                                                      .onTap = [sale = sale] { sale->forgetClient(); }}}
-                                : Box{.height = side};
+        const View end =
+            client ? View{IconOnlyButton{
+                         .icon = "x",
+                         .label = "Retirer le client",
+                         .size = ButtonSize::Small,
+                         .onTap = [sale = sale] { sale->change([](SaleDraft& draft) { draft.client.reset(); }); }}}
+                   : Box{.height = side};
         const View line =
             Row{.gap = gap8,
                 .children = {
@@ -104,18 +106,18 @@ struct TradeInRows {
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         Column rows{.across = Across::Stretch};
-        for (int i = 0; i < int(phones.size()); ++i) {
-            const QString imei = phones[i].imei.value_or(QString{});
+        for (const TradeInPhone& phone : phones) {
+            const QString imei = phone.imei.value_or(QString{});
             const QString text =
-                "Reprise : " + formatProductLabel(phones[i].product) + (imei.isEmpty() ? "" : " · " + imei);
+                "Reprise : " + formatProductLabel(phone.product) + (imei.isEmpty() ? "" : " · " + imei);
             const View remove = IconOnlyButton{
-                .icon = "x", .label = "Retirer la reprise", .size = ButtonSize::Small, .onTap = [sale = sale, i] {
-                    sale->removeTradeIn(i);
+                .icon = "x", .label = "Retirer la reprise", .size = ButtonSize::Small, .onTap = [sale = sale, phone] {
+                    sale->remove(phone);
                 }};
-            rows.children.push_back(
-                Row{.gap = gap8,
-                    .children = {Icon{"arrow-left-right", 16, theme.mutedText},
-                                 Expanded{Text{text, {.size = theme.text.small, .maxLines = 2}}}, remove}});
+            const Row row{.gap = gap8,
+                          .children = {Icon{"arrow-left-right", 16, theme.mutedText},
+                                       Expanded{Text{text, {.size = theme.text.small, .maxLines = 2}}}, remove}};
+            rows.children.push_back(keyed(phone.key, row));
         }
         const QColor ink = canAdd ? theme.foreground : theme.mutedText;
         const View line =
@@ -202,7 +204,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         showNewest();
         const Theme& theme = themeOf(context);
         const bool isEmpty = draft().lines.empty();
-        ScannedImeiEntry entry{&sale(), sale().turn()};
+        ScannedImeiEntry entry{&sale(), sale().begun()};
         if (view().isLow) entry.label = {};
         const View top = Column{.gap = gap8,
                                 .across = Across::Stretch,
@@ -221,13 +223,11 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
 
     View cards() {
         Column cards{.gap = gap8, .across = Across::Stretch};
-        const size_t count = draft().lines.size();
-        for (size_t i = 0; i < count; ++i) {
-            const SaleLine& fields = sale().lines()[i];
-            const bool isLast = i + 1 == count;
-            const BasketLineCard card{&sale(), fields, draft().lines[i], fields->isOpen.value_or(isLast),
+        for (const BasketLine& line : draft().lines) {
+            const bool isLast = &line == &draft().lines.back();
+            const BasketLineCard card{&sale(), line, sale().fieldsOf(line).isOpen.value_or(isLast),
                                       sale().marksMissingPrices()};
-            cards.children.push_back(keyed(quint64(fields.get()), Landmark{isLast ? newest_ : nullptr, card}));
+            cards.children.push_back(keyed(line.key, Landmark{isLast ? newest_ : nullptr, card}));
         }
         cards.children.push_back(view().isLow ? tradeIns() : View{});
         cards.children.push_back(discountSection(sale()));
@@ -246,8 +246,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
                       .children = {view().isLow ? View{} : tradeIns(), SummaryRow{"Sous-total", totals.subtotal},
                                    SpokenSum{SummaryRow{"Net à payer", net, true}},
                                    warning.isEmpty() ? View{} : DestructiveAlert{warning}, Box{.height = gap4},
-                                   CheckoutButton{&sale(), net, isEmpty, sale().isBusy() || sale().isCheckoutWaiting(),
-                                                  sale().isLookedFor()}}};
+                                   CheckoutButton{&sale(), net, isEmpty, sale().isEnding(), sale().isLookedFor()}}};
     }
 
     const ScrollControl scroll_;
@@ -270,16 +269,17 @@ View DiscountTaxBlock::build(Context& context) const {
                           .formatters = {isInPercent ? percentFormatter : groupedDigitsFormatter},
                           .takesFocus = true,  // a field that takes the keyboard also comes into sight
                           .trailing = Text{isInPercent ? "%" : currencySign, {.color = theme.mutedText}},
-                          .onChanged = [sale = sale](auto&) { sale->amountsTyped(); }};
+                          .onChanged = [sale = sale](auto&) { sale->typed(); }};
     const auto unit = [this](const QString& label, bool isPercent) -> View {
         return ChoicePill{.label = label, .isSelected = isInPercent == isPercent, .onTap = [sale = sale, isPercent] {
                               sale->setDiscountInPercent(isPercent);
                           }};
     };
-    const View tax = LabeledSwitchRow{.label = "TVA 18 %",
-                                      .isOn = hasTax,
-                                      .onChanged = [sale = sale](bool isOn) { sale->setTax(isOn); },
-                                      .spokenLabel = "Appliquer la TVA 18 %"};
+    const View tax = LabeledSwitchRow{
+        .label = "TVA 18 %",
+        .isOn = hasTax,
+        .onChanged = [sale = sale](bool isOn) { sale->change([isOn](SaleDraft& draft) { draft.hasTax = isOn; }); },
+        .spokenLabel = "Appliquer la TVA 18 %"};
 
     Column sums{.gap = gap4, .across = Across::Stretch};
     const auto add = [&](const QString& label, const QString& amount, bool isEmphasised = false) {

@@ -36,11 +36,8 @@ View wayOn(const QString& label, const char* icon, bool isWindowWide, std::funct
 View devices(SaleFormState& sale, bool isWide) {
     const std::function<void()> add = [&sale] { sale.addByHand(); };
     Column devices = section("Appareils vendus", "Ajouter", add);
-    for (size_t i = 0; i < sale.lines().size(); ++i) {
-        const SaleLine& fields = sale.lines()[i];
-        devices.children.push_back(keyed(
-            quint64(fields.get()), SaleLineCard{&sale, fields, sale.draft().lines[i], sale.marksMissingPrices()}));
-    }
+    for (const BasketLine& line : sale.draft().lines)
+        devices.children.push_back(keyed(line.key, SaleLineCard{&sale, line, sale.marksMissingPrices()}));
     const View inStock = InStockModelPanel{[&sale](const ArticleStockModel& article) { sale.pickFromStock(article); }};
     const char* choose = "Choisir dans le stock";
     devices.children.push_back(
@@ -49,7 +46,7 @@ View devices(SaleFormState& sale, bool isWide) {
     return devices;
 }
 
-View tradedIn(SaleFormState& sale, const TradeInPhone& phone, int index, const Theme& theme) {
+View tradedIn(SaleFormState& sale, const TradeInPhone& phone, const Theme& theme) {
     const QString imei = phone.imei.value_or(QString{});
     const View texts = Column{.children = {Text{formatProductLabel(phone.product), {.weight = 500, .maxLines = 2}},
                                            Text{imei.isEmpty() ? "Sans IMEI" : "IMEI " + imei,
@@ -57,18 +54,20 @@ View tradedIn(SaleFormState& sale, const TradeInPhone& phone, int index, const T
     const View remove = IconOnlyButton{.icon = "x",
                                        .label = "Retirer " + formatProductLabel(phone.product),
                                        .size = ButtonSize::Small,
-                                       .onTap = [&sale, index] { sale.removeTradeIn(index); }};
-    return BorderedCard{.padding = {gap12, gap8}, .child = Row{.gap = gap8, .children = {Expanded{texts}, remove}}};
+                                       .onTap = [&sale, phone] { sale.remove(phone); }};
+    const Row row{.gap = gap8, .children = {Expanded{texts}, remove}};
+    return keyed(phone.key, BorderedCard{.padding = {gap12, gap8}, .child = row});
 }
 
 View exchange(SaleFormState& sale, const Theme& theme) {
     const std::function<void()> edit = [&sale] { sale.editTradeIn(); };
     const std::vector<TradeInPhone> phones = tradeInsWithValues(sale.draft());
+    const auto remove = [&sale] { sale.change([](SaleDraft& draft) { draft.deal.reset(); }); };
     // A corrected sale doesn't tell which phones were traded in.
     const bool isUntold = sale.draft().deal && phones.empty();
-    Column exchange = isUntold ? section("Échange", "Retirer l’échange", [&sale] { sale.removeDeal(); })
+    Column exchange = isUntold ? section("Échange", "Retirer l’échange", remove)
                                : section("Échange", "Modifier", phones.empty() ? nullptr : edit);
-    for (int i = 0; i < int(phones.size()); ++i) exchange.children.push_back(tradedIn(sale, phones[i], i, theme));
+    for (const TradeInPhone& phone : phones) exchange.children.push_back(tradedIn(sale, phone, theme));
     if (sale.draft().deal)
         exchange.children.push_back(Text{"Le client ajoute " + formatMoney(sale.draft().deal->complement) + "."});
     if (phones.empty())
@@ -102,10 +101,12 @@ View payment(SaleFormState& sale) {
                                          .control = sale.amountPaid,
                                          .hint = QString::number(std::max<qint64>(0, amountDueNow(sale.draft()))),
                                          .help = "Laissez vide si le client paie tout.",
-                                         .onChanged = [&sale](auto&) { sale.amountsTyped(); },
+                                         .onChanged = [&sale](auto&) { sale.typed(); },
                                          .onSubmitted = [&sale] { sale.record(); }};
-    const View method =
-        PaymentMethodPicker{.method = {sale.draft().method, [&sale](ModePaiement method) { sale.setMethod(method); }}};
+    const auto chosen = [&sale](ModePaiement method) {
+        sale.change([method](SaleDraft& draft) { draft.method = method; });
+    };
+    const View method = PaymentMethodPicker{.method = {sale.draft().method, chosen}};
     Column payment = section("Encaissement");
     payment.children.push_back(Column{.gap = gap24, .across = Across::Stretch, .children = {amount, method}});
     return payment;
@@ -157,7 +158,7 @@ View saleFormPage(SaleFormState& sale) {
     const View fields =
         Column{.gap = gap24,
                .across = Across::Stretch,
-               .children = {isWide ? View{ScannedImeiEntry{&sale, sale.turn()}} : View{}, devices(sale, isWide),
+               .children = {isWide ? View{ScannedImeiEntry{&sale, sale.begun()}} : View{}, devices(sale, isWide),
                             exchange(sale, theme), buyer(sale, theme), discountSection(sale), payment(sale),
                             hasError ? View{DestructiveAlert{sale.error()}} : View{}}};
     const View bottom = TotalActionBar{.amount = amount,

@@ -20,8 +20,6 @@
 
 namespace {
 
-QString amountText(qint64 amount) { return amount < 1 ? QString{} : groupDigitsWithDots(QString::number(amount)); }
-
 QStringList typedNumbers(const LineFields& fields) {
     QStringList numbers;
     for (const TextControl& field : fields.numbers)
@@ -32,7 +30,7 @@ QStringList typedNumbers(const LineFields& fields) {
 // A field that already means the same value keeps its text as it was typed.
 void show(const BasketLine& line, LineFields& fields) {
     if (typedNumber(fields.price.text()).value_or(0) != line.unitPrice)
-        fields.price.setText(amountText(line.unitPrice));
+        fields.price.setText(line.unitPrice < 1 ? "" : groupDigitsWithDots(QString::number(line.unitPrice)));
     if (!line.product.suiviImei) return;
     constexpr qint64 emptyOnes = 10;  // further fields appear as these are filled
     const qint64 count = std::min(line.quantity, line.imeis.size() + emptyOnes);
@@ -43,17 +41,17 @@ void show(const BasketLine& line, LineFields& fields) {
     for (size_t i = 0; i < fields.numbers.size(); ++i) fields.numbers[i].setText(line.imeis.value(qsizetype(i)));
 }
 
+void show(const QString& text, const TextControl& field) {
+    if (field.text() != text) field.setText(text);
+}
+
+void read(const LineFields& fields, BasketLine& line) {
+    line.unitPrice = typedNumber(fields.price.text()).value_or(0);
+    if (line.product.suiviImei) line.imeis = typedNumbers(fields);
+}
+
 bool isNumberMissing(const BasketLine& line) {
     return line.product.suiviImei && !line.offStock && line.imeis.size() < line.quantity;
-}
-
-QString allAreSold(const ProduitModel& product) {
-    return "Tous les " + formatProductLabel(product) + " en stock sont déjà dans la vente.";
-}
-
-std::optional<ClientModel> buyerOf(const VenteModel& sale) {
-    if (!sale.client) return std::nullopt;
-    return ClientModel{.id = sale.client->id, .nom = sale.client->nom, .telephone = sale.client->telephone};
 }
 
 // Records the sale. When the answer can't be read, the user is warned that it may be recorded all the same.
@@ -69,31 +67,25 @@ Task<VenteModel> recorded(Providers providers, NewSale sale) {
 
 OpenedPart SaleInProgress::open() { return openState<SaleInProgress>(); }
 
-View SaleFormState::build(Context& context) {
-    isLookedFor_ = context.watch(soughtRecordProvider).contains("/ventes") && form_.isSaving();
-    return view().look(*this);
-}
-
 void SaleFormState::opened() {
     const SaleFormStart& start = view().start;
-    begin();
-    for (const BasketLine& line : start.lines) addLine(draft_.lines, line, usualPrices(providers()));
-    draft_.client = start.client;
-    if (const auto& sale = start.corrected) {
-        const BasketLines lines = linesOf(*sale);
-        draft_.lines.insert(draft_.lines.end(), lines.begin(), lines.end());
-        if (!draft_.client) draft_.client = buyerOf(*sale);
-        draft_.hasTax = sale->tauxTva.value_or(0) > 0;
-        draft_.isDiscountInPercent = sale->remise < 1;
-        if (sale->remise > 0) discount.setNumber(sale->remise);
-        if (sale->exchanged() > 0) draft_.deal = TradeInDeal{{}, sale->montantPaye + sale->amountDue()};
-        draft_.method = start.method;
-    }
-    changed();
+    SaleDraft draft = start.corrected ? correctionOf(*start.corrected) : SaleDraft{.client = start.client};
+    for (const BasketLine& line : start.lines) addLine(draft.lines, line, usualPrices(providers()));
+    draft.method = start.method;
+    begin(std::move(draft));
     this->start(learnPrices(), "Prix inconnus : ");
     if (start.unitPrice)
         afterFrame(
-            [this] { this->start(addEdited({.number = view().start.number, .unitPrice = view().start.unitPrice})); });
+            [this] { this->start(editLine({.number = view().start.number, .unitPrice = view().start.unitPrice})); });
+}
+
+View SaleFormState::build(Context& context) {
+    context.watch(soughtRecordProvider);
+    return view().look(*this);
+}
+
+bool SaleFormState::isLookedFor() const {
+    return isBusy() && providers().read(soughtRecordProvider).contains("/ventes");
 }
 
 // Once the stock is loaded, every article that is added gets its usual price at once.
@@ -102,108 +94,138 @@ Task<void> SaleFormState::learnPrices() {
     if (!isShown() || isBusy()) co_return;
     const UsualPrices prices = usualPrices(providers());
     for (BasketLine& line : draft_.lines) giveUsualPrice(line, prices);
-    changed();
+    showDraft();
 }
 
-void SaleFormState::begin() {
-    draft_ = {};
-    lines_.clear();
+void SaleFormState::begin(SaleDraft draft) {
+    draft_ = std::move(draft);
+    fields_.clear();
     typedPhones_.clear();
     scannedNumber.setText({});
-    forgetAmounts();
-    error_.clear();
-    isRecorded_ = false;
+    form_.forgetErrors();
     begun_ = now();
-    ++turn_;
+    showDraft();
 }
 
-void SaleFormState::forgetAmounts() {
-    lastPayment_ = std::make_shared<PaymentChoice>();
-    discount.setText({});
-    amountPaid.setText({});
-}
+// --- What is typed
 
-void SaleFormState::clear() {
-    const bool isInPercent = draft_.isDiscountInPercent;
-    begin();
-    draft_.isDiscountInPercent = isInPercent;
-    changed();
-}
-
-void SaleFormState::changed() {
-    while (lines_.size() < draft_.lines.size()) lines_.push_back(std::make_shared<LineFields>());
-    for (size_t i = 0; i < lines_.size(); ++i) show(draft_.lines[i], *lines_[i]);
-    draft_.discount = discount.text();
-    if (isCorrection() && !isPaymentTyped_) keepPayment();
-    draft_.amountPaid = amountPaid.text();
+void SaleFormState::showDraft() {
+    if (draft_.lines.empty()) lastPayment_ = std::make_shared<PaymentChoice>();
+    for (BasketLine& line : draft_.lines) {
+        if (!line.key) line.key = ++lastKey_;
+        show(line, fieldsOf(line));
+    }
+    if (draft_.deal)
+        for (TradeInPhone& phone : draft_.deal->phones)
+            if (!phone.key) phone.key = ++lastKey_;
+    keepPayment(draft_);
+    show(draft_.discount, discount);
+    show(draft_.amountPaid, amountPaid);
     rebuild();
 }
 
-// When a correction changes the price, the amount that the client has paid stays the same.
-void SaleFormState::keepPayment() {
-    const qint64 paid = view().start.corrected->montantPaye;
-    amountPaid.setNumber(paid < amountDueNow(draft_) ? std::optional{paid} : std::nullopt);
-}
-
-void SaleFormState::edited() {
-    if (!needsClient()) {
-        error_.clear();
-        form_.forgetErrors();
-    }
-    noteEntry(context());
-    changed();
-}
-
-BasketLine* SaleFormState::lineOf(const SaleLine& line) {
-    const auto found = std::ranges::find(lines_, line);
-    return found == lines_.end() ? nullptr : &draft_.lines[found - lines_.begin()];
-}
-
-// --- Lines
-
-void SaleFormState::addToBasket(const std::function<void(BasketLines&, const UsualPrices&)>& add) {
+void SaleFormState::change(const std::function<void(SaleDraft&)>& how) {
     if (isBusy()) return;
-    add(draft_.lines, usualPrices(providers()));
-    edited();
+    how(draft_);
+    if (!needsClient()) form_.forgetErrors();
+    noteEntry(context());
+    showDraft();
+}
+
+void SaleFormState::change(const BasketLine& line, const std::function<void(BasketLine&)>& how) {
+    change([&](SaleDraft& draft) {
+        const auto changed = std::ranges::find(draft.lines, line.key, &BasketLine::key);
+        if (changed != draft.lines.end()) how(*changed);
+    });
+}
+
+void SaleFormState::remove(const BasketLine& line) {
+    change([&](SaleDraft& draft) { removeLine(draft, line.key); });
+}
+
+void SaleFormState::remove(const TradeInPhone& phone) {
+    change([&](SaleDraft& draft) { removeTradeIn(draft, phone.key); });
+}
+
+// Numbers are looked up while the user goes on, so that refusals are known at the checkout.
+void SaleFormState::typed() {
+    const QStringList known = numbersIn(draft_.lines);
+    change([this](SaleDraft& draft) {
+        for (BasketLine& line : draft.lines) read(fieldsOf(line), line);
+        draft.isPaymentTyped |= amountPaid.text() != draft.amountPaid;
+        draft.discount = discount.text();
+        draft.amountPaid = amountPaid.text();
+    });
+    if (isCorrection()) return;
+    for (const BasketLine& line : draft_.lines)
+        for (const QString& number : line.imeis)
+            if (!line.offStock && isValidImei(number) && !known.contains(number)) start(lookUpTyped(number));
+}
+
+Task<void> SaleFormState::lookUpTyped(QString number) {
+    const LookUp phones = form_.addition();
+    typedPhones_[number] = {};
+    try {
+        const PhoneForSale phone = co_await findPhoneForSale(providers(), number);
+        typedPhones_[number] = phone;
+    } catch (const std::exception&) {  // a failed look-up doesn't hold up the sale
+    }
+}
+
+void SaleFormState::toggle(const BasketLine& line, bool isOpen) {
+    fieldsOf(line).isOpen = isOpen;
+    rebuild();
+}
+
+void SaleFormState::setDiscountInPercent(bool isInPercent) {
+    if (isInPercent == draft_.isDiscountInPercent) return;
+    const QString whole = QString{discount.text()}.remove('.').section(',', 0, 0);
+    change([&](SaleDraft& draft) {
+        draft.discount = isInPercent ? whole : groupDigitsWithDots(whole);
+        draft.isDiscountInPercent = isInPercent;
+    });
+}
+
+void SaleFormState::clear() { begin({.isDiscountInPercent = draft_.isDiscountInPercent}); }
+
+// --- What is added
+
+void SaleFormState::add(const std::function<void(BasketLines&, const UsualPrices&)>& how) {
+    change([&](SaleDraft& draft) { how(draft.lines, usualPrices(providers())); });
 }
 
 Task<std::optional<DetailArticleModel>> SaleFormState::devicesOf(qint64 product) {
     std::optional<DetailArticleModel> devices;
-    beginAdding();
     try {
         devices = co_await providers().load(articleDetailProvider, product);
     } catch (const std::exception&) {
+        form_.dropPostponed();
         if (isShown()) showToast(context(), {.title = "Les appareils n’ont pas pu être chargés.", .isFailure = true});
     }
     if (!isShown()) devices.reset();
-    co_return std::optional<DetailArticleModel>{std::move(devices)};
-}
-
-void SaleFormState::beginAdding() { ++beingAdded_; }
-
-void SaleFormState::endAdding(bool isAdded) {
-    --beingAdded_;
-    if (!isAdded) isCheckoutWaiting_ = isRecordWaiting_ = false;  // the user has to see first why it was refused
-    if (beingAdded_ == 0 && std::exchange(isCheckoutWaiting_, false)) checkOutWhenReady();
-    if (beingAdded_ == 0 && isRecordWaiting_) record();
-    rebuild();
+    co_return devices;
 }
 
 Task<void> SaleFormState::addFromGrid(ProduitModel product) {
     const QString added = formatProductLabel(product) + " ajouté à la vente.";  // the keyboard stays in the grid
     if (!product.suiviImei) {
-        addToBasket([&](auto& lines, auto& prices) { addUntrackedProduct(lines, product, prices); });
+        add([&](auto& lines, auto& prices) { addUntrackedProduct(lines, product, prices); });
         co_return sayNow(context(), added);
     }
+    const LookUp phones = form_.addition();
     const auto devices = co_await devicesOf(product.id);
-    bool isAdded = false;
-    if (devices)
-        addToBasket([&](auto& lines, auto& prices) { isAdded = addTrackedProductFromGrid(lines, *devices, prices); });
-    endAdding(isAdded);
     if (!devices) co_return;
-    if (!isAdded) co_return showToast(context(), {.title = allAreSold(product), .isFailure = true});
+    bool isAdded = false;
+    add([&](auto& lines, auto& prices) { isAdded = addTrackedProductFromGrid(lines, *devices, prices); });
+    if (!isAdded) co_return refuseMore(product);
     sayNow(context(), added);
     askForNumberOf(product.id);
+}
+
+void SaleFormState::refuseMore(const ProduitModel& product) {
+    form_.dropPostponed();
+    showToast(context(), {.title = "Tous les " + formatProductLabel(product) + " en stock sont déjà dans la vente.",
+                          .isFailure = true});
 }
 
 void SaleFormState::pickFromStock(const ArticleStockModel& article) { start(pickNow(article)); }
@@ -212,121 +234,74 @@ Task<void> SaleFormState::pickNow(ArticleStockModel article) {
     if (!article.produit) co_return;
     const ProduitModel product = *article.produit;
     if (!product.suiviImei) co_return co_await addFromGrid(product);
+    const LookUp phones = form_.addition();
     const auto devices = co_await devicesOf(product.id);
-    endAdding(devices.has_value());
     if (!devices) co_return;
     const std::vector<AppareilModel> free = freeDevices(*devices, draft_.lines);
     if (free.empty()) {
         bool isAdded = false;
-        addToBasket([&](auto& lines, auto& prices) { isAdded = addWaivedUnit(lines, *devices, prices); });
-        if (!isAdded) showToast(context(), {.title = allAreSold(product), .isFailure = true});
+        add([&](auto& lines, auto& prices) { isAdded = addWaivedUnit(lines, *devices, prices); });
+        if (!isAdded) refuseMore(product);
         co_return;
     }
     const auto picked = co_await openDevicePicker(context(), formatProductLabel(product), free);
-    if (picked && isShown())
-        addToBasket([&](auto& lines, auto& prices) { addPickedDevices(lines, product, *picked, prices); });
-}
-
-void SaleFormState::addScanned(const StockDeviceMatch& device) {
-    typedPhones_[device.numeroImei] = {.inStock = device};
-    addToBasket([&](auto& lines, auto& prices) { addScannedDevice(lines, device, prices); });
+    if (!isShown()) co_return;
+    if (!picked) co_return form_.dropPostponed();
+    add([&](auto& lines, auto& prices) { addPickedDevices(lines, product, *picked, prices); });
 }
 
 void SaleFormState::addByHand(const QString& number) {
     LineToEdit edit{.number = number};
     if (number.isEmpty()) edit.onPickFromStock = [this](const auto& article) { pickFromStock(article); };
-    start(addEdited(std::move(edit)));
+    start(editLine(std::move(edit)));
 }
 
-Task<void> SaleFormState::addEdited(LineToEdit edit) {
+void SaleFormState::edit(const BasketLine& line) { start(editLine({.line = line})); }
+
+Task<void> SaleFormState::editLine(LineToEdit edit) {
     edit.numbersInSale = numbersIn(draft_.lines);
-    if (const auto& sale = view().start.corrected) edit.replacedNumbers = numbersIn(linesOf(*sale));
+    if (edit.line)
+        for (const QString& number : edit.line->imeis) edit.numbersInSale.removeAll(number);
+    if (const auto& sale = draft_.corrected) edit.replacedNumbers = numbersIn(linesOf(*sale));
     const auto line = co_await openSaleLineEditor(context(), edit);
-    if (line && isShown()) addToBasket([&](auto& lines, auto& prices) { addLine(lines, *line, prices); });
+    if (!line || !isShown()) co_return;
+    if (edit.line)
+        change(*edit.line, [&](BasketLine& edited) { edited = *line; });
+    else
+        add([&](auto& lines, auto& prices) { addLine(lines, *line, prices); });
 }
 
-void SaleFormState::edit(const SaleLine& line) { start(editNow(line)); }
+void SaleFormState::chooseClient() { start(chooseClientNow()); }
 
-Task<void> SaleFormState::editNow(SaleLine line) {
-    const BasketLine* before = lineOf(line);
-    if (!before) co_return;
-    LineToEdit edit{.line = *before, .numbersInSale = numbersIn(draft_.lines)};
-    for (const QString& number : before->imeis) edit.numbersInSale.removeAll(number);
-    if (const auto& sale = view().start.corrected) edit.replacedNumbers = numbersIn(linesOf(*sale));
-    const auto changed = co_await openSaleLineEditor(context(), edit);
-    BasketLine* place = lineOf(line);
-    if (!changed || !place || !isShown()) co_return;
-    const auto warranty = place->warranty;  // the editor doesn't know the warranty
-    *place = *changed;
-    place->warranty = warranty;
-    edited();
+Task<void> SaleFormState::chooseClientNow() {
+    const auto client = co_await openSaleClientPicker(context());
+    if (client && isShown()) change([&](SaleDraft& draft) { draft.client = *client; });
 }
 
-void SaleFormState::remove(const SaleLine& line) {
-    const auto place = std::ranges::find(lines_, line) - lines_.begin();
-    if (place == std::ssize(lines_)) return;
-    lines_.erase(lines_.begin() + place);
-    draft_.lines.erase(draft_.lines.begin() + place);
-    if (lines_.empty() && !isCorrection()) {  // discount, payment and exchange were agreed on for these goods only
-        draft_ = {.client = draft_.client};
-        forgetAmounts();
-    }
-    edited();
+void SaleFormState::editTradeIn() { start(editTradeInNow()); }
+
+Task<void> SaleFormState::editTradeInNow() {
+    const auto deal = co_await openTradeInEditor(context(), saleFormTotals(draft_).total(), draft_.deal);
+    if (deal && isShown()) change([&](SaleDraft& draft) { draft.deal = *deal; });
 }
 
-void SaleFormState::setQuantity(const SaleLine& line, qint64 quantity) {
-    BasketLine* changed = lineOf(line);
-    if (!changed || quantity < 1) return;
-    changed->quantity = quantity;
-    if (changed->product.suiviImei) changed->imeis = changed->imeis.mid(0, quantity);
-    edited();
-}
-
-void SaleFormState::setWarranty(const SaleLine& line, const std::optional<LineWarranty>& warranty) {
-    if (BasketLine* warranted = lineOf(line)) warranted->warranty = warranty;
-    edited();
-}
-
-void SaleFormState::toggle(const SaleLine& line, bool isOpen) {
-    line->isOpen = isOpen;
-    rebuild();
-}
-
-void SaleFormState::priceTyped(const SaleLine& line) {
-    if (BasketLine* priced = lineOf(line)) priced->unitPrice = typedNumber(line->price.text()).value_or(0);
-    edited();
-}
-
-void SaleFormState::numbersTyped(const SaleLine& line) {
-    if (BasketLine* named = lineOf(line)) {
-        named->imeis = typedNumbers(*line);
-        lookUpTyped(*named);
-    }
-    edited();
-}
-
-// Looks the typed numbers up while the user goes on, so that refusals are known at the checkout.
-void SaleFormState::lookUpTyped(const BasketLine& line) {
-    if (line.offStock || isCorrection()) return;
-    for (const QString& number : line.imeis)
-        if (isValidImei(number) && !typedPhones_.contains(number)) start(lookUp(number));
-}
-
-Task<void> SaleFormState::lookUp(QString number) {
-    typedPhones_[number] = {};
-    beginAdding();
-    try {
-        const PhoneForSale phone = co_await findPhoneForSale(providers(), number);
-        if (isShown()) typedPhones_[number] = phone;
-    } catch (const std::exception&) {  // a failed look-up doesn't hold up the sale
-    }
-    if (isShown()) endAdding(true);
-}
+// --- Phones by their number
 
 void SaleFormState::scan(const QString& number) {
     if (!isBusy()) return onScan ? onScan(number) : addByHand(number);
     scannedMeanwhile_ += number;
     scannedNumber.setText(number);
+}
+
+void SaleFormState::addScanned(const StockDeviceMatch& device) {
+    typedPhones_[device.numeroImei] = {.inStock = device};
+    add([&](auto& lines, auto& prices) { addScannedDevice(lines, device, prices); });
+}
+
+bool SaleFormState::nameUnnumbered(const QString& number) {
+    bool isNamed = false;
+    add([&](auto& lines, auto&) { isNamed = nameUnnumberedUnit(lines, number); });
+    return isNamed;
 }
 
 bool SaleFormState::takeScansMeanwhile() {
@@ -345,33 +320,34 @@ void SaleFormState::refuseScansMeanwhile() {
                           .isFailure = true});
 }
 
-bool SaleFormState::nameUnnumbered(const QString& number) {
-    bool isNamed = false;
-    addToBasket([&](auto& lines, auto&) { isNamed = nameUnnumberedUnit(lines, number); });
-    return isNamed;
-}
+// --- What is missing
 
 // Of many phones, only the refused one has to be looked at.
 bool SaleFormState::askForNumberIn(const QString& refusal) {
-    for (const SaleLine& line : lines_)
-        for (const TextControl& field : line->numbers)
-            if (!field.text().isEmpty() && refusal.contains(field.text())) return ask(*line, &field), true;
+    for (const BasketLine& line : draft_.lines)
+        for (const TextControl& field : fieldsOf(line).numbers)
+            if (!field.text().isEmpty() && refusal.contains(field.text())) return ask(line, &field), true;
     return false;
 }
 
 // Gives the keyboard to the first field whose price or number is missing.
 void SaleFormState::askForMissing() {
-    for (size_t i = 0; i < lines_.size(); ++i) {
-        const BasketLine& line = draft_.lines[i];
+    for (const BasketLine& line : draft_.lines) {
         const bool needsPrice = !draft_.deal && line.unitPrice < 1;
-        if (needsPrice) return ask(*lines_[i], &lines_[i]->price);
-        if (isNumberMissing(line)) return askForNumber(*lines_[i]);
+        if (needsPrice) return ask(line, &fieldsOf(line).price);
+        if (isNumberMissing(line)) return askForNumber(line);
     }
 }
 
 void SaleFormState::askForNumberOf(qint64 product) {
-    for (size_t i = 0; i < lines_.size(); ++i)
-        if (draft_.lines[i].product.id == product && isNumberMissing(draft_.lines[i])) return askForNumber(*lines_[i]);
+    for (const BasketLine& line : draft_.lines)
+        if (line.product.id == product && isNumberMissing(line)) return askForNumber(line);
+}
+
+void SaleFormState::askForNumber(const BasketLine& line) {
+    const auto& numbers = fieldsOf(line).numbers;
+    const auto empty = std::ranges::find_if(numbers, [](const TextControl& field) { return field.text().isEmpty(); });
+    ask(line, empty == numbers.end() ? nullptr : &*empty);
 }
 
 namespace {
@@ -383,144 +359,80 @@ void revealFocused() {
 
 }  // namespace
 
-void SaleFormState::askForNumber(LineFields& line) {
-    const auto empty =
-        std::ranges::find_if(line.numbers, [](const TextControl& field) { return field.text().isEmpty(); });
-    ask(line, empty == line.numbers.end() ? nullptr : &*empty);
-}
-
-void SaleFormState::ask(LineFields& line, const TextControl* field) {
-    line.isOpen = true;
+void SaleFormState::ask(const BasketLine& line, const TextControl* field) {
     if (field) field->focus();
-    rebuild();
+    toggle(line, true);
     // The field may have had the keyboard already while it was out of sight, and the alert at the foot, which comes
     // into sight with this frame, would take it out again.
     afterFrame([this] { afterFrame(revealFocused); });
 }
 
-// --- What else belongs to it
-
-void SaleFormState::chooseClient() { start(chooseClientNow()); }
-
-Task<void> SaleFormState::chooseClientNow() {
-    const auto client = co_await openSaleClientPicker(context());
-    if (!client || !isShown() || isBusy()) co_return;
-    draft_.client = *client;
-    edited();
-}
-
-void SaleFormState::forgetClient() {
-    draft_.client.reset();
-    edited();
-}
-
-void SaleFormState::editTradeIn() { start(editTradeInNow()); }
-
-Task<void> SaleFormState::editTradeInNow() {
-    const auto deal = co_await openTradeInEditor(context(), saleFormTotals(draft_).total(), draft_.deal);
-    if (!deal || !isShown() || isBusy()) co_return;
-    draft_.deal = *deal;
-    edited();
-}
-
-void SaleFormState::removeTradeIn(int index) {
-    if (!draft_.deal) return;
-    std::vector<TradeInPhone>& phones = draft_.deal->phones;
-    phones.erase(phones.begin() + index);
-    if (phones.empty()) draft_.deal.reset();
-    edited();
-}
-
-void SaleFormState::removeDeal() {
-    draft_.deal.reset();
-    edited();
-}
-
-void SaleFormState::amountsTyped() {
-    if (amountPaid.text() != draft_.amountPaid) isPaymentTyped_ = true;
-    edited();
-}
-
-void SaleFormState::setDiscountInPercent(bool isInPercent) {
-    if (isInPercent == draft_.isDiscountInPercent) return;
-    const QString whole = QString{discount.text()}.remove('.').section(',', 0, 0);
-    discount.setText(isInPercent ? whole : groupDigitsWithDots(whole));
-    draft_.isDiscountInPercent = isInPercent;
-    amountsTyped();
-}
-
-void SaleFormState::setTax(bool hasTax) {
-    draft_.hasTax = hasTax;
-    edited();
-}
-
-void SaleFormState::setMethod(ModePaiement method) {
-    draft_.method = method;
-    edited();
-}
-
-// --- Its end
-
-void SaleFormState::checkOut() {
-    if (isCheckoutWaiting_ && beingAdded_ == 0) return;  // the checkout is under way
-    for (const auto& [number, phone] : typedPhones_)
-        if (!phone.refusal.isEmpty()) start(lookUp(number));  // the phone may be back in stock by now
-    checkOutWhenReady();
-}
-
-void SaleFormState::checkOutWhenReady() {
-    isCheckoutWaiting_ = beingAdded_ > 0;
-    rebuild();
-    if (!isCheckoutWaiting_) start(checkOutNow());
-}
-
-Task<void> SaleFormState::checkOutNow() {
-    if (draft_.lines.empty() || isBusy()) co_return;
-    if (refuses(checkoutRefusal(draft_)) || refuses(refusalOfTyped(draft_.lines, typedPhones_))) co_return;
-    isCheckoutWaiting_ = true;
-    const QString missing = co_await missingPieces(providers(), draft_.lines);
-    if (!isShown() || !std::exchange(isCheckoutWaiting_, false) || isBusy()) co_return;
-    if (beingAdded_ > 0) co_return checkOutWhenReady();  // something more was scanned while the stock was checked
-    if (refuses(missing)) co_return;
-    start(prepareSale(providers()), "Vente non préparée : ");
-    const qint64 due = amountDueNow(draft_);
-    const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value(), lastPayment_);
-    if (!choice || !isShown()) co_return;
-    draft_.method = choice->method;
-    amountPaid.setNumber(choice->part);
-    changed();
-    co_await recordNow();
-}
-
-void SaleFormState::record() {
-    isRecordWaiting_ = beingAdded_ > 0;  // the scans that are still looked up belong to the sale
-    if (!isRecordWaiting_) start(recordNow());
-}
-
 bool SaleFormState::refuses(const QString& refusal) {
-    error_ = refusal;
-    rebuild();
+    form_.forgetErrors();
     if (refusal.isEmpty()) return false;
+    form_.refuse(std::make_exception_ptr(ApiException{refusal}));
     if (!askForNumberIn(refusal)) askForMissing();
     return true;
 }
 
+// --- Its end
+
+void SaleFormState::whenAllIsKnown(const std::function<void()>& goOn) {
+    if (!form_.postpones(context(), goOn)) goOn();
+}
+
+void SaleFormState::checkOut() {
+    if (isEnding()) return;
+    for (const auto& [number, phone] : typedPhones_)
+        if (!phone.refusal.isEmpty()) start(lookUpTyped(number));  // the phone may be back in stock by now
+    whenAllIsKnown([this] {
+        if (draft_.lines.empty() || refuses(checkoutRefusal(draft_)) ||
+            refuses(refusalOfTyped(draft_.lines, typedPhones_)))
+            return;
+        const auto missing = std::make_shared<QString>();
+        start(checkStock(missing));
+        whenAllIsKnown([this, missing] {
+            if (!refuses(*missing)) start(takeMoney());
+        });
+    });
+}
+
+Task<void> SaleFormState::checkStock(std::shared_ptr<QString> missing) {
+    const LookUp help = form_.lookUp();
+    *missing = co_await missingPieces(providers(), draft_.lines);
+}
+
+Task<void> SaleFormState::takeMoney() {
+    start(prepareSale(providers()), "Vente non préparée : ");
+    const qint64 due = amountDueNow(draft_);
+    const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value(), lastPayment_);
+    if (!choice || !isShown()) co_return;
+    change([&](SaleDraft& draft) {
+        draft.method = choice->method;
+        draft.amountPaid = choice->part ? groupDigitsWithDots(QString::number(*choice->part)) : "";
+    });
+    co_await recordNow();
+}
+
+void SaleFormState::record() {
+    if (!isEnding()) whenAllIsKnown([this] { start(recordNow()); });
+}
+
 Task<bool> SaleFormState::confirmCorrection() {
     return showConfirmDialog(context(), {.title = "Modifier la vente ?",
-                                         .message = "La vente " + view().start.corrected->numero +
+                                         .message = "La vente " + draft_.corrected->numero +
                                                     " sera remplacée par une nouvelle, avec un nouveau numéro.",
                                          .confirmLabel = "Modifier"});
 }
 
 Task<void> SaleFormState::recordNow() {
     if (draft_.lines.empty() || isBusy()) co_return;
-    inferMissingPrice(draft_);
-    changed();
+    change(inferMissingPrice);
     if (refuses(saleRefusal(draft_))) co_return;
     if (isCorrection() && !co_await confirmCorrection()) co_return;
     if (!isShown() || isBusy()) co_return;
 
-    const NewSale sale{saleRequest(draft_), view().start.corrected, begun_};
+    const NewSale sale{saleRequest(draft_), draft_.corrected, begun_};
     const auto sold = co_await form_.save([this, sale] { return recorded(providers(), sale); });
     if (!isShown()) co_return;
     if (sold) co_return co_await finish(*sold);
@@ -532,18 +444,16 @@ Task<void> SaleFormState::recordNow() {
                   {.title = "La vente n’a pas été enregistrée.", .description = form_.allErrors(), .isFailure = true});
 }
 
+// What was recorded is never recorded again: the next sale begins at once.
 Task<void> SaleFormState::finish(VenteModel sale) {
     const auto phones = draft_.deal && !isCorrection() ? draft_.deal->phones : std::vector<TradeInPhone>{};
-    isRecorded_ = true;  // the same sale must never be recorded again
-    rebuild();
+    begin({});
     for (const TradeInPhone& phone : phones) {
         co_await openTradeInStockEntry(context(), phone);
         if (!isShown()) co_return;
     }
     showToast(context(), {isCorrection() ? "Vente modifiée : " + sale.numero + "."
                                          : "Vente enregistrée : stock sorti, marge calculée."});
-    begin();
-    changed();
     scannedNumber.focus();
     view().onRecorded(*this, sale);
 }

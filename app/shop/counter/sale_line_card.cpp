@@ -51,7 +51,7 @@ View summaryOf(const SaleLineCard& card, const Theme& theme) {
     }
     const View total =
         Text{formatMoney(line.quantity * line.unitPrice), {.weight = 700, .maxLines = 1, .equalFigures = true}};
-    return Tap{.onTap = [card] { card.sale->edit(card.fields); },
+    return Tap{.onTap = [card] { card.sale->edit(card.line); },
                .spokenLabel = spokenForm(line),
                .hidesChildText = true,
                .radius = theme.controlRadius,
@@ -66,21 +66,20 @@ View SaleLineCard::build(Context& context) const {
     const View remove = IconOnlyButton{.icon = "x",
                                        .label = "Retirer " + formatProductLabel(line.product),
                                        .size = ButtonSize::Small,
-                                       .onTap = [card = *this] { card.sale->remove(card.fields); }};
+                                       .onTap = [card = *this] { card.sale->remove(card.line); }};
     const View price =
         AmountInputField{.label = line.quantity < 2 ? "Prix de vente" : "Prix de vente (par appareil)",
-                         .control = fields->price,
+                         .control = sale->fieldsOf(line).price,
                          .hint = "Ex. 150.000",
                          .error = marksMissingPrice && line.unitPrice < 1 ? "Indiquez le prix de vente." : "",
-                         .onChanged = [card = *this](auto&) { card.sale->priceTyped(card.fields); }};
+                         .onChanged = [sale = sale](auto&) { sale->typed(); }};
     const View summary =
         Row{.gap = gap4, .across = Across::Start, .children = {Expanded{summaryOf(*this, theme)}, remove}};
     const View top = Column{.across = Across::Stretch,
                             .children = {summary, Box{.padding = {gap8, 0}, .child = DeviceConditionSummary{line}}}};
-    const View below =
-        Box{.padding = {gap8, 0},
-            .child = Column{
-                .gap = gap16, .across = Across::Stretch, .children = {price, LineWarrantyButton{sale, fields, line}}}};
+    const View below = Box{
+        .padding = {gap8, 0},
+        .child = Column{.gap = gap16, .across = Across::Stretch, .children = {price, LineWarrantyButton{sale, line}}}};
     return Box{.padding = gap8,
                .fill = theme.card,
                .border = {theme.hairline},
@@ -135,7 +134,8 @@ class WarrantySheet::State : public ViewState<WarrantySheet> {
 
 Task<void> changeWarranty(Context from, LineWarrantyButton button) {
     const auto choice = co_await openWarrantySheet(from, button.line.warranty, formatProductLabel(button.line.product));
-    if (choice && from.isShown()) button.sale->setWarranty(button.fields, choice->warranty);
+    if (!choice || !from.isShown()) co_return;
+    button.sale->change(button.line, [&](BasketLine& line) { line.warranty = choice->warranty; });
 }
 
 }  // namespace

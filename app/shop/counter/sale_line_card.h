@@ -5,7 +5,6 @@
 // One line of the sale form.
 struct SaleLineCard {
     SaleFormState* sale;
-    SaleLine fields;
     BasketLine line;
     bool marksMissingPrice = false;
     bool operator==(const SaleLineCard&) const = default;
@@ -15,7 +14,6 @@ struct SaleLineCard {
 // The free warranty that goes out with a line.
 struct LineWarrantyButton {
     SaleFormState* sale;
-    SaleLine fields;
     BasketLine line;
     bool operator==(const LineWarrantyButton&) const = default;
     View build(Context& context) const;

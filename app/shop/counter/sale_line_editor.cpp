@@ -20,7 +20,6 @@
 #include "app/shop/parts/model_fields.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
-#include "engine/clock.h"
 #include "engine/views/layout.h"
 
 namespace {
@@ -46,7 +45,6 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         numbers_ = line.imeis;
         isOffStock_ = line.offStock;
     }
-    void closed() override { patience_.stop(); }
 
     bool isNew() const { return !view().edit.line; }
     qint64 quantity() const { return quantity_.number().value_or(0); }
@@ -70,7 +68,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     void takeScan(const QString& code) {
         const bool isNext = scannedDeviceNumber(number_.text()) != scannedDeviceNumber(code);
-        if (isNext && form_.postpones(context(), [this, code] { takeScan(code); })) return;
+        if (!*model_ && isNext && form_.postpones(context(), [this, code] { takeScan(code); })) return;
         if (*model_ && !isTracked()) return;
         number_.setText(scannedDeviceNumber(code));
         if (*model_) addNumber();
@@ -108,22 +106,21 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     }
 
     Task<void> check(QString number, bool isOneMore) {
-        ++checks_;
+        const LookUp help = form_.lookUp();
         const auto isWanted = [this, number] { return isShown() && numbers_.contains(number); };
         const TypedPhone phone = co_await checkTypedPhone(providers(), number, isWanted);
-        --checks_;
         if (!isShown()) co_return;
         const bool isSoldAgain = phone.wasSoldHere && !isOffStock_;
         const QString refusal = isSoldAgain ? "Vous avez déjà vendu ce téléphone." : phone.refusal;
         if (!refusal.isEmpty() && numbers_.removeOne(number)) {
             numberRefusal_ = number + " : " + refusal;
             if (isOneMore) quantity_.setNumber(std::max<qint64>(quantity() - 1, 1));
-            if (std::exchange(isSubmitted_, false)) number_.focus();
+            if (form_.isWaiting()) number_.focus();
+            form_.dropPostponed();
         } else if (refusal.isEmpty() && phone.isOutsideStock && numbers_.contains(number) && !isOffStock_) {
             isOffStock_ = isFoundOffStock_ = true;
         }
         rebuild();
-        if (isSubmitted_ && checks_ == 0) submit();
     }
 
     // --- the line
@@ -137,25 +134,22 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
                               {purchasePrice_, noPurchasePrice}});
     }
 
-    // The last numbers may still be looked up. The line waits a moment for the result, and then closes without it.
     void submit() {
-        if (form_.postpones(context(), [this] { submit(); })) return;
-        const bool isWaitingOver = std::exchange(isSubmitted_, false) && checks_ > 0;
-        rebuild();
         if (isTracked() && !number_.text().isEmpty() && !addNumber()) return;
-        if (!isAccepted()) return;
-        if (checks_ == 0 || isWaitingOver) return closeOverlay(context(), line());
-        isSubmitted_ = true;
-        patience_ = after(3s, [this] { submit(); });
+        // What is scanned behind the press belongs to the line, too.
+        if (form_.postpones(context(), [this] { afterFrame([this] { submit(); }); })) return;
+        if (isAccepted()) closeOverlay(context(), line());
     }
 
     BasketLine line() const {
-        BasketLine line{.product = **model_,
-                        .quantity = quantity(),
-                        .unitPrice = price(),
-                        .imeis = numbers_,
-                        .offStock = isOffStock_,
-                        .imeiWaived = !isNew() && view().edit.line->imeiWaived};
+        BasketLine line = view().edit.line.value_or(BasketLine{});
+        line.product = **model_;
+        line.quantity = quantity();
+        line.unitPrice = price();
+        line.imeis = numbers_;
+        line.offStock = isOffStock_;
+        line.purchaseUnitPrice.reset();
+        line.supplierName.reset();
         if (!isOffStock_) return line;
         line.purchaseUnitPrice = purchasePrice();
         if (const QString supplier = supplier_.trimmed(); !supplier.isEmpty()) line.supplierName = supplier;
@@ -166,7 +160,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     View build(Context& context) override {
         const QString total = price_.text().isEmpty() ? "" : " - " + formatMoney(price() * quantity());
-        const bool isBusy = isSubmitted_ || form_.isBusy();
+        const bool isBusy = form_.isBusy();
         const std::function<void()> save = actionIf(!isBusy, [this] { submit(); });
         return ScanListener{
             [this](const QString& code) { takeScan(code); },
@@ -323,9 +317,6 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     QString numberRefusal_;
     bool isOffStock_ = false, isFoundOffStock_ = false;
     const std::shared_ptr<Context> modelPlace_ = std::make_shared<Context>();
-    int checks_ = 0;  // the number of look-ups that are under way
-    bool isSubmitted_ = false;
-    Timer patience_;
     FormState form_{[this] { rebuild(); }};
     const FormText number_{form_, "imei"}, supplier_{form_, "fournisseur"};
     const FormChoice<std::optional<ProduitModel>> model_{form_, "modele", {}, [this](auto&) { modelChosen(); }};

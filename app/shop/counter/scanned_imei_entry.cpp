@@ -21,7 +21,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         view().sale->onScan = [this](const QString& code) { take(code); };
     }
     void updated(const ScannedImeiEntry& previous) override {
-        if (previous.turn != view().turn) outcome_ = {};
+        if (previous.begun != view().begun) outcome_ = {};
     }
     void closed() override { view().sale->onScan = nullptr; }
 
@@ -33,8 +33,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     // Scans may come faster than the service answers, so it is asked at once, and they are added one after the other.
     void take(const QString& code) {
         typing_.begin();
-        view().sale->beginAdding();
-        waiting_.push_back({code});
+        waiting_.push_back({code, view().sale->form().addition()});
         const QString number = scannedDeviceNumber(code);
         if (validateImeiOrSerial(number).isEmpty()) start(find(providers(), number, waiting_.back().phone));
         if (!isBusy_) start(lookUpAll());
@@ -54,20 +53,16 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
             const Scan scan = waiting_.front();
             waiting_.pop_front();
             field().setText(scan.code);
-            const bool isAdded = co_await lookUp(scan.phone);
+            co_await lookUp(scan.phone);
             if (!isSaleShown()) co_return;
             isBusy_ = !waiting_.empty();
             rebuild();
-            view().sale->endAdding(isAdded);
         }
     }
 
-    Task<bool> lookUp(Answer<PhoneForSale> found) {
+    Task<void> lookUp(Answer<PhoneForSale> found) {
         const QString number = scannedDeviceNumber(field().text());
-        if (const QString refusal = refusalOf(number); !refusal.isEmpty()) {
-            refuse(refusal);
-            co_return false;
-        }
+        if (const QString refusal = refusalOf(number); !refusal.isEmpty()) co_return refuse(refusal);
         show({});
         PhoneForSale phone;
         try {
@@ -76,22 +71,18 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
             phone.refusal =
                 failureMessage(std::current_exception(), "La recherche n’a pas abouti. Vérifiez la connexion.");
         }
-        if (!isSaleShown()) co_return false;
+        if (!isSaleShown()) co_return;
         if (phone.inStock) {
             view().sale->addScanned(*phone.inStock);
-            accept(formatProductLabel(phone.inStock->produit) + " ajouté à la vente.");
-            co_return true;
+            co_return accept(formatProductLabel(phone.inStock->produit) + " ajouté à la vente.");
         }
-        if (phone.refusal.isEmpty() && view().sale->nameUnnumbered(number)) {
-            accept("Numéro ajouté à la vente.");
-            co_return true;
-        }
+        if (phone.refusal.isEmpty() && view().sale->nameUnnumbered(number))
+            co_return accept("Numéro ajouté à la vente.");
         refuse(!phone.refusal.isEmpty() ? phone.refusal
                : isSerialNumber(number)
                    ? "Ce numéro de série n’est pas dans votre stock. Pour un téléphone, scannez l’IMEI."
                    : "Ce téléphone n’est pas dans votre stock.");
         if (phone.refusal.isEmpty()) outcome_.offStockNumber = number;
-        co_return false;
     }
 
     void accept(const QString& confirmation) {
@@ -109,6 +100,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     // The refused number stays in the field, and the next scan replaces it. When that scan is waiting already, a notice
     // tells the refusal.
     void refuse(const QString& message) {
+        view().sale->form().dropPostponed();  // the user has to see first why
         if (!waiting_.empty() || !isShown())
             showToast(sale_, {.title = message, .description = field().text(), .isFailure = true});
         show({.message = message});
@@ -181,6 +173,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     struct Scan {
         QString code;
+        LookUp search;
         Answer<PhoneForSale> phone = {};
     };
 

@@ -6,7 +6,7 @@
 // screen is handed to it by the sale.
 struct ScannedImeiEntry {
     SaleFormState* sale;
-    int turn = 0;  // of the sale: with each the entry starts over
+    DateTime begun;  // the sale: with each the entry starts over
     QString label = "IMEI du téléphone vendu";
     bool operator==(const ScannedImeiEntry&) const = default;
     class State;

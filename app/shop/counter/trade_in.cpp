@@ -45,6 +45,12 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         return isValidImei(imei) ? "" : "Ce numéro est mal lu : vérifiez chaque chiffre.";
     }
 
+    quint64 nextKey() const {
+        quint64 last = 0;
+        for (const TradeInPhone& phone : phones_) last = std::max(last, phone.key);
+        return last + 1;
+    }
+
     bool addPhone() {
         if (!form_.accepts({{model_, *model_ ? "" : "Choisissez le modèle du téléphone."}, {number_, numberRefusal()}}))
             return false;
@@ -52,7 +58,8 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         phones_.push_back({.product = **model_,
                            .imei = imei.isEmpty() ? std::nullopt : std::optional{imei},
                            .condition = *condition_,
-                           .defects = defects_});
+                           .defects = defects_,
+                           .key = nextKey()});
         model_.set({});
         number_.setText({});
         condition_.set(usualCondition);
@@ -111,15 +118,14 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
     View listed() {
         TileGroup tiles;
-        for (size_t i = 0; i < phones_.size(); ++i) tiles.tiles.push_back(row(i));
+        for (const TradeInPhone& phone : phones_) tiles.tiles.push_back(keyed(phone.key, row(phone)));
         return phones_.empty() ? View{} : tiles;
     }
-    View row(size_t place) {
-        const TradeInPhone& phone = phones_[place];
+    View row(const TradeInPhone& phone) {
         QStringList known{phone.imei ? formatImeiGroups(phone.imei) : "", conditionLabel(phone.condition)};
         known += phone.defects;
-        const auto remove = [this, place] {
-            phones_.erase(phones_.begin() + place);
+        const auto remove = [this, key = phone.key] {
+            std::erase_if(phones_, [key](const TradeInPhone& each) { return each.key == key; });
             rebuild();
         };
         const QString label = formatProductLabel(phone.product);

@@ -49,6 +49,11 @@ qint64 sensible(qint64 price) { return price < 1 ? 0 : typedNumber(QString::numb
 
 }  // namespace
 
+void changeQuantity(BasketLine& line, int by) {
+    line.quantity = std::max<qint64>(line.quantity + by, 1);
+    if (line.product.suiviImei) line.imeis = line.imeis.mid(0, line.quantity);
+}
+
 void giveUsualPrice(BasketLine& line, const UsualPrices& prices) {
     line.unitPrice = sensible(line.unitPrice);
     if (line.unitPrice < 1) line.unitPrice = sensible(prices.value(line.product.id));

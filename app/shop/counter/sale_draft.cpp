@@ -1,4 +1,4 @@
-#include "app/shop/counter/sale_request.h"
+#include "app/shop/counter/sale_draft.h"
 
 #include <cmath>
 
@@ -6,6 +6,44 @@
 #include "app/kit/input_filters.h"
 
 const QString debtNeedsClient = "Ce client vous devra de l’argent : choisissez-le pour pouvoir le relancer.";
+
+// --- What belongs to it
+
+namespace {
+
+QString textOf(qint64 amount) { return groupDigitsWithDots(QString::number(amount)); }
+
+}  // namespace
+
+SaleDraft correctionOf(const VenteModel& sale) {
+    SaleDraft draft{.lines = linesOf(sale),
+                    .discount = sale.remise > 0 ? textOf(sale.remise) : "",
+                    .isDiscountInPercent = sale.remise<1, .hasTax = sale.tauxTva.value_or(0)> 0,
+                    .corrected = sale};
+    if (const auto& buyer = sale.client)
+        draft.client = ClientModel{.id = buyer->id, .nom = buyer->nom, .telephone = buyer->telephone};
+    if (sale.exchanged() > 0) draft.deal = TradeInDeal{{}, sale.montantPaye + sale.amountDue()};
+    keepPayment(draft);
+    return draft;
+}
+
+void removeLine(SaleDraft& draft, quint64 key) {
+    std::erase_if(draft.lines, [key](const BasketLine& line) { return line.key == key; });
+    const bool isOver = draft.lines.empty() && !draft.corrected;
+    // Discount, payment and exchange were agreed on for these goods only.
+    if (isOver) draft = {.client = draft.client};
+}
+
+void removeTradeIn(SaleDraft& draft, quint64 key) {
+    std::erase_if(draft.deal->phones, [key](const TradeInPhone& phone) { return phone.key == key; });
+    if (draft.deal->phones.empty()) draft.deal.reset();
+}
+
+void keepPayment(SaleDraft& draft) {
+    if (!draft.corrected || draft.isPaymentTyped) return;
+    const qint64 paid = draft.corrected->montantPaye;
+    draft.amountPaid = paid < amountDueNow(draft) ? textOf(paid) : QString{};
+}
 
 // --- What it comes to
 
@@ -17,7 +55,7 @@ qint64 percentOf(qint64 amount, double percent) { return std::llround(double(amo
 
 bool isExchange(const SaleDraft& draft) { return draft.deal && !draft.deal->phones.empty(); }
 
-qint64 subtotalOf(const std::vector<BasketLine>& lines) {
+qint64 subtotalOf(const BasketLines& lines) {
     qint64 subtotal = 0;
     for (const BasketLine& line : lines) subtotal += line.quantity * line.unitPrice;
     return subtotal;

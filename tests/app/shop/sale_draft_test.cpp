@@ -1,4 +1,4 @@
-#include "app/shop/counter/sale_request.h"
+#include "app/shop/counter/sale_draft.h"
 
 #include <gtest/gtest.h>
 

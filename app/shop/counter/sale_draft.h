@@ -2,19 +2,30 @@
 
 #include "app/kit/payment_methods.h"
 #include "app/records/parties.h"
+#include "app/shop/services/basket_lines.h"
 
-// A sale as it is typed: what it comes to, what is still wrong with it, and what is sent.
+// A sale as it is typed: what belongs to it, what it comes to, what is still wrong with it, and what is sent. None of
+// it needs a screen.
 
 struct SaleDraft {
-    std::vector<BasketLine> lines;
+    BasketLines lines;
     std::optional<TradeInDeal> deal;  // the client then pays its complement, and the lines need no price
     std::optional<ClientModel> client;
     QString discount, amountPaid;  // as typed; nothing paid means all that is due
     bool isDiscountInPercent = true, hasTax = false;
     ModePaiement method = ModePaiement::especes;
+    std::optional<VenteModel> corrected = {};  // whose place it takes
+    bool isPaymentTyped = false;
 
     bool operator==(const SaleDraft&) const = default;
 };
+SaleDraft correctionOf(const VenteModel& sale);
+
+void removeLine(SaleDraft& draft, quint64 key);
+void removeTradeIn(SaleDraft& draft, quint64 key);
+
+// When a correction changes the price, the amount that the client has paid stays the same, unless it is typed anew.
+void keepPayment(SaleDraft& draft);
 
 struct SaleTotals {
     qint64 subtotal = 0, discount = 0;
