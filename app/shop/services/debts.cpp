@@ -299,7 +299,7 @@ Task<DebtPaymentLine> pay(Providers providers, std::shared_ptr<Settling> settlin
 }  // namespace
 
 Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest payment) {
-    Json body = {{"montant", payment.amount}, {"mode", codeOf(payment.method)}};
+    Json body = {{"montant", payment.amount}, {"mode", codeOf(payment.method)}, {"date_paiement", payment.date}};
     if (payment.isInBudget) body["dans_le_budget"] = *payment.isInBudget;
     const auto settling = std::make_shared<Settling>(shown.montantPaye);
     const DebtReminder remind = debtReminder(providers);
@@ -316,6 +316,7 @@ Task<void> settleDebt(Providers providers, DetteModel shown, SettlementRequest p
     };
     co_await recordOnce<DebtPaymentLine>(
         providers, {.path = path,
+                    .body = body,
                     .likeness = [=](const DebtPaymentLine& found) { return likeness(payment, found); },
                     .text = text,
                     .begun = payment.begun,

@@ -146,13 +146,15 @@ Task<VenteModel> collectOnSale(Providers providers, VenteModel shown, Settlement
     const auto sale = std::make_shared<VenteModel>(shown);                // as the service last told it
     const auto paidBefore = std::make_shared<qint64>(shown.montantPaye);  // as the user knows it
     const auto likeness = [=, amount = payment.amount](const PaidInAll& found) {
-        return found.id == *paidBefore + amount ? Likeness::Twin : Likeness::Some;
+        const bool isShownWithIt = found.id == *paidBefore;  // the screen has been loaded again since it was sent
+        return isShownWithIt || found.id == *paidBefore + amount ? Likeness::Twin : Likeness::Some;
     };
     const auto text = [=](const PaidInAll& found) {
         *paidBefore = found.id;  // the user who is asked about it knows it from then on
         return sale->numero + " · " + formatMoney(found.id) + " encaissés en tout";
     };
     co_await recordOnce<PaidInAll>(providers, {.path = QString{"/ventes/%1/paiements"}.arg(shown.id),
+                                               .body = body,
                                                .likeness = likeness,
                                                .text = text,
                                                .begun = payment.begun,

@@ -1,5 +1,6 @@
 #include "app/shop/stock/device_card.h"
 
+#include "app/core/destinations.h"
 #include "app/core/media_url.h"
 #include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
@@ -135,21 +136,26 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
         return {.label = label, .look = look, .icon = icon, .onTap = actionIf(!isBusy_, action)};
     }
 
+    bool maySell() { return canAccess("/ventes", context().watch(sessionProvider).session); }
+
     std::vector<AppButton> mainWays() {
         const bool hasNumber = device_.hasImei();
-        const AppButton sell =
-            button("Vendre celui-ci", "shopping-cart", hasNumber ? ButtonLook::Primary : ButtonLook::Outline,
-                   actionIf(hasNumber, [this] { closeOverlay(context(), DeviceCardResult::vente); }));
-        if (hasNumber) return {sell};
-        return {sell,
-                button("Renseigner l’IMEI", "scan-barcode", ButtonLook::Primary, [this] { start(tellNumber()); })};
+        std::vector<AppButton> ways;
+        if (maySell())
+            ways.push_back(button("Vendre celui-ci", "shopping-cart",
+                                  hasNumber ? ButtonLook::Primary : ButtonLook::Outline,
+                                  actionIf(hasNumber, [this] { closeOverlay(context(), DeviceCardResult::vente); })));
+        if (!hasNumber)
+            ways.push_back(
+                button("Renseigner l’IMEI", "scan-barcode", ButtonLook::Primary, [this] { start(tellNumber()); }));
+        return ways;
     }
 
     View otherWays(const Theme& theme) {
         using enum ButtonLook;
-        const View why = device_.hasImei() ? View{}
-                                           : Text{"Renseignez l’IMEI pour vendre cet appareil précis.",
-                                                  {.size = theme.text.small, .color = theme.mutedText}};
+        const View why = device_.hasImei() || !maySell() ? View{}
+                                                         : Text{"Renseignez l’IMEI pour vendre cet appareil précis.",
+                                                                {.size = theme.text.small, .color = theme.mutedText}};
         const auto remove = [this](const Removal& removal) { return [this, removal] { start(takeOut(removal)); }; };
         const AppButton repair = button("En SAV", "package-minus", Outline, remove(sendToRepair)),
                         comeBack = button("Remettre en stock", "undo-2", Outline, [this] { start(takeBack()); });
