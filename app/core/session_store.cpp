@@ -42,7 +42,7 @@ Task<std::optional<SessionModel>> sessionInStoreNow() {
 }
 
 Task<bool> isCurrentToken(Providers providers, QString token) {
-    const auto session = co_await loadStoredSession(providers);
+    const auto session = co_await providers.load(storedSessionProvider);
     co_return session && session->token == token;
 }
 
@@ -75,7 +75,11 @@ std::optional<qint64> spaceToGoOnIn(const ExpiredSession& expired, const Session
 
 const Loader<std::optional<SessionModel>> storedSessionProvider{[](Ref) { return readStoredSession(); }};
 
+// Whoever signs out in one window has signed out in all of them, also while the service can't be told.
 Task<std::optional<SessionModel>> loadStoredSession(Providers providers) {
+    const auto session = co_await providers.load(storedSessionProvider);
+    if (!session || isValidSession(session->token)) co_return session;
+    co_await onTokenRefused(providers, session->token);
     co_return co_await providers.load(storedSessionProvider);
 }
 

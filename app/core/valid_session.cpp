@@ -27,6 +27,7 @@ void setValidSession(const QString& token) {
         saveFile(filePath(), mark);
     } catch (const std::exception& failure) {
         qDebug() << "Session valide non notée :" << failure.what();
+        QFile::remove(filePath());  // or it would refuse the new one
     }
 }
 

@@ -144,6 +144,19 @@ TEST_F(SessionTest, GoesOnWithTheOneThatAnotherWindowHasStored) {
     EXPECT_TRUE(isStored());
 }
 
+TEST_F(SessionTest, WhoSignsOutWithoutALineHasSignedOutInEveryWindow) {
+    signIn();
+    const Providers otherWindow;
+    EXPECT_TRUE(resultOf(loadStoredSession(otherWindow)));
+    service.dropConnection();
+    resultOf(signOut(providers));
+    service.behave();
+    resultOf(refreshSession(otherWindow));
+    EXPECT_FALSE(otherWindow.read(sessionProvider).session);
+    EXPECT_FALSE(isStored());
+    otherWindow.close();
+}
+
 TEST_F(SessionTest, OpensTheSameShopBeforeItIsChosenAsAfter) {
     signIn();
     const QString place = ownPlace(providers, "/ventes");
