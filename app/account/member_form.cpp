@@ -97,9 +97,10 @@ class MemberForm::State : public ViewState<MemberForm> {
 
     Task<void> save() {
         const MemberEntry entry{name_.trimmed(), phone_.trimmed(), *role_, *access_};
-        const bool isNew = !view().member;
+        const bool isNew = !view().member, mayNothing = entry.role == u"employe" && entry.access.isEmpty();
         if (!form_.accepts({{name_, isNew && entry.name.isEmpty() ? "Entrez son nom." : ""},
-                            {phone_, isNew && entry.phone.isEmpty() ? "Entrez son numéro de téléphone." : ""}}))
+                            {phone_, isNew && entry.phone.isEmpty() ? "Entrez son numéro de téléphone." : ""},
+                            {access_, isNew && mayNothing ? "Cochez au moins une case." : ""}}))
             co_return;
         const auto added = co_await form_.save([this, entry] { return write(providers(), view(), entry); });
         if (added && isShown()) closeOverlay(context(), SavedMember{entry, *added});

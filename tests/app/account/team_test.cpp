@@ -39,6 +39,7 @@ TEST(MyTeam, TheCodeOfANewAccountStaysUntilItIsNoted) {
     app.press("Return");
     EXPECT_TRUE(app.shows("Entrez son nom."));
     EXPECT_TRUE(app.shows("Entrez son numéro de téléphone."));
+    EXPECT_TRUE(app.shows("Cochez au moins une case."));
     EXPECT_EQ(app.service.countRequests("POST /boutiques"), 0);
 
     app.typeMember();
