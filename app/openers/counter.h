@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/records/enumerations.h"
 #include "app/records/parties.h"
 #include "app/records/sales.h"
 #include "engine/tasks.h"
@@ -17,7 +16,6 @@ struct SaleFormStart {
     std::optional<ClientModel> client = {};
     std::vector<BasketLine> lines = {};
     std::optional<VenteModel> corrected = {};  // read in full
-    ModePaiement method = ModePaiement::especes;
     QString number = {};                       // of a first device, with its price
     std::optional<qint64> unitPrice = {};
 };

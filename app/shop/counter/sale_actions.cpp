@@ -151,21 +151,11 @@ Task<VenteModel> saleNow(Providers providers, qint64 id) {
     co_return VenteModel{sale};
 }
 
-Task<std::optional<PaiementModel>> paidAtSale(Providers providers, VenteModel sale) {
-    const WorkMark mark{providers, sale.id, SaleWork::Correction};
-    try {
-        co_return co_await paymentAtSale(providers, sale);
-    } catch (const ApiException&) {  // this member may not see payments, and is told to check the method
-    }
-    co_return std::optional<PaiementModel>{};
-}
-
 // What a correction can't take over from the old sale, because the service doesn't tell it or doesn't accept it.
-QString lossesIn(const VenteModel& sale, const std::optional<PaiementModel>& payment) {
+QString lossesIn(const VenteModel& sale) {
     QStringList losses{"Les garanties sont à indiquer de nouveau."};
-    if (!payment && sale.montantPaye > 0) losses.push_back("Le mode de paiement est à vérifier.");
-    if (payment && sale.montantPaye > payment->montant)
-        losses.push_back("Ses versements seront réunis en un seul, avec un seul mode de paiement.");
+    if (sale.montantPaye > 0)
+        losses.push_back("Ce qui est payé sera noté en un seul versement : vérifiez son mode de paiement.");
     if (sale.exchanged() > 0) losses.push_back("Le téléphone repris en échange est à indiquer de nouveau.");
     if (const QString notes = sale.notes.value_or(QString{}).simplified(); !notes.isEmpty())
         losses.push_back("Les notes ne sont pas reprises : « " + notes + " ».");
@@ -178,20 +168,16 @@ QString lossesIn(const VenteModel& sale, const std::optional<PaiementModel>& pay
 }  // namespace
 
 Task<std::optional<VenteModel>> openSaleCorrection(Context from, VenteModel sale) {
-    std::optional<PaiementModel> payment;
     try {
         sale = co_await saleNow(from, sale.id);
-        payment = co_await paidAtSale(from, sale);
     } catch (const ApiException& failure) {
         showToast(from, {.title = failure.message, .isFailure = true});
         co_return std::nullopt;
     }
     const bool goesOn = co_await showConfirmDialog(
-        from,
-        {.title = "Avant de modifier " + sale.numero, .message = lossesIn(sale, payment), .confirmLabel = "Continuer"});
+        from, {.title = "Avant de modifier " + sale.numero, .message = lossesIn(sale), .confirmLabel = "Continuer"});
     if (!goesOn) co_return std::nullopt;
-    const ModePaiement method = paymentMethodOf(payment ? payment->mode : QString{});
-    const std::optional<VenteModel> corrected = co_await openSaleForm(from, {.corrected = sale, .method = method});
+    const std::optional<VenteModel> corrected = co_await openSaleForm(from, {.corrected = sale});
     if (corrected) showAsAnswered(from, *corrected);
     co_return corrected;
 }

@@ -13,6 +13,7 @@
 #include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/trade_in.h"
 #include "app/shop/parts/device_selection.h"
+#include "app/shop/services/payments.h"
 #include "app/shop/services/sales.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
@@ -71,9 +72,9 @@ void SaleFormState::opened() {
     const SaleFormStart& start = view().start;
     SaleDraft draft = start.corrected ? correctionOf(*start.corrected) : SaleDraft{.client = start.client};
     for (const BasketLine& line : start.lines) addLine(draft.lines, line, usualPrices(providers()));
-    draft.method = start.method;
     begin(std::move(draft));
     this->start(learnPrices(), "Prix inconnus : ");
+    if (start.corrected) this->start(learnMethod(), "Mode de paiement inconnu : ");
     if (start.unitPrice)
         afterFrame(
             [this] { this->start(editLine({.number = view().start.number, .unitPrice = view().start.unitPrice})); });
@@ -95,6 +96,15 @@ Task<void> SaleFormState::learnPrices() {
     const UsualPrices prices = usualPrices(providers());
     for (BasketLine& line : draft_.lines) giveUsualPrice(line, prices);
     showDraft();
+}
+
+// How the client has paid stands far down the journal when the sale is old.
+Task<void> SaleFormState::learnMethod() {
+    const LookUp method = form_.addition();
+    const auto payment = co_await paymentAtSale(providers(), *view().start.corrected);
+    const bool isChosen = draft_.method != ModePaiement::especes;
+    if (payment && !isChosen && isShown())
+        change([&](SaleDraft& draft) { draft.method = paymentMethodOf(payment->mode); });
 }
 
 void SaleFormState::begin(SaleDraft draft) {

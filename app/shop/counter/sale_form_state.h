@@ -88,6 +88,7 @@ private:
     void begin(SaleDraft draft);
     void showDraft();
     Task<void> learnPrices();
+    Task<void> learnMethod();
     void add(const std::function<void(BasketLines& lines, const UsualPrices& prices)>& how);
     void refuseMore(const ProduitModel& product);
     Task<void> lookUpTyped(QString number);

@@ -193,19 +193,21 @@ TEST(Sales, ACorrectedOneTakesTheOldOnesPlaceAndWhatIsLostIsTold) {
         sale.notes = "Livrer avec la housse.";
         server::Payment& first =
             *std::ranges::find(app.shop().payments, server::MaybeId{sale.id}, &server::Payment::sale);
+        first.method = "wave";
         server::Payment second = first;
         second.id = app.shop().newId();
         first.amount -= second.amount = 1'000;
         app.shop().payments.push_back(second);
         isInFile ? app.openFile(sale) : app.find(sale);
         isInFile ? app.tap("Modifier") : app.choose("Modifier");
-        EXPECT_TRUE(app.shows("…Ses versements seront réunis en un seul, avec un seul mode de paiement.…"));
+        EXPECT_TRUE(app.shows("…Ce qui est payé sera noté en un seul versement : vérifiez son mode de paiement.…"));
         EXPECT_TRUE(app.shows("…Les notes ne sont pas reprises : « Livrer avec la housse. ».…"));
         app.tap("Continuer");
         app.service.cutAnswer("POST", 1);
         app.tap("Enregistrer");
         app.tap("Modifier");
         EXPECT_TRUE(app.shows("Vente modifiée : …"));
+        EXPECT_EQ(app.service.lastRequest("POST").body["mode_paiement"], "wave");
         EXPECT_TRUE(app.shows("Appareils vendus")) << "of the new one";
         EXPECT_TRUE(app.hides(old));
         EXPECT_TRUE(app.saleWhere([&](const server::Sale& each) { return each.number == old; }).isCancelled);
@@ -229,7 +231,9 @@ TEST(Sales, AreCorrectedByMembersWhoDontSeeThePayments) {
     app.openFile(
         app.saleWhere([&](const server::Sale& each) { return !each.isCancelled && app.shop().rest(each) == 0; }));
     app.tap("Modifier");
-    EXPECT_TRUE(app.shows("…Le mode de paiement est à vérifier.…"));
+    app.tap("Continuer");
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Modifier la vente ?"));
 }
 
 TEST(SaleViews, TellWhatIsStillOwed) {
