@@ -6,9 +6,10 @@ namespace {
 
 constexpr qint64 microsecondsInSecond = 1'000'000;
 
+// Local time is that of Senegal, UTC all year, however the computer is set: its days are those of the shop's books.
 DateTime fromParts(const QDate& date, const QTime& time, int microsecond, bool isUtc) {
-    const QDateTime moment = isUtc ? QDateTime{date, time, Qt::UTC} : QDateTime{date, time};
-    return DateTime::fromMicroseconds(moment.toSecsSinceEpoch() * microsecondsInSecond + microsecond, isUtc);
+    const qint64 seconds = QDateTime{date, time, Qt::UTC}.toSecsSinceEpoch();
+    return DateTime::fromMicroseconds(seconds * microsecondsInSecond + microsecond, isUtc);
 }
 
 // What is left over of the last whole second, also before 1970.
@@ -60,7 +61,7 @@ std::optional<DateTime> DateTime::parse(QStringView text) {
 
 QDateTime DateTime::qt() const {
     const qint64 milliseconds = (microseconds_ - fractionOf(microseconds_) % 1000) / 1000;
-    return QDateTime::fromMSecsSinceEpoch(milliseconds, isUtc_ ? Qt::UTC : Qt::LocalTime);
+    return QDateTime::fromMSecsSinceEpoch(milliseconds, Qt::UTC);
 }
 
 QDate DateTime::date() const { return qt().date(); }

@@ -33,6 +33,7 @@
 #include "app/openers/shops.h"
 #include "engine/channels/channel_names.h"
 #include "engine/views/icon.h"
+#include "engine/views/lasting.h"
 #include "engine/views/layout.h"
 
 namespace {
@@ -168,9 +169,10 @@ View narrowPage(const Context& context, const SessionModel& session, ModeTheme m
                                    .onTap = entries.task(confirmLogout)};
     return TitledSection{
         .title = "Mon compte",
-        .body = PageBody{Column{.gap = gap24,
-                                .across = Across::Stretch,
-                                .children = {profileHeader(context, session.utilisateur), all, signOut}}}};
+        .body = PageBody{Column{
+            .gap = gap24,
+            .across = Across::Stretch,
+            .children = {lasting("profil", ProfileCard{profileHeader(context, session.utilisateur)}), all, signOut}}}};
 }
 
 // --- a wide one, whose menu leads to the other pages
@@ -191,7 +193,7 @@ View widePage(const Context& context, const SessionModel& session, ModeTheme mod
     const auto column = [](double gap, std::vector<View> children) -> View {
         return Column{.gap = gap, .across = Across::Stretch, .children = std::move(children)};
     };
-    const View own = column(gap16, {ProfileCard{}, securityCard(context, entries), PrivacyLink{}});
+    const View own = column(gap16, {lasting("profil", ProfileCard{}), securityCard(context, entries), PrivacyLink{}});
     const View others = TileGroup{.tiles = {entries.otherShop(), entries.newShop(), entries.invoicePreview(),
                                             entries.appearance(mode), entries.terms(), entries.support()}};
     return HeaderPage{.header = PageHeader{"Mon profil", "Votre carte de visite et vos accès."},

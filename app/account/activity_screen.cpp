@@ -17,6 +17,7 @@
 #include "app/openers/counter.h"
 #include "app/records/value.h"
 #include "engine/views/icon.h"
+#include "engine/views/lasting.h"
 #include "engine/views/layout.h"
 
 namespace {
@@ -206,7 +207,8 @@ class ActivityScreen::State : public ViewState<ActivityScreen> {
     }
 
     // While entries load, only the refresh button is busy. All other controls go on working.
-    static View pageOf(const Context& context, const View& journal, bool isLoading) {
+    static View pageOf(const Context& context, const SectionedList& list, bool isLoading) {
+        const View journal = lasting("journal", list);
         const char* title = "Activité";
         const View refresh =
             IconOnlyButton{.icon = "refresh-cw", .label = "Actualiser", .isBusy = isLoading, .onTap = [context] {

@@ -183,9 +183,20 @@ class ProfileEditScreen::State final : public ViewState<ProfileEditScreen> {
 OpenedPart ProfileEditScreen::open() { return openState<ProfileEditScreen>(); }
 
 class ProfileCard::State final : public ViewState<ProfileCard> {
-    void opened() override { start(form_.beginFromNewest(context())); }
+    void opened() override {
+        if (!isNarrow()) start(form_.beginFromNewest(context()));
+    }
+    void updated(const ProfileCard& previous) override {
+        if (isNarrow() == bool(previous.insteadWhenNarrow)) return;
+        isBegun_ = form_.hasChanges();
+        if (!isNarrow() && !isBegun_) start(form_.beginFromNewest(context()));
+    }
+    bool isNarrow() const { return bool(view().insteadWhenNarrow); }
 
-    Task<void> save() { co_await form_.save(context()); }
+    Task<void> save() {
+        if (co_await form_.save(context())) isBegun_ = false;
+        rebuild();
+    }
 
     View picture(const Theme& theme) {
         const View change = AppButton{.label = "Changer la photo",
@@ -200,6 +211,7 @@ class ProfileCard::State final : public ViewState<ProfileCard> {
     }
 
     View build(Context& context) override {
+        if (isNarrow() && !isBegun_) return view().insteadWhenNarrow;
         const std::function<void()> submit =
             actionIf(form_.hasChanges() && !form_.state().isSaving(), [this] { start(save()); });
         const View button = AppButton{.label = form_.state().isSaving() ? "Enregistrement…" : "Enregistrer",
@@ -221,6 +233,7 @@ class ProfileCard::State final : public ViewState<ProfileCard> {
             .holds = form_.hasChanges()};
     }
 
+    bool isBegun_ = false;  // as the window became narrow
     ProfileForm form_{[this] { rebuild(); }};
 };
 OpenedPart ProfileCard::open() { return openState<ProfileCard>(); }

@@ -10,8 +10,9 @@ struct ProfileEditScreen {
     static OpenedPart open();
 };
 
-// The same within the account's page.
+// The same within the account's page. A narrow window shows something else there, until something is begun.
 struct ProfileCard {
+    View insteadWhenNarrow;
     class State;
     static OpenedPart open();
 };

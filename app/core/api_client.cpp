@@ -425,9 +425,6 @@ void noteShopDataChange(const Providers& providers) {
     providers.set(shopDataRevisionProvider, providers.read(shopDataRevisionProvider) + 1);
 }
 
-QDate dayAtService(const QDate& day) {
-    const QDate today = now().date();
-    return day.isValid() && day != today ? day : std::min(today, now().toUtc().date());  // Senegal has UTC all year
-}
+QDate dayAtService(const QDate& day) { return day.isValid() ? day : now().date(); }
 
 QString pathSegment(const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text)); }

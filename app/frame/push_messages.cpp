@@ -20,7 +20,7 @@ qint64 noticeIdOf(const Json& message) { return -1 - qint64(quint32(qHash(QStrin
 Task<void> showNow(Json message) {
     co_await ask(notificationsChannel, "schedule",
                  {{"id", noticeIdOf(message)},
-                  {"time", now().iso()},
+                  {"time", now().toUtc().iso()},
                   {"title", message["title"]},
                   {"text", jsonText(jsonAt(message, "text"))},
                   {"location", inbox}});

@@ -255,12 +255,12 @@ QString weekdayLabel(const QDate& date) {
     return QLocale{QLocale::French}.dayName(date.dayOfWeek()) + " " + formatLongDateFr(date);
 }
 
-QString dayHeading(const std::optional<DateTime>& time) {
-    if (!time) return "Sans date";
-    const QDate day = time->toLocal().date();
-    const int age = daysFromToday(*time);
-    return age == 0 || age == 1 ? dayLabel(day) : weekdayLabel(day);
+QString dayHeading(const QDate& date) {
+    const qint64 age = date.daysTo(today());
+    return age == 0 || age == 1 ? dayLabel(date) : weekdayLabel(date);
 }
+
+QString dayHeading(const std::optional<DateTime>& time) { return time ? dayHeading(time->date()) : "Sans date"; }
 
 QDate parseTypedDate(const QString& text, const DateQuestion& within) {
     static const QRegularExpression separated{"^(\\d{1,2})(?:[/. -]+(\\d{1,2})(?:[/. -]+(\\d{4}|\\d{2}))?)?$"};

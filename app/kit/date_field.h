@@ -39,5 +39,6 @@ Task<std::optional<QDate>> pickDate(Context from, DateQuestion question);
 
 QString dayLabel(const QDate& date);                                    // Aujourd'hui, Hier, 3 mars 2026
 QString weekdayLabel(const QDate& date);                                // lundi 3 mars 2026
-QString dayHeading(const std::optional<DateTime>& time);                // Aujourd'hui, Hier, lundi 3 mars 2026
+QString dayHeading(const QDate& date);                                  // Aujourd'hui, Hier, lundi 3 mars 2026
+QString dayHeading(const std::optional<DateTime>& time);                // or "Sans date"
 QDate parseTypedDate(const QString& text, const DateQuestion& within);  // 3, 3/3, 03.03.26, 03032026

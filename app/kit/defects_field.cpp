@@ -63,7 +63,8 @@ View more(const TypedDefects* typed) {
 
 View DefectsField::build(Context& context) const {
     Column fields{.gap = gap24, .across = Across::Stretch};
-    for (size_t i = 0; i < typed->lines->size(); ++i) fields.children.push_back(line(context, typed, i));
+    for (size_t i = 0; i < typed->lines->size(); ++i)
+        fields.children.push_back(keyed(quint64(&(*typed->lines)[i].value()), line(context, typed, i)));
     fields.children.push_back(more(typed));
     return fields;
 }

@@ -13,6 +13,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "engine/views/box.h"
+#include "engine/views/lasting.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 
@@ -41,7 +42,7 @@ View searchField(const ListPage& page, bool isWide) {
                             .takesFocus = isWide,
                             .delay = page.search.delay,
                             .onChanged = [set = page.search.text.set](const QString& text) { set(text.trimmed()); }};
-    return keyed(quint64(page.side), field);
+    return lasting(QString{"recherche %1"}.arg(page.side), field);
 }
 View addButton(const ListPage& page, const QString& label) {
     return AppButton{.label = label, .icon = "plus", .onTap = page.add.onTap};
@@ -258,6 +259,11 @@ class ListPage::State : public ViewState<ListPage> {
     Timer wait_;
 };
 OpenedPart ListPage::open() { return openState<ListPage>(); }
+
+bool isFoundIn(const QStringList& texts, const QString& search) {
+    const QString wanted = searchForm(search);
+    return std::ranges::any_of(texts, [&wanted](const QString& text) { return searchForm(text).contains(wanted); });
+}
 
 View choiceChip(const Context& page, const QString& label, bool isSelected, std::function<void()> onTap) {
     return ChoicePill{.label = label,

@@ -73,9 +73,12 @@ struct Listed {
     std::shared_ptr<const std::vector<Record>> records;  // null until they are known
     ListSource source = {};
 
-    // For lists that the service doesn't search: keeps the loaded records that `found` gives.
-    template <class Search>
-    Listed matching(const QString& search, const Search& found) const;
+    // For lists that the service doesn't narrow: keeps those of the loaded records that are meant, or of which one text
+    // holds what is searched for.
+    template <class Test>
+    Listed only(const Test& isMeant) const;
+    template <class Texts>
+    Listed matching(const QString& search, const Texts& textsOf) const;
 
     // What `totalsOf` makes of them, once they are known.
     template <class Totals>
@@ -156,6 +159,8 @@ Chosen<T> chosenIn(const Context& page, const Provider<Whole>& provider, T Whole
             })};
 }
 
+bool isFoundIn(const QStringList& texts, const QString& search);  // whatever the case and the accents
+
 View choiceChip(const Context& page, const QString& label, bool isSelected, std::function<void()> onTap);
 View chipRow(std::vector<View> chips);
 
@@ -204,13 +209,22 @@ Listed<Record> listed(const Context& page, const Loader<std::vector<Record>, Key
 }
 
 template <class Record>
-template <class Search>
-Listed<Record> Listed<Record>::matching(const QString& search, const Search& found) const {
-    if (!records || search.isEmpty()) return *this;
-    Listed narrowed{std::make_shared<const std::vector<Record>>(found(search, *records)), source};
+template <class Test>
+Listed<Record> Listed<Record>::only(const Test& isMeant) const {
+    if (!records) return *this;
+    std::vector<Record> found;
+    std::ranges::copy_if(*records, std::back_inserter(found), isMeant);
+    Listed narrowed{std::make_shared<const std::vector<Record>>(std::move(found)), source};
     narrowed.source.paging.total = std::ssize(*narrowed.records);
     narrowed.source.paging.isPartial = source.paging.hasMore;
     return narrowed;
+}
+
+template <class Record>
+template <class Texts>
+Listed<Record> Listed<Record>::matching(const QString& search, const Texts& textsOf) const {
+    if (search.isEmpty()) return *this;
+    return only([&](const Record& record) { return isFoundIn(textsOf(record), search); });
 }
 
 template <class Record>

@@ -6,6 +6,7 @@
 #include "app/kit/theme.h"
 #include "engine/views/box.h"
 #include "engine/views/icon.h"
+#include "engine/views/lasting.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/stage.h"
@@ -114,9 +115,10 @@ View FootedPage::build(Context& context) const {
 View PageBody::build(Context& context) const {
     ContentPlace place = context.find<ContentPlace>();
     if (!isWideLayout(context)) place.below += context.find<ShellInsets>().bottom;
-    return Scroll{.cut = {themeOf(context).hairline, 1, place.cuts},
-                  .child = Box{.padding = {place.margin, aboveContent, place.margin, place.below},
-                               .child = capped(child, place)}};
+    const Scroll body{.cut = {themeOf(context).hairline, 1, place.cuts},
+                      .child = Box{.padding = {place.margin, aboveContent, place.margin, place.below},
+                                   .child = capped(child, place)}};
+    return lasting("contenu", body);
 }
 
 View TitledSection::build(Context& context) const {
@@ -208,10 +210,13 @@ View SectionCaption::build(Context& context) const {
 View ResponsiveColumns::build(Context&) const {
     return Measured{[columns = *this](Context&, QSizeF room) -> View {
         constexpr double narrow = 640;
-        if (room.width() < narrow) return Column{.gap = gap16, .across = Across::Stretch, .children = columns.children};
+        std::vector<View> children;
+        for (const View& child : columns.children)
+            children.push_back(lasting(QString{"colonne %1"}.arg(children.size()), child));
+        if (room.width() < narrow) return Column{.gap = gap16, .across = Across::Stretch, .children = children};
         Row row{.gap = gap16, .across = columns.haveEqualHeights ? Across::Stretch : Across::Start};
-        for (size_t i = 0; i < columns.children.size(); ++i)
-            row.children.push_back(Expanded{columns.children[i], columns.shares.empty() ? 1 : columns.shares[i]});
+        for (size_t i = 0; i < children.size(); ++i)
+            row.children.push_back(Expanded{children[i], columns.shares.empty() ? 1 : columns.shares[i]});
         return row;
     }};
 }

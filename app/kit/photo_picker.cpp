@@ -68,12 +68,18 @@ void tellLeftOut(const Context& from, size_t count) {
     showToast(from, {.title = "Trop de photos : " + which, .isFailure = true});
 }
 
+const QByteArray& addedPhoto(const PickedPhotos& photos, int index) {
+    return photos.added[index - photos.kept.size()].bytes;
+}
+
 View thumbnail(const PickedPhotos& photos, int index) {
-    if (index >= photos.kept.size()) {
-        const FormPart& added = photos.added[index - photos.kept.size()];
-        return keyed(quint64(added.bytes.constData()), PickedPhoto{added.bytes, thumbnailSize, thumbnailSize});
-    }
-    return serviceThumbnail(photos.kept[index]);
+    if (index < photos.kept.size()) return serviceThumbnail(photos.kept[index]);
+    return PickedPhoto{addedPhoto(photos, index), thumbnailSize, thumbnailSize};
+}
+
+View keptWithPhoto(const PickedPhotos& photos, int index, View view) {
+    if (index < photos.kept.size()) return keyed(photos.kept[index], std::move(view));
+    return keyed(quint64(addedPhoto(photos, index).constData()), std::move(view));
 }
 
 // --- picking
@@ -128,11 +134,12 @@ class ShownPicker::State final : public ViewState<ShownPicker> {
     View manyPhotos(const Theme& theme) {
         std::vector<View> tiles;
         for (int i = 0; i < photos().count(); ++i)
-            tiles.push_back(
+            tiles.push_back(keptWithPhoto(
+                photos(), i,
                 RemovablePhoto{.photo = Spoken{.label = QString{"Photo %1 sur %2"}.arg(i + 1).arg(photos().count()),
                                                .child = thumbnail(photos(), i)},
                                .label = QString{"Retirer la photo %1"}.arg(i + 1),
-                               .onRemove = [this, i] { remove(i); }});
+                               .onRemove = [this, i] { remove(i); }}));
         if (photos().count() < most()) tiles.push_back(keyed("ajouter", addTile(theme)));  // which keeps the keyboard
         return Wrap{.gap = gap12, .rowGap = gap12, .children = std::move(tiles)};
     }

@@ -335,7 +335,8 @@ private:
     }
     void placePane(size_t index, const QRectF& area) {
         QPointer<Pane>& pane = panes_[index];
-        if (area.isEmpty()) return delete pane.data();
+        if (area.isEmpty() || (pane && pane->parentWidget() != host())) delete pane.data();
+        if (area.isEmpty()) return;
         if (!pane)
             pane = new Pane{host(), [this, index](QPainter& painter, const QRectF& exposed) {
                                 if (index < children().size()) children()[index]->paintTree(painter, exposed);

@@ -4,9 +4,18 @@
 #include <QPainter>
 #include <unordered_map>
 
+#include "engine/views/lasting.h"
 #include "engine/views/stage.h"
 
 namespace {
+
+// Of each part that is showing its children anew, those that may be giving way to them; an inner part stands last.
+std::vector<std::vector<std::unique_ptr<Part>>*> givingWay;
+
+// The first byte of a key tells which parts last.
+constexpr quint64 lastingMark = quint64{0x4c} << 56;
+quint64 keyOf(const QString& id) { return qHash(id, 0x70176c5) >> 8; }
+bool isLasting(quint64 key) { return key >> 56 == lastingMark >> 56; }
 
 // Where the system enlarges by a fraction, pixels of the screen may be covered by half. Qt counts each as within the
 // area or as outside of it, so the next ones are painted, too.
@@ -34,7 +43,9 @@ View keyed(quint64 id, View view) {
     return view;
 }
 
-View keyed(const QString& id, View view) { return keyed(qHash(id, 0x70176c5), std::move(view)); }
+View keyed(const QString& id, View view) { return keyed(keyOf(id), std::move(view)); }
+
+View lasting(const QString& id, View view) { return keyed(keyOf(id) | lastingMark, std::move(view)); }
 
 Part::~Part() {
     closeContext();
@@ -53,7 +64,57 @@ void Part::openAsRoot(Stage& stage) {
 }
 
 std::unique_ptr<Part> Part::open(const View& view, Part& parent) {
+    struct Lasting {
+        // What has a key of its own is something else, as another page is, and hands nothing on.
+        static std::unique_ptr<Part> takeFrom(std::vector<std::unique_ptr<Part>>& parts, const View& view) {
+            for (auto& part : parts) {
+                if (!part) continue;
+                const bool lasts = isLasting(part->shown_.key_);
+                if (lasts && part->shown_.isSameKind(view)) {
+                    std::erase(part->parent_->present_, part.get());
+                    return std::move(part);
+                }
+                if (part->shown_.isKeyed() && !lasts) continue;
+                if (auto found = takeFrom(part->slots_, view)) return found;
+            }
+            return nullptr;
+        }
+
+        // With everything within, and the keyboard.
+        static void standIn(Part& parent, Part& part) {
+            const bool isBuildDue = std::exchange(part.buildDue_, false);
+            if (isBuildDue) part.stage_->forget(part);
+            part.parent_ = &parent;
+            part.depth_ = parent.depth_ + 1;
+            if (part.scope_ != &part) part.scope_ = parent.scope_;
+            const QWidget* before = std::exchange(part.host_, parent.childHost_);
+            if (part.childHost_ == before) part.childHost_ = part.host_;
+            if (QWidget* own = part.widget(); own && own->parentWidget() != part.host_) moveWidget(part, *own);
+            part.painted_ = {};
+            part.layoutDue_ = part.settleDue_ = part.paintDue_ = true;
+            if (isBuildDue) part.buildLater();
+            if (!part.inheritedTypes_.empty()) part.inheritedChanged();
+            for (Part* child : part.present_) standIn(part, *child);
+        }
+        static void moveWidget(const Part& part, QWidget& own) {
+            const QPointer focused = part.stage_->window()->focusWidget();
+            const bool hasKeyboard = focused && (focused == &own || own.isAncestorOf(focused));
+            own.setParent(part.host_);
+            if (hasKeyboard)
+                part.stage_->afterFrame([focused] {
+                    if (focused && focused->isVisible()) focused->setFocus(Qt::PopupFocusReason);
+                });
+        }
+    };
+
     if (!view.blueprint_) return nullptr;
+    if (isLasting(view.key_))
+        for (auto* parts : givingWay | std::views::reverse)
+            if (auto known = Lasting::takeFrom(*parts, view)) {
+                Lasting::standIn(parent, *known);
+                known->update(view);
+                return known;
+            }
     auto part = view.blueprint_->open();
     part->parent_ = &parent;
     part->stage_ = parent.stage_;
@@ -76,6 +137,8 @@ void Part::update(const View& view) {
 // A view takes over the part of the one with its key or, without a key, with its place among those that have none.
 void Part::show(std::span<const View> views) {
     auto old = std::exchange(slots_, {});
+    givingWay.push_back(&old);
+    const QScopeGuard shown{[] { givingWay.pop_back(); }};
     slots_.resize(views.size());
     const auto takeOver = [&](size_t i, size_t from) {
         if (from < old.size() && old[from] && old[from]->shown_.isSameKind(views[i])) slots_[i] = std::move(old[from]);

@@ -10,7 +10,7 @@
 namespace {
 
 QDateTime timeOf(const Json& notice) {
-    return QDateTime::fromString(jsonText(jsonAt(notice, "time")), Qt::ISODateWithMs).toLocalTime();
+    return QDateTime::fromString(jsonText(jsonAt(notice, "time")), Qt::ISODateWithMs).toUTC();
 }
 
 }  // namespace
@@ -60,7 +60,7 @@ void Notices::cancelAbout(const Json& about) {
 
 void Notices::showDue() {
     reread();
-    const QDateTime now = QDateTime::currentDateTime().addMSecs(clockDelay_);
+    const QDateTime now = QDateTime::currentDateTimeUtc().addMSecs(clockDelay_);  // as Senegal has it
     const auto isDue = [&](const auto& entry) { return isOwn(entry.second) && !(timeOf(entry.second) > now); };
     std::vector<Json> due;
     for (const auto& entry : waiting_)

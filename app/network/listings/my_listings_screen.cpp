@@ -45,15 +45,6 @@ bool isWithin(FiltreMesAnnonces filter, const PublicationModel& listing) {
     return false;
 }
 
-template <class Test>
-Listed<PublicationModel> only(const Listed<PublicationModel>& list, const QString& chosen, const Test& isMeant) {
-    return list.matching(chosen, [&isMeant](const QString&, const Listings& all) {
-        Listings found;
-        std::ranges::copy_if(all, std::back_inserter(found), isMeant);
-        return found;
-    });
-}
-
 // --- one of them
 
 AppBadge kindBadge(const PublicationModel& listing, const Theme& theme) {
@@ -196,8 +187,8 @@ View MyListingsScreen::build(Context& context) const {
                                   {"À vendre", "vente"},
                                   {"Recherches", "recherche"},
                                   {"Arrivages", "arrivage"}})};
-        listings = only(listings, state.value, [&](const auto& each) { return each.statut == state.value; });
-        listings = only(listings, kind.value, [&](const auto& each) { return each.type == kind.value; });
+        if (state.isSet()) listings = listings.only([&](const auto& each) { return each.statut == state.value; });
+        if (kind.isSet()) listings = listings.only([&](const auto& each) { return each.type == kind.value; });
     } else {
         const auto filter = chosenIn(context, narrowFilterProvider);
         page.lead = wayToShowcase(context);
@@ -206,8 +197,7 @@ View MyListingsScreen::build(Context& context) const {
                                   {"Actives", FiltreMesAnnonces::actives},
                                   {"Masquées", FiltreMesAnnonces::masquees},
                                   {"Épuisées", FiltreMesAnnonces::epuisees}})};
-        listings = only(listings, filter.isSet() ? nameOf(filter.value) : QString{},
-                        [&](const auto& each) { return isWithin(filter.value, each); });
+        if (filter.isSet()) listings = listings.only([&](const auto& each) { return isWithin(filter.value, each); });
     }
     page.rows = rowsOf(context, listings, {}, isWide ? wideRow : narrowRow);
     return page;

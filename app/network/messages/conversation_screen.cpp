@@ -50,12 +50,14 @@ View head(const Context& context, const ConversationScreen& screen, const Conver
                                         partner.estVerifie ? View{VerifiedMark{}} : View{}}};
     const TextStyle placeStyle{.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1};
     const View texts = Column{.children = {title, place.isEmpty() ? View{} : Text{place, placeStyle}}};
-    const View back =
-        screen.isEmbedded ? View{} : IconOnlyButton{.icon = "arrow-left", .label = "Retour", .onTap = [context] {
-                                                        popOrGoDashboard(context);
-                                                    }};
+    const bool standsBesideList = screen.isEmbedded && isWideLayout(context);
+    const std::function<void()> close = [context] { popOrGoDashboard(context); };
+    const View back = standsBesideList ? View{}
+                                       : IconOnlyButton{.icon = "arrow-left",
+                                                        .label = "Retour",
+                                                        .onTap = screen.isEmbedded ? screen.onLeave : close};
     return Box{.height = 56,
-               .padding = {screen.isEmbedded ? gap16 : gap4, 0, gap8, 0},
+               .padding = {standsBesideList ? gap16 : gap4, 0, gap8, 0},
                .border = {theme.hairline, 1, Qt::BottomEdge},
                .child = Row{.gap = gap8,
                             .children = {back, portrait, Expanded{texts},

@@ -7,7 +7,7 @@ struct ConversationScreen {
     qint64 id = 0;
     QString title;  // until it is known who it is with
     bool isEmbedded = false;
-    std::function<void()> onLeave = {};  // once it is put away; a page of its own closes
+    std::function<void()> onLeave = {};  // back, or once it is put away; a page of its own closes
     class State;
     static OpenedPart open();
 };

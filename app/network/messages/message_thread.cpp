@@ -5,6 +5,7 @@
 #include "app/core/navigation.h"
 #include "app/core/sound.h"
 #include "app/kit/confirm_dialog.h"
+#include "app/kit/date_field.h"
 #include "app/kit/message_state.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -28,14 +29,11 @@ struct DayLabel {
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        const int age = int(day.daysTo(now().date()));
-        const QString text = age == 0   ? QString{"Aujourd’hui"}
-                             : age == 1 ? QString{"Hier"}
-                                        : formatWeekdayFr(day) + ' ' + formatLongDateFr(day);
-        const View pill = Box{.padding = {gap12, gap4},
-                              .fill = theme.muted,
-                              .radius = 12,
-                              .child = Text{text, {.size = theme.text.extraSmall, .color = theme.mutedText}}};
+        const View pill =
+            Box{.padding = {gap12, gap4},
+                .fill = theme.muted,
+                .radius = 12,
+                .child = Text{dayHeading(day), {.size = theme.text.extraSmall, .color = theme.mutedText}}};
         return Box{.padding = {0, gap8}, .child = Row{.along = Along::Center, .children = {pill}}};
     }
 };

@@ -8,6 +8,7 @@
 #include "app/network/messages/fresh_conversations.h"
 #include "app/openers/messages.h"
 #include "engine/views/icon.h"
+#include "engine/views/lasting.h"
 #include "engine/views/layout.h"
 
 namespace {
@@ -45,30 +46,32 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
         QString name;
     };
 
-    View build(Context& context) override {
-        return FreshConversations{isWideLayout(context) ? sideBySide(context) : listOnly(context)};
+    // Measured as a whole, so that a conversation goes on when the window gets wider or narrower.
+    View build(Context&) override {
+        return FreshConversations{Measured{[this](Context& context, QSizeF room) {
+            if (isWideLayout(context)) return sideBySide(context, room.width() - 2 * pageMargin);
+            return chosen_.id ? conversationOnly(context) : listOnly(context);
+        }}};
     }
 
-    View sideBySide(Context& context) {
+    View conversation() {
+        return lasting(
+            QString::number(chosen_.id),
+            ConversationScreen{
+                .id = chosen_.id, .title = chosen_.name, .isEmbedded = true, .onLeave = [this] { leave(); }});
+    }
+
+    View sideBySide(Context& context, double width) {
         const Theme& theme = themeOf(context);
         const auto choose = [this](qint64 id, const QString& name) { this->choose({id, name}); };
         const View list = Column{.across = Across::Stretch,
                                  .children = {listHead(conversationListTitle(context, "Conversations"), theme),
                                               Expanded{ConversationList{.selected = chosen_.id, .onOpen = choose}}}};
-        const View conversation = !chosen_.id ? nothingChosen(theme)
-                                              : keyed(quint64(chosen_.id), ConversationScreen{
-                                                                               .id = chosen_.id,
-                                                                               .title = chosen_.name,
-                                                                               .isEmbedded = true,
-                                                                               .onLeave = [this] { leave(); },
-                                                                           });
-        const Measured panels{[theme, list, conversation](Context&, QSizeF room) -> View {
-            const double listWidth = room.width() < 700 ? 276 : 320;
-            return Row{.gap = gap16,
-                       .across = Across::Stretch,
-                       .children = {Box{.width = listWidth, .child = panel(theme, list)},
-                                    Expanded{panel(theme, conversation)}}};
-        }};
+        const View beside = chosen_.id ? conversation() : nothingChosen(theme);
+        const Row panels{.gap = gap16,
+                         .across = Across::Stretch,
+                         .children = {Box{.width = width < 700 ? 276 : 320, .child = panel(theme, list)},
+                                      Expanded{panel(theme, beside)}}};
         return HeaderPage{
             .header = PageHeader{"Messagerie", "Vos échanges avec le support Tolvi, gardés au même endroit."},
             .body = Box{.padding = {pageMargin, gap4, pageMargin, pageMargin}, .child = panels}};
@@ -85,6 +88,11 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
         if (!mayClose(context(), CloseBy::Back, [this] { leave(); })) return;
         chosen_ = {};
         rebuild();
+    }
+
+    View conversationOnly(Context& context) {
+        return Column{.across = Across::Stretch,
+                      .children = {Expanded{conversation()}, Box{.height = context.find<ShellInsets>().bottom}}};
     }
 
     static View listOnly(Context& context) {

@@ -244,7 +244,7 @@ class OrdersScreen::State : public ViewState<OrdersScreen> {
         const auto search = kept(&Narrowing::search);
         const auto orders =
             listed(context, ordersListProvider, {direction_, status.value}, "Les commandes n’ont pas pu être chargées.")
-                .matching(search.value, ordersMatching);
+                .matching(search.value, searchedTextsOf);
         Choices<std::optional<StatutCommande>> states{{"Toutes", std::nullopt}};
         for (const StatutCommande each : membersOf<StatutCommande>()) states.push_back({labelOf(each), each});
         const Texts texts = textsOf(direction_, isWide);

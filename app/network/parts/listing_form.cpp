@@ -155,7 +155,8 @@ View LotField::build(Context& context) const {
         FieldWithError{.label = "Les téléphones du lot",
                        .help = "Un modèle par ligne. Le prix reste facultatif : beaucoup de listes circulent sans."};
     Column rows{.gap = gap24, .across = Across::Stretch, .children = {heading}};
-    for (size_t i = 0; i < lot->lines->size(); ++i) rows.children.push_back(lineOf(context, lot, i));
+    for (size_t i = 0; i < lot->lines->size(); ++i)
+        rows.children.push_back(keyed(quint64(&(*lot->lines)[i].model.value()), lineOf(context, lot, i)));
     const AppButton more{.label = lot->lines->empty() ? "Un téléphone" : "Un autre téléphone",
                          .look = ButtonLook::Outline,
                          .icon = "plus",

@@ -78,17 +78,12 @@ const Loader<qint64> waitingOrdersProvider{[](Ref ref) -> Task<qint64> {
     co_return qint64{page.total};
 }};
 
-std::vector<CommandeModel> ordersMatching(const QString& search, const std::vector<CommandeModel>& orders) {
-    const QString wanted = searchForm(search);
-    std::vector<CommandeModel> found;
-    std::ranges::copy_if(orders, std::back_inserter(found), [&wanted](const CommandeModel& order) {
-        QStringList texts{order.numero, order.acheteur ? order.acheteur->nom : QString{},
-                          order.vendeur ? order.vendeur->nom : QString{},
-                          order.boutiqueVendeur ? order.boutiqueVendeur->nom : QString{}};
-        for (const LigneCommande& line : order.articles) texts += line.designation;
-        return std::ranges::any_of(texts, [&wanted](const QString& text) { return searchForm(text).contains(wanted); });
-    });
-    return found;
+QStringList searchedTextsOf(const CommandeModel& order) {
+    QStringList texts{order.numero, order.acheteur ? order.acheteur->nom : QString{},
+                      order.vendeur ? order.vendeur->nom : QString{},
+                      order.boutiqueVendeur ? order.boutiqueVendeur->nom : QString{}};
+    for (const LigneCommande& line : order.articles) texts += line.designation;
+    return texts;
 }
 
 OrderFigures figuresOf(const std::vector<CommandeModel>& orders) {

@@ -17,7 +17,7 @@ extern const Loader<CommandeModel, qint64> orderProvider;  // one, by its id
 extern const Loader<qint64> waitingOrdersProvider;         // how many were received and not answered yet
 
 // Those whose number, people, shop or goods hold the text.
-std::vector<CommandeModel> ordersMatching(const QString& search, const std::vector<CommandeModel>& orders);
+QStringList searchedTextsOf(const CommandeModel& order);
 
 struct OrderFigures {
     double toProcess = 0, inProgress = 0;

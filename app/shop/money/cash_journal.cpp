@@ -52,17 +52,9 @@ bool isBeingCancelled(const Context& page, const PaiementModel& payment) {
 // --- what is shown
 
 // A wide window has a column for origins, so the search looks there, too.
-Payments paymentsMatching(const QString& search, const Payments& payments, bool isWide) {
-    const QString wanted = searchForm(search.trimmed());
-    if (wanted.isEmpty()) return payments;
-    Payments found;
-    std::ranges::copy_if(payments, std::back_inserter(found), [&](const PaiementModel& payment) {
-        QStringList texts{payment.client ? payment.client->nom : QString{}, payment.reference.value_or(QString{}),
-                          methodOf(payment)};
-        if (isWide) texts += paymentOriginReference(payment);
-        return std::ranges::any_of(texts, [&](const QString& text) { return searchForm(text).contains(wanted); });
-    });
-    return found;
+QStringList searchedTextsOf(const PaiementModel& payment, bool isWide) {
+    return {payment.client ? payment.client->nom : "", payment.reference.value_or(""), methodOf(payment),
+            isWide ? paymentOriginReference(payment) : ""};
 }
 
 // A figure that isn't known yet reads "—".
@@ -181,12 +173,10 @@ View CashJournalScreen::build(Context& context) const {
     const auto direction = chosenIn(context, journalDirectionProvider),
                search = chosenIn(context, journalSearchProvider);
     context.watch(cancelledNowProvider);  // the rows only read this, so it is watched here for all of them
-    const auto found = [isWide](const QString& search, const Payments& payments) {
-        return paymentsMatching(search, payments, isWide);
-    };
+    const auto textsOf = [isWide](const PaiementModel& payment) { return searchedTextsOf(payment, isWide); };
     const auto payments =
         listed(context, paymentsListProvider, direction.value, "Le journal de caisse n’a pas pu être chargé.")
-            .matching(search.value, found);
+            .matching(search.value, textsOf);
     const Choices<QString> directions{{"Tout", ""},
                                       {isWide ? "Encaissements" : "Entrées", "entrant"},
                                       {isWide ? "Décaissements" : "Sorties", "sortant"}};

@@ -1,10 +1,10 @@
 #include "app/shop/money/money_feed.h"
 
-#include <QLocale>
 #include <QScopeGuard>
 
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/date_field.h"
 #include "app/kit/hidden_amounts.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
@@ -21,15 +21,6 @@
 QString movedMoney(qint64 amount, bool isHidden) {
     if (isHidden) return "••••";
     return (amount < 0 ? "−" : "+") + formatMoney(std::abs(double(amount)));
-}
-
-QString relativeDayLabel(const std::optional<DateTime>& date) {
-    if (!date) return "Sans date";
-    switch (daysFromToday(*date)) {
-        case 0: return "Aujourd’hui";
-        case 1: return "Hier";
-        default: return QLocale{QLocale::French}.toString(date->toLocal().date(), "dddd d MMMM");
-    }
 }
 
 View MoneyRow::build(Context& context) const {
@@ -73,7 +64,7 @@ Task<void> notingCancellation(Providers providers, QString path, Task<void> canc
 View MoneyByDay::build(Context&) const {
     std::vector<std::pair<QString, TileGroup>> days;
     for (const auto& [date, row] : lines) {
-        const QString day = relativeDayLabel(date);
+        const QString day = dayHeading(date);
         auto known = std::ranges::find(days, day, &std::pair<QString, TileGroup>::first);
         if (known == days.end()) known = days.insert(days.end(), {day, {}});
         MoneyRow timed = row;

@@ -35,7 +35,6 @@ struct MoneyByDay {
     std::vector<Line> lines;
     View build(Context& context) const;
 };
-QString relativeDayLabel(const std::optional<DateTime>& date);  // Aujourd’hui, Hier, lundi 3 mars
 
 // "Historique": all that the budget follows.
 struct MoneyFeed {

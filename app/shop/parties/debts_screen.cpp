@@ -201,6 +201,6 @@ View DebtsScreen::build(Context& context) const {
         .add = {"Nouvelle dette", wayTo(context, "/dettes/nouvelle"), isWide ? "Noter une dette" : "Ajouter une dette"},
         .filters = {filterBy(filters, filterChips(context, filters.value, isWide))},
         .summary = isWide ? View{BalancesStrip{}} : BalanceTiles{},
-        .rows = rowsOf(context, debts.matching(search.value, debtsMatching), debtsTable, debtRow),
+        .rows = rowsOf(context, debts.matching(search.value, searchedTextsOf), debtsTable, debtRow),
         .empty = nothingYet(isWide)};
 }

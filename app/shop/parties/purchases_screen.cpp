@@ -182,7 +182,7 @@ View PurchasesScreen::build(Context& context) const {
     const bool isWide = isWideLayout(context);
     const auto state = chosenIn(context, purchaseStateProvider), search = chosenIn(context, purchaseSearchProvider);
     const auto purchases = listed(context, purchasesListProvider, state.value, "Les achats n’ont pas pu être chargés.")
-                               .matching(search.value, purchasesMatching);
+                               .matching(search.value, searchedTextsOf);
     const Choices<QString> states{
         {"Tout", ""}, {"À valider", "brouillon"}, {"Validés", "valide"}, {"Annulés", "annule"}};
     return ListPage{

@@ -37,17 +37,7 @@ Task<DebtsPage> fetchDebtsPage(Providers providers, DebtFilters filters, qint64 
 
 const PagedList<DebtsPage, DebtFilters> debtsListProvider = pagedList<fetchDebtsPage>();
 
-std::vector<DetteModel> debtsMatching(const QString& search, const std::vector<DetteModel>& debts) {
-    const QString wanted = searchForm(search);
-    const auto holdsIt = [&wanted](const std::optional<QString>& text) {
-        return text && searchForm(*text).contains(wanted);
-    };
-    std::vector<DetteModel> found;
-    std::copy_if(debts.begin(), debts.end(), std::back_inserter(found), [&](const DetteModel& debt) {
-        return wanted.isEmpty() || holdsIt(debt.tiers) || holdsIt(debt.notes);
-    });
-    return found;
-}
+QStringList searchedTextsOf(const DetteModel& debt) { return {debt.tiers.value_or(""), debt.notes.value_or("")}; }
 
 const Provider<DebtFilters> debtFiltersProvider{nothingChosen<DebtFilters>};
 

@@ -20,7 +20,7 @@ struct DebtsPage : PageModel<DetteModel> {
 extern const PagedList<DebtsPage, DebtFilters> debtsListProvider;
 
 // Those whose party or notes hold the text.
-std::vector<DetteModel> debtsMatching(const QString& search, const std::vector<DetteModel>& debts);
+QStringList searchedTextsOf(const DetteModel& debt);
 
 // --- what the debts screen shows; it is found again as it was left
 extern const Provider<DebtFilters> debtFiltersProvider;

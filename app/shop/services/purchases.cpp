@@ -24,15 +24,7 @@ const PagedList<PageModel<AchatModel>, QString> purchasesListProvider = pagedLis
 const Loader<AchatModel, qint64> purchaseProvider{
     [](Ref ref, qint64 id) { return watchShopData(ref).get<AchatModel>(pathOf(id)); }};
 
-std::vector<AchatModel> purchasesMatching(const QString& search, const std::vector<AchatModel>& purchases) {
-    const QString wanted = searchForm(search.trimmed());
-    std::vector<AchatModel> found;
-    std::ranges::copy_if(purchases, std::back_inserter(found), [&wanted](const AchatModel& purchase) {
-        return searchForm(purchase.numero).contains(wanted) ||
-               searchForm(purchase.fournisseur.value_or(QString{})).contains(wanted);
-    });
-    return found;
-}
+QStringList searchedTextsOf(const AchatModel& purchase) { return {purchase.numero, purchase.fournisseur.value_or("")}; }
 
 const Provider<QString> purchaseStateProvider{nothingChosen<QString>};
 const Provider<QString> purchaseSearchProvider{nothingChosen<QString>};

@@ -12,7 +12,7 @@ extern const PagedList<PageModel<AchatModel>, QString>
 extern const Loader<AchatModel, qint64> purchaseProvider;  // one in full, by its id
 
 // Those whose number or supplier holds the text.
-std::vector<AchatModel> purchasesMatching(const QString& search, const std::vector<AchatModel>& purchases);
+QStringList searchedTextsOf(const AchatModel& purchase);
 
 // --- what the purchases screen shows; it is found again as it was left
 extern const Provider<QString> purchaseStateProvider;

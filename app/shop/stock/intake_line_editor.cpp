@@ -211,7 +211,7 @@ View waitingNumbers(const Line& line) {
     Wrap numbers{.gap = gap8, .rowGap = gap8};
     for (const QString& number : line->waiting())
         numbers.children.push_back(
-            RemovableChip{formatImeiGroups(number), [line, number] { line->forgetWaiting(number); }});
+            keyed(number, RemovableChip{formatImeiGroups(number), [line, number] { line->forgetWaiting(number); }}));
     return Column{.gap = gap8,
                   .across = Across::Stretch,
                   .children = {Text{"Scannés aussi, en attente du modèle :", {.weight = 600}}, numbers}};

@@ -102,7 +102,8 @@ class CorrectEntrySheet::State final : public ViewState<CorrectEntrySheet> {
                                                .look = ButtonLook::DestructiveGhost,
                                                .size = ButtonSize::Small,
                                                .onTap = [this, i] { takeOut(i); }};
-            rows.push_back(Row{.gap = gap8, .children = {Expanded{Text{number, {.equalFigures = true}}}, remove}});
+            const View texts = Expanded{Text{number, {.equalFigures = true}}};
+            rows.push_back(keyed(number, Row{.gap = gap8, .children = {texts, remove}}));
         }
         const View caption = Text{"IMEI déclarés", {.size = theme.text.small, .weight = 500}};
         rows.insert(rows.begin(), caption);

@@ -48,6 +48,18 @@ TEST(Profile, IsEditedWithAPicture) {
     EXPECT_FALSE(userOf(app).boutiques.empty());
 }
 
+TEST(Profile, GoesOnWhenTheWindowGetsNarrower) {
+    ShopApp app;
+    app.open("/compte");
+    app.type("Ville", "Thiès");
+    app.resize({700, 800});
+    EXPECT_EQ(app.valueOf("Ville"), "Thiès");
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Modifier"));
+    app.resize({1280, 800});
+    EXPECT_EQ(app.valueOf("Ville"), "Thiès");
+}
+
 TEST(Profile, KeepsWhatAnotherDeviceHasSaved) {
     ShopApp app;
     server::Account& account = *app.service.world().accountCalled(logins::owner.phone);

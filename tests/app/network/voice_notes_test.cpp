@@ -69,6 +69,19 @@ TEST(VoiceNotes, AreRecordedPausedAndSent) {
     EXPECT_EQ(talk.app.service.countRequests(sending), 1);
 }
 
+TEST(VoiceNotes, GoOnWhenTheWindowGetsNarrowerOrWider) {
+    Talk talk;
+    talk.record(1s);
+    talk.app.resize({700, 800});
+    EXPECT_TRUE(talk.app.shows("Retour"));
+    talk.sound.speak(1min);
+    EXPECT_TRUE(talk.app.shows("1:01"));
+    talk.app.resize({1280, 800});
+    EXPECT_TRUE(talk.app.hides("Retour"));
+    talk.tap("Envoyer le vocal");
+    EXPECT_TRUE(talk.app.shows("Écouter le vocal"));
+}
+
 TEST(VoiceNotes, SayWhyNothingIsRecorded) {
     Talk talk;
     talk.sound.hasMicrophone = false;

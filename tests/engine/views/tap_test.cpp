@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QMouseEvent>
 #include <QTest>
 
 #include "engine/views/drag.h"
@@ -34,7 +35,48 @@ class Clearing::State : public ViewState<Clearing> {
     bool isCleared_ = false;
 };
 
+// What its buttons do is settled while it is built.
+struct Basket {
+    class State;
+};
+class Basket::State : public ViewState<Basket> {
+    View build(Context&) override {
+        const auto more = [this, count = count_] { count_ = count + 1, rebuild(); };
+        Column all{.children = {Tap{.onTap = more, .child = Text{QString{"Un de plus : %1"}.arg(count_)}}}};
+        for (int i = 0; i < rows_.size(); ++i)
+            all.children.push_back(
+                keyed(rows_[i], Tap{.onTap = [this, i] { rows_.removeAt(i), rebuild(); }, .child = Text{rows_[i]}}));
+        return all;
+    }
+
+    int count_ = 0;
+    QStringList rows_{"Retirer Awa", "Retirer Binta", "Retirer Coumba"};
+};
+
+// Faster than the program draws.
+void clickAtOnce(Stage& stage, const QAbstractButton& button, int times) {
+    const QPointF place = button.mapTo(&stage, button.rect().center()), onScreen = stage.mapToGlobal(place);
+    for (int i = 0; i < times; ++i) {
+        const auto press = i % 2 ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress;
+        for (const auto type : {press, QEvent::MouseButtonRelease}) {
+            QMouseEvent event{type, place, onScreen, Qt::LeftButton, Qt::LeftButton, {}};
+            QCoreApplication::sendEvent(stage.windowHandle(), &event);
+        }
+    }
+}
+
 }  // namespace
+
+TEST(Tap, QuickClicksMeetWhatTheLastOneHasMadeAndTakeOneRow) {
+    TestApp app{Basket{}};
+    EXPECT_TRUE(app.shows("Un de plus : 0"));
+    const auto button = [&](int place) { return app.stage().findChildren<QAbstractButton*>().at(place); };
+    clickAtOnce(app.stage(), *button(0), 3);
+    EXPECT_TRUE(app.shows("Un de plus : 3"));
+    clickAtOnce(app.stage(), *button(1), 2);
+    EXPECT_TRUE(app.hides("Retirer Awa"));
+    EXPECT_TRUE(app.shows("Retirer Binta"));
+}
 
 TEST(Tap, AButtonMayBeGoneOnceItHasActed) {
     for (const bool isByKey : {false, true}) {

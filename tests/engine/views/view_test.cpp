@@ -8,6 +8,7 @@
 #include "engine/tasks.h"
 #include "engine/views/box.h"
 #include "engine/views/field.h"
+#include "engine/views/lasting.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/stage.h"
@@ -87,6 +88,24 @@ void collectPlaces(const Part& part, std::vector<QRectF>& places) {
 }
 
 }  // namespace
+
+TEST(Views, WhatLastsGoesOnInWhateverTakesThePlaceOfWhatIsAround) {
+    const View note = lasting("note", Column{.children = {Counter{"note"}, Field{.spokenLabel = "Note"}}});
+    const View narrow = Column{.children = {Text{"narrow"}, Scroll{.child = note}}};
+    TestApp app{Row{.children = {Box{.padding = 20, .child = note}, Text{"wide"}}}};
+    app.tap("note0");
+    app.type("Note", "à rappel");
+    app.show(narrow);
+    EXPECT_TRUE(app.shows("narrow"));
+    EXPECT_TRUE(app.shows("note1"));
+    app.type("er");
+    EXPECT_EQ(app.valueOf("Note"), "à rappeler") << "it keeps the keyboard, too";
+
+    app.show(keyed(1, narrow));
+    EXPECT_TRUE(app.shows("note1"));
+    app.show(keyed(2, narrow));
+    EXPECT_TRUE(app.shows("note0")) << "another page has a note of its own";
+}
 
 TEST(Views, ShareRoom) {
     const LayoutCase cases[] = {
