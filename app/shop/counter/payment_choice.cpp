@@ -72,8 +72,9 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
 
     qint64 due() const { return view().due; }
     qint64 received() const { return typedNumber(received_.text()).value_or(0); }
+    bool isTooLong() const { return !received_.text().isEmpty() && !typedNumber(received_.text()); }
     PaymentChoice choice() const { return {method_, received() < due() ? std::optional{received()} : std::nullopt}; }
-    bool isBlocked() const { return !view().hasClient && received() < due(); }
+    bool isBlocked() const { return isTooLong() || (!view().hasClient && received() < due()); }
 
     void confirm() {
         if (!isBlocked()) closeOverlay(context(), choice());
@@ -132,7 +133,9 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
                                .onSubmitted = [this] { confirm(); }};
         if (rest < 0) field.help = "À rendre au client : " + formatMoney(-rest) + ".";
         if (rest > 0 && view().hasClient) field.help = "Reste dû : " + formatMoney(rest) + ", en dette du client.";
-        if (isBlocked())
+        if (isTooLong())  // a number that a scan gun has typed, say
+            field.error = "Ce nombre est trop grand.";
+        else if (isBlocked())
             field.error = "Reste dû : " + formatMoney(rest) +
                           ". Fermez et associez d’abord le client : il vous devra cette somme.";
         return field;

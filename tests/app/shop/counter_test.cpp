@@ -236,6 +236,9 @@ TEST(Counter, AScanIsHeardWhereverTheKeyboardIs) {
     app.scan(phones[3].imei);
     EXPECT_TRUE(app.shows("Terminez l’encaissement avant de scanner."));
     EXPECT_EQ(app.valueOf("Montant reçu"), "585.000");
+    app.type("Montant reçu", phones[3].imei);  // as a slower gun does
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Ce nombre est trop grand."));
     EXPECT_EQ(app.sold(), 0);
 }
 
