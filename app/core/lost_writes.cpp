@@ -122,7 +122,7 @@ Task<Records> arrivedSince(std::shared_ptr<const LostWrite> lost) {
         const bool isSettled = uptime() >= lost->settled;
         const Records alike = co_await newAlike(lost->write, lost->before);
         const bool isEqual = alike.size() == 1 && lost->write.likeness(alike.front()) >= Likeness::Twin;
-        if (isEqual || isSettled) co_return Records{alike};
+        if (isEqual || isSettled) co_return alike;
         co_await delay(betweenLooks);
     }
 }
@@ -249,7 +249,7 @@ Task<AnyRecord> sendNoted(AnyWrite write, ListBefore before, UnansweredWrites un
     try {
         const AnyRecord recorded = co_await write.send();
         unanswered.forget(write.place);
-        co_return AnyRecord{recorded};
+        co_return recorded;
     } catch (const ApiException& failure) {
         if (!failure.isInDoubt()) unanswered.forget(write.place);
         throw;
@@ -315,7 +315,7 @@ Task<AnyRecord> recordAtPlace(Providers providers, AnyWrite write) {
     if (const auto earlier = lostBefore(providers, write)) {
         const Finding found = co_await findLost(providers, earlier, write, isOfSameForm(*earlier, write));
         settle(providers, write.place);
-        if (found.meant) co_return AnyRecord{*found.meant};
+        if (found.meant) co_return *found.meant;
     }
 
     const ListBefore before = co_await listBeforeSending(providers, write);
@@ -339,7 +339,7 @@ Task<AnyRecord> recordAtPlace(Providers providers, AnyWrite write) {
     if (!found.meant && !found.isDeclined)
         throw loss.statusCode ? loss : ApiException{loss.mayStillCome ? notKnown : notRecorded};
     settle(providers, write.place);
-    if (found.meant) co_return AnyRecord{*found.meant};
+    if (found.meant) co_return *found.meant;
     co_return co_await recordAtPlace(providers, write);
 }
 

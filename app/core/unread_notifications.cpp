@@ -9,5 +9,5 @@ const Loader<qint64> unreadNotificationsProvider{[](Ref ref) -> Task<qint64> {
     const Json answer = co_await ApiClient{ref}.getJson("/notifications", {{"par_page", 1}});
     const auto count = looseWholeNumber(jsonAt(jsonAt(answer, "data"), "non_lues"));
     if (!count) throw JsonFailure{"the number of unread notifications is missing"};  // the last one holds
-    co_return qint64{*count};
+    co_return *count;
 }};

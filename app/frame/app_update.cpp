@@ -92,7 +92,7 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
         if (!offer || offer->address == refused_) co_return std::nullopt;
         const Json isThere =
             co_await ask(updatesChannel, "fetch", {{"version", offer->version}, {"address", offer->address}});
-        if (isThere == true) co_return std::optional{*offer};
+        if (isThere == true) co_return *offer;
         refused_ = offer->address;
         co_return std::nullopt;
     }

@@ -18,7 +18,7 @@ const Loader<QStringList> usageHabitsProvider{[](Ref ref) -> Task<QStringList> {
     } catch (...) {
         paths.clear();
     }
-    co_return QStringList{paths};
+    co_return paths;
 }};
 
 class UsageRecorder::State final : public ViewState<UsageRecorder> {

@@ -211,7 +211,7 @@ Task<QStringList> uploadAdded(FormChoice<PickedPhotos> photos, std::function<Tas
         rest.added.erase(rest.added.begin());
         photos.set(std::move(rest));
     }
-    co_return QStringList{photos->kept};
+    co_return photos->kept;
 }
 
 Task<std::vector<FormPart>> readPhotos(Context from, Json paths, int most, int greatestWidth) {

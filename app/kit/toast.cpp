@@ -105,7 +105,7 @@ Task<std::optional<ApiException>> failureOf(Context from, Task<void> work) {
         failure = ApiException{"La réponse du serveur est illisible."};
     }
     end.give({});
-    co_return std::optional{failure};
+    co_return failure;
 }
 
 void show(const Context& from, const ApiException& failure) {

@@ -245,7 +245,7 @@ TEST(Providers, WhatTakesLongIsMadeOnceOfDataThatAreUsedTwice) {
     static const Loader<int> slowList{[](Ref ref) -> Task<int> {
         const int count = co_await ref.watchLoaded(stock);
         co_await delay(5s);
-        co_return int{count};
+        co_return count;
     }};
     static const Loader<int> both{[](Ref ref) -> Task<int> {
         const int count = co_await ref.watchLoaded(slowList);

@@ -21,7 +21,7 @@ Task<std::vector<AppareilModel>> devicesOf(Context from, qint64 product) {
     const DetailArticleModel stock = co_await from.providers().load(articleDetailProvider, product);
     std::vector<AppareilModel> devices;
     for (const LotModel& lot : stock.lots) devices.insert(devices.end(), lot.appareils.begin(), lot.appareils.end());
-    co_return std::vector<AppareilModel>{std::move(devices)};
+    co_return devices;
 }
 
 Task<void> newLine(Context from) {

@@ -155,7 +155,7 @@ Task<std::optional<AppleIdentity>> askForAppleIdentity() {
     const QString name = jsonText(jsonAt(told, "givenName")) + ' ' + jsonText(jsonAt(told, "familyName"));
     const AppleIdentity identity{jsonText(jsonAt(told, "token")), name.trimmed()};
     if (identity.token.isEmpty()) throw AppleIdentityNotConfirmed{};
-    co_return std::optional{identity};
+    co_return identity;
 }
 
 Task<void> signInWithApple(Providers providers, AppleIdentity identity) {

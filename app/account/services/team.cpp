@@ -110,7 +110,7 @@ Task<AddedMember> addTeamMember(Providers providers, qint64 shop, MemberEntry en
         showTeamChange(providers, [&entry](std::vector<TeamMember>& members) {
             members.push_back({.nom = entry.name, .telephone = entry.phone, .role = entry.role, .acces = entry.access});
         });
-    co_return AddedMember{added};
+    co_return added;
 }
 
 Task<void> updateTeamMember(Providers providers, qint64 shop, TeamMember shown, MemberEntry entry) {

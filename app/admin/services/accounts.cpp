@@ -85,7 +85,7 @@ Task<QString> changeAccount(Providers providers, qint64 id, QString action, Json
                                                  .send = [=] { return post(providers, path, body); },
                                                  .changed = [=] { return seenChanged(providers, id, change); }});
     showChange(providers, accountFileProvider, id, change);
-    co_return QString{message};
+    co_return message;
 }
 
 }  // namespace
@@ -110,7 +110,7 @@ Task<QString> createOneTimeCode(Providers providers, qint64 id) {
     try {
         const Json answer = co_await ApiClient{providers}.post(pathOf(id) + "/mot-de-passe");
         const QString code = jsonText(jsonAt(jsonAt(answer, "data"), "code"));
-        if (!code.isEmpty()) co_return QString{code};
+        if (!code.isEmpty()) co_return code;
     } catch (const ApiException& failure) {
         if (!failure.isInDoubt()) throw;
         if (!failure.statusCode) onItsWay = lateArrival;

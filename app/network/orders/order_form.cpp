@@ -29,7 +29,7 @@ Task<Listings> searchListings(Providers providers, QString text) {
     for (const PublicationModel& listing : co_await findOffers(providers, text))
         if (isOrderable(listing))
             options.push_back({listing, listing.titre, formatMoney(priceOf(listing)) + " · " + sellerOf(listing).name});
-    co_return Listings{std::move(options)};
+    co_return options;
 }
 
 QString leftOf(const PublicationModel& listing) {

@@ -137,7 +137,7 @@ Task<MessageModel> sent(Providers providers, QString path, MessageEntry entry) {
     MessageModel message{.type = typeOf(entry), .contenu = entry.text, .createdAt = now()};
     if (idIn(answer)) message = readRecord<MessageModel>(jsonAt(answer, "data"));
     message.deMoi = true;
-    co_return MessageModel{std::move(message)};
+    co_return message;
 }
 
 // The newest message in the loaded thread, unless that thread is old.

@@ -149,7 +149,7 @@ Task<std::vector<PublicationModel>> firstFew(Ref ref, FeedChoice choice) {
     ref.watch(apiClientProvider);
     std::vector<PublicationModel> listings = (co_await fetchFeedPage(ref, choice, 1)).elements;
     if (listings.size() > mostShown) listings.resize(mostShown);
-    co_return std::vector<PublicationModel>{std::move(listings)};
+    co_return listings;
 }
 
 }  // namespace

@@ -33,7 +33,7 @@ const Loader<std::vector<PublicationModel>, LikenessSearch> similarListingsProvi
         std::vector<PublicationModel> found = co_await findOffers(ref, search.text);
         std::erase_if(found, [&search](const PublicationModel& each) { return each.id == search.listing; });
         if (found.size() > mostShown) found.resize(mostShown);
-        co_return std::vector<PublicationModel>{std::move(found)};
+        co_return found;
     }};
 
 const std::vector<std::pair<QString, QString>> listingReportReasons{

@@ -16,7 +16,7 @@ const Loader<std::vector<MarqueCatalogue>> brandsProvider{[](Ref ref) -> Task<st
     const ApiClient client = ref.watch(apiClientProvider);
     auto brands = co_await client.get<std::vector<MarqueCatalogue>>("/catalogue/marques");
     std::erase_if(brands, [](const MarqueCatalogue& brand) { return brand.nom.trimmed().isEmpty(); });
-    co_return std::vector<MarqueCatalogue>{std::move(brands)};
+    co_return brands;
 }};
 
 const Loader<MarcheModel> marketProvider{

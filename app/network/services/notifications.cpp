@@ -17,7 +17,7 @@ const Loader<Inbox> inboxProvider{[](Ref ref) -> Task<Inbox> {
     const ApiClient client = ref.watch(apiClientProvider);
     const Inbox inbox = inboxIn(jsonAt(co_await client.getJson("/notifications"), "data"));
     if (ref.isCurrent()) ref.setData(unreadNotificationsProvider, inbox.unread);
-    co_return Inbox{inbox};
+    co_return inbox;
 }};
 
 namespace {

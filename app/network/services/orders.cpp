@@ -75,7 +75,7 @@ const Loader<CommandeModel, qint64> orderProvider{[](Ref ref, qint64 id) -> Task
 const Loader<qint64> waitingOrdersProvider{[](Ref ref) -> Task<qint64> {
     const ApiClient client = ref.watch(apiClientProvider);
     const auto page = co_await fetchOrders(client, {SensCommande::recues, StatutCommande::enAttente}, 1, 1);
-    co_return qint64{page.total};
+    co_return page.total;
 }};
 
 QStringList searchedTextsOf(const CommandeModel& order) {
@@ -115,7 +115,7 @@ const Loader<std::vector<CommandeModel>, qint64> ordersToReviewProvider{
             };
             return rank(a) < rank(b);
         });
-        co_return std::vector<CommandeModel>{std::move(found)};
+        co_return found;
     }};
 
 // --- From one state to the next
@@ -168,7 +168,7 @@ Task<CommandeModel> takeStep(Providers providers, qint64 order, SuiteCommande st
         .changed = [=] { return orderOnceAt(providers, order, status); }};
     const CommandeModel now = co_await showingRefusals(providers, changeOnce(providers, change));
     show(providers, now);
-    co_return CommandeModel{now};
+    co_return now;
 }
 
 // --- Its invoice

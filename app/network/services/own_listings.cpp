@@ -58,7 +58,7 @@ const Loader<std::vector<PublicationModel>> hiddenListingsProvider{[](Ref ref) -
     const PageSource<PublicationModel> pages = [ref](qint64 page) { return fetchOwnListings(ref, {}, page); };
     std::vector<PublicationModel> hidden = (co_await allPages<PublicationModel>(pages, mostPages)).elements;
     std::erase_if(hidden, [](const PublicationModel& listing) { return !isHidden(listing); });
-    co_return std::vector<PublicationModel>{std::move(hidden)};
+    co_return hidden;
 }};
 
 bool isHidden(const PublicationModel& listing) { return listing.statut != u"active" && listing.statut != u"epuisee"; }
@@ -248,5 +248,5 @@ Task<PublicationModel> createListing(Providers providers, NewListing listing) {
                     .begun = listing.begun,
                     .send = [=] { return send(providers, listing); }});
     reloadWhatShows(providers, made);
-    co_return PublicationModel{made};
+    co_return made;
 }

@@ -148,7 +148,7 @@ Task<VenteModel> saleNow(Providers providers, qint64 id) {
     providers.invalidate(saleDetailProvider, id);
     const VenteModel sale = co_await providers.load(saleDetailProvider, id);
     if (sale.isCancelled()) throw ApiException{"Cette vente a été annulée : elle ne se modifie plus."};
-    co_return VenteModel{sale};
+    co_return sale;
 }
 
 // What a correction can't take over from the old sale, because the service doesn't tell it or doesn't accept it.

@@ -187,5 +187,5 @@ Task<std::optional<VenteModel>> openSaleForm(Context from, SaleFormStart start) 
     const auto sale = isWideLayout(from) ? co_await showAdaptiveSheet<VenteModel>(from, form, {.dialogWidth = 640})
                                          : co_await pushPage<VenteModel>(from, UnsavedInputGuard{form});
     if (sale && !isCorrection && from.isShown()) ::start(openSaleDetail(from, sale->id));
-    co_return std::optional<VenteModel>{sale};
+    co_return sale;
 }

@@ -169,9 +169,9 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         };
         if (!known || !isShown()) co_return 0;
         const LigneAchat* next = lineToFill();
-        if (next && isMeant(*next)) co_return qint64{next->id};
+        if (next && isMeant(*next)) co_return next->id;
         for (const LigneAchat& line : purchase_.articles)
-            if (isMeant(line)) co_return qint64{line.id};
+            if (isMeant(line)) co_return line.id;
         co_return 0;
     }
 

@@ -227,11 +227,11 @@ Task<std::vector<ModelOption>> findModels(Providers providers, ModelPickerField 
     std::erase_if(options, [wanted = searchForm(typed)](const ModelOption& each) {
         return !searchForm(each.label).contains(wanted);
     });
-    if (typed.isEmpty() || isWhole(catalogue)) co_return std::vector{std::move(options)};
+    if (typed.isEmpty() || isWhole(catalogue)) co_return options;
     for (const ModelOption& other : co_await findOtherModels(providers, field, typed))
         if (std::ranges::none_of(options, [&](const ModelOption& each) { return each.value.id == other.value.id; }))
             options.push_back(other);
-    co_return std::vector{std::move(options)};
+    co_return options;
 }
 
 Task<void> chooseModel(Context from, ModelPickerField field) {

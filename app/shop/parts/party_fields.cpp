@@ -49,7 +49,7 @@ Task<std::optional<ClientOption>> clientFromContact(Context from) {
         refusal = std::current_exception();
     }
     for (const ClientOption& known : co_await findClients(from, contact.phone))
-        if (toLocalPhoneDigits(known.subtitle) == contact.phone) co_return std::optional{known};
+        if (toLocalPhoneDigits(known.subtitle) == contact.phone) co_return known;
     std::rethrow_exception(refusal);
 }
 

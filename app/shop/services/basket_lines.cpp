@@ -170,7 +170,7 @@ Task<qint64> availableInAll(Providers providers, std::vector<StockModel> depots,
     for (const StockModel& depot : depots)
         if (const auto article = co_await articleInDepot(providers, depot.id, product))
             available += std::max<qint64>(article->available(), 0);
-    co_return qint64{available};
+    co_return available;
 }
 
 }  // namespace

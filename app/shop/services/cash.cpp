@@ -111,7 +111,7 @@ const Loader<CashBoxesModel> cashBoxesProvider{[](Ref ref) -> Task<CashBoxesMode
     const bool isForOwner = seesMargins(ref.watch(sessionProvider));
     CashBoxesModel boxes = co_await watchShopData(ref).get<CashBoxesModel>("/caisses");
     if (!isForOwner) leaveMoneyOnly(boxes);
-    co_return CashBoxesModel{boxes};
+    co_return boxes;
 }};
 
 // The service's own lines tell what each sale has cost and brought in.
@@ -119,7 +119,7 @@ const Loader<CashBoxFile, qint64> cashBoxProvider{[](Ref ref, qint64 id) -> Task
     const bool isForOwner = seesMargins(ref.watch(sessionProvider));
     CashBoxFile file = co_await watchShopData(ref).get<CashBoxFile>(pathOf(id));
     if (!isForOwner) std::erase_if(file.lignes, [](const CashMovementModel& line) { return line.isAutomatic(); });
-    co_return CashBoxFile{file};
+    co_return file;
 }};
 
 std::optional<qint64> phonesInStock(const Loaded<BudgetModel>& budget, const Loaded<TableauDeBord>& figures) {
@@ -343,5 +343,5 @@ Task<void> prepareCashMove(Providers providers, CashMove move) {
 
 Task<QString> moveCash(Providers providers, CashMove move) {
     const Moved moved = co_await recordOnce(providers, writeOf(providers, move));
-    co_return QString{moved.answer};
+    co_return moved.answer;
 }

@@ -29,7 +29,7 @@ const Loader<QHash<QString, qint64>> categoryIdsProvider{[](Ref ref) -> Task<QHa
     for (const Json& category : objectsIn(jsonAt(answer, "data")))
         if (const auto slug = looseText(jsonAt(category, "slug")); slug && jsonAt(category, "id").is_number())
             ids[*slug] = category["id"].get<qint64>();
-    co_return QHash<QString, qint64>{std::move(ids)};
+    co_return ids;
 }};
 
 // --- New products
@@ -62,7 +62,7 @@ Task<ProduitModel> createProduct(Providers providers, NewProduct product) {
                     .send = send,
                     .query = {{"par_page", pageSize}, {"q", product.name.trimmed()}}});
     providers.invalidate(catalogueProvider, QString{});
-    co_return ProduitModel{std::move(created)};
+    co_return created;
 }
 
 Task<ProduitModel> createRecognisedProduct(Providers providers, TacRecognition model,
@@ -71,5 +71,5 @@ Task<ProduitModel> createRecognisedProduct(Providers providers, TacRecognition m
         .name = model.modele.value_or(QString{}), .brand = model.marque.value_or(QString{}), .storage = storage};
     ProduitModel created = co_await createProduct(providers, product);
     if (created.couleurs.isEmpty()) created.couleurs = model.couleurs;
-    co_return ProduitModel{std::move(created)};
+    co_return created;
 }

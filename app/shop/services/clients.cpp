@@ -113,5 +113,5 @@ Task<ClientModel> changeClient(Providers providers, ClientModel shown, ClientEnt
     const auto changed = dataIn<ClientModel>(co_await ApiClient{providers}.put(pathOf(shown.id), body));
     showChanged(providers, clientsListProvider, effectiveClientSearch(providers.read(clientSearchProvider)), changed);
     showChange(providers, clientDetailProvider, shown.id, [&changed](ClientDetail& file) { file.client = changed; });
-    co_return ClientModel{changed};
+    co_return changed;
 }

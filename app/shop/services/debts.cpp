@@ -191,7 +191,7 @@ Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
     const DetteModel noted = co_await recordOnce(providers, writeOf(debt));
     remind({noted});
     showNoted(providers, noted);
-    co_return DetteModel{noted};
+    co_return noted;
 }
 
 // --- Changing one

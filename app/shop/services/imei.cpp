@@ -15,8 +15,8 @@ Task<std::optional<StockDeviceMatch>> findInStock(Providers providers, QString n
     for (const Json& device : objectsIn(data.is_object() ? jsonAt(data, "data") : data))
         if (jsonText(jsonAt(device, "numero_imei")) == number && jsonAt(device, "statut") == "en_stock" &&
             jsonAt(device, "produit").is_object())
-            co_return std::optional{readRecord<StockDeviceMatch>(device)};
-    co_return std::optional<StockDeviceMatch>{};
+            co_return readRecord<StockDeviceMatch>(device);
+    co_return std::nullopt;
 }
 
 }  // namespace
@@ -79,7 +79,7 @@ Task<PhoneForSale> findPhoneForSale(Providers providers, QString number) {
                 ? "Ce téléphone est dans le stock d’un autre vendeur Tolvi : demandez-lui de vous le transférer."
                 : whyNotForSale(known);
     }
-    co_return PhoneForSale{std::move(phone)};
+    co_return phone;
 }
 
 namespace {
@@ -90,7 +90,7 @@ Task<std::optional<VerificationImeiModel>> checkInTurn(Providers providers, QStr
         if (isWanted()) co_return std::optional{co_await checkImei(providers, number)};
     } catch (const std::exception&) {
     }
-    co_return std::optional<VerificationImeiModel>{};
+    co_return std::nullopt;
 }
 
 }  // namespace
@@ -105,7 +105,7 @@ Task<TypedPhone> checkTypedPhone(Providers providers, QString number, IsWanted i
     else if (known->statut != u"en_stock" && !phone.wasSoldHere)
         phone.refusal = whyNotForSale(*known);
     phone.isOutsideStock = phone.refusal.isEmpty() && (!known->detenteur || known->statut != u"en_stock");
-    co_return TypedPhone{std::move(phone)};
+    co_return phone;
 }
 
 Task<QString> imeiIntakeBlocker(Providers providers, QString number, IsWanted isWanted) {

@@ -96,7 +96,7 @@ Task<PaiementModel> recordFreePayment(Providers providers, FreePayment payment) 
     const PaiementModel recorded = co_await recordOnce(providers, writeOf(payment));
     if (const QString shown = providers.read(journalDirectionProvider); shown.isEmpty() || shown == direction)
         showAdded(providers, paymentsListProvider, shown, recorded);
-    co_return PaiementModel{recorded};
+    co_return recorded;
 }
 
 // --- Collecting on a sale
@@ -172,11 +172,11 @@ Task<std::optional<PaiementModel>> paymentAtSale(Providers providers, VenteModel
     for (qint64 number = 1; sale.montantPaye > 0 && number <= mostPages; ++number) {
         const Payments page = co_await fetchPaymentsPage(providers, "entrant", number);
         const auto found = std::ranges::find_if(page.elements, isOfSale);
-        if (found != page.elements.end()) co_return std::optional{*found};
+        if (found != page.elements.end()) co_return *found;
         const auto last = page.isEmpty() ? std::nullopt : page.elements.back().date();
         if (number >= page.dernierePage || (last && sold && last->date() < sold->date())) break;
     }
-    co_return std::optional<PaiementModel>{};
+    co_return std::nullopt;
 }
 
 // --- Cancelling

@@ -20,7 +20,7 @@ Task<std::vector<AddressBookEntry>> readAddressBook(bool writes) {
         AddressBookEntry& entry = entries.emplace_back(jsonText(jsonAt(told, "name")).trimmed());
         for (const Json& phone : jsonAt(told, "phones")) entry.phones += jsonText(phone);
     }
-    co_return std::vector<AddressBookEntry>{std::move(entries)};
+    co_return entries;
 }
 
 Task<std::vector<ClientModel>> loadAllClients(Providers providers) {
@@ -31,7 +31,7 @@ Task<std::vector<ClientModel>> loadAllClients(Providers providers) {
         clients.insert(clients.end(), page.elements.begin(), page.elements.end());
         if (page.isEmpty() || number >= page.dernierePage) break;
     }
-    co_return std::vector<ClientModel>{std::move(clients)};
+    co_return clients;
 }
 
 }  // namespace
@@ -51,7 +51,7 @@ Task<std::vector<PhoneContact>> loadPhoneContactEntries() {
         for (const QString& phone : phones)
             if (const QString digits = toLocalPhoneDigits(phone); !digits.isEmpty()) contacts.push_back({name, digits});
     std::ranges::stable_sort(contacts, {}, [](const PhoneContact& contact) { return contact.name.toLower(); });
-    co_return std::vector<PhoneContact>{std::move(contacts)};
+    co_return contacts;
 }
 
 Task<ClientModel> createClient(Providers providers, PhoneContact contact) {
@@ -73,5 +73,5 @@ Task<int> copyClientsToPhoneContacts(Providers providers) {
         known += digits;
         ++count;
     }
-    co_return int{count};
+    co_return count;
 }

@@ -94,7 +94,7 @@ Task<AchatModel> createPurchase(Providers providers, NewPurchase purchase) {
     // then.
     if (const QString state = providers.read(purchaseStateProvider); state.isEmpty() || state == created.statut)
         showAdded(providers, purchasesListProvider, state, created);
-    co_return AchatModel{created};
+    co_return created;
 }
 
 // --- What becomes of it
@@ -123,7 +123,7 @@ Task<Change> bringTo(Providers providers, qint64 id, QString state, QString verb
                                                 .changed = [=] { return seenChanged(providers, id, state, body); }});
     showChange(providers, purchaseProvider, id, [&change](AchatModel& known) { known = change.purchase; });
     showChanged(providers, purchasesListProvider, providers.read(purchaseStateProvider), change.purchase);
-    co_return Change{change};
+    co_return change;
 }
 
 }  // namespace
@@ -139,7 +139,7 @@ Task<AchatModel> validatePurchase(Providers providers, qint64 id, ReceivedGoods 
         throw ApiException{"Cet achat était déjà validé, avec " + formatMoney(validated.montantPaye) +
                                " payés. Le reste se règle dans les dettes, un numéro se corrige dans le stock.",
                            conflict};
-    co_return AchatModel{validated};
+    co_return validated;
 }
 
 Task<AchatModel> cancelPurchase(Providers providers, AchatModel shown) {
@@ -150,5 +150,5 @@ Task<AchatModel> cancelPurchase(Providers providers, AchatModel shown) {
     }
     const Change cancelled = co_await bringTo(providers, shown.id, "annule", "/annuler", nullptr);
     forgetRemindersOfPurchase(shown.id);
-    co_return AchatModel{cancelled.purchase};
+    co_return cancelled.purchase;
 }

@@ -104,11 +104,11 @@ Task<std::optional<VenteModel>> standingSale(Providers providers, qint64 id) {
     constexpr int notFound = 404;
     try {
         const VenteModel sale = co_await ApiClient{providers}.getFresh<VenteModel>(pathOf(id));
-        if (!sale.isCancelled()) co_return std::optional{sale};
+        if (!sale.isCancelled()) co_return sale;
     } catch (const ApiException& failure) {
         if (failure.statusCode != notFound) throw;
     }
-    co_return std::optional<VenteModel>{};
+    co_return std::nullopt;
 }
 
 // Finds the sale that replaced a corrected one. There is none while the old sale stands. The new one has the old date,
@@ -146,7 +146,7 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
         forgetRemindersOfSale(sale.corrected->id);
     else
         noteSold(providers, recorded.articles);
-    co_return VenteModel{recorded};
+    co_return recorded;
 }
 
 Task<void> prepareSale(Providers providers) { return prepareRecord<VenteModel>(providers, newSale({})); }

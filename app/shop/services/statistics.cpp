@@ -92,7 +92,7 @@ Task<std::vector<StatementSale>> fetchStatementSales(Providers providers, StatsD
         return !one.numero.isEmpty() && one == next;
     });
     sales.erase(repeated.begin(), repeated.end());
-    co_return std::vector{std::move(sales)};
+    co_return sales;
 }
 
 Task<void> saveReport(Providers providers, StatsDateRange days) {

@@ -58,7 +58,7 @@ Task<Articles> fetchArticlesPage(Ref ref, QString depot, ArticlesQuery wanted, q
     if (wanted.isBelowThreshold) query["alerte"] = true;
     const Articles articles = co_await ApiClient{ref}.get<Articles>(depot + "/articles", query);
     if (wanted == ArticlesQuery{}) showArrived(ref, articles.elements);
-    co_return Articles{articles};
+    co_return articles;
 }
 
 // Loads the articles of the current depot that follow the known ones.
@@ -158,7 +158,7 @@ Task<StockToSell> readAgain(Ref ref, StockToSell stock, std::map<qint64, Produit
         if (now) stock.prices.remove(id), add(stock, *now);
     }
     sort(stock);
-    co_return StockToSell{std::move(stock)};
+    co_return stock;
 }
 
 Task<StockToSell> readAll(Ref ref) {
@@ -184,7 +184,7 @@ const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
     const std::map<qint64, ProduitModel> goods = sold->until(revision);
     const bool isAlmostKnown = last && !goods.empty();
     const double begun = uptime();
-    if (last && sold->isYoung(revision)) co_return StockToSell{*last};
+    if (last && sold->isYoung(revision)) co_return *last;
     StockToSell stock = co_await (isAlmostKnown ? readAgain(ref, *last, goods) : readAll(ref));
     if (ref.isCurrent()) {
         if (last) ref.set(arrivedStockProvider, {});  // nobody looks at it any more
@@ -193,7 +193,7 @@ const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
         const bool isOfNow = !ref.read(isMissingAnswersProvider);
         if (!isAlmostKnown) sold->allReadAt = begun, sold->allReadFor = isOfNow ? uptime() - begun : 0;
     }
-    co_return StockToSell{std::move(stock)};
+    co_return stock;
 }};
 
 void noteSold(const Providers& providers, const std::vector<ArticleVente>& articles) {
@@ -287,7 +287,7 @@ const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
             stock.articles.push_back(article);
     }
     stock.totals = totalsOf(stock.articles, loaded);
-    co_return ShownStock{std::move(stock)};
+    co_return stock;
 }};
 
 void reloadShownStock(const Providers& providers) {
@@ -300,7 +300,7 @@ const Loader<std::vector<ArticleStockModel>, Rayon> articlesOfKindProvider{
         std::vector<ArticleStockModel> articles =
             (co_await ref.watchLoaded(articlesProvider, ArticlesQuery{})).elements;
         std::erase_if(articles, [kind](const ArticleStockModel& article) { return kindOf(article) != kind; });
-        co_return std::vector<ArticleStockModel>{std::move(articles)};
+        co_return articles;
     }};
 
 // --- Movements
@@ -357,7 +357,7 @@ const Loader<std::optional<ArticleStockModel>, qint64> stockArticleProvider{
         std::optional<ArticleStockModel> article;
         if (depot) article = co_await articleInDepot(ref, depot->id, detail.produit);
         if (article) article->produit = detail.produit;
-        co_return std::optional{std::move(article)};
+        co_return article;
     }};
 
 const Loader<std::vector<ArticleStockModel>> stockAlertsProvider{[](Ref ref) -> Task<std::vector<ArticleStockModel>> {

@@ -69,7 +69,7 @@ Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64
     co_await changeOnce(providers, {"POST", pathOf(stock, device.id) + "/numero", {{"numero_imei", number}}},
                         whenDevice(providers, stock, product, device.id, hasNumber));
     device.numeroImei = number;
-    co_return AppareilModel{device};
+    co_return device;
 }
 
 Task<void> setDeviceStatus(Providers providers, qint64 stock, qint64 product, AppareilModel device, QString status) {

@@ -58,7 +58,7 @@ struct Sender {
 Task<std::optional<Sender>> currentSender(Providers providers) {
     co_await loadActiveSpace(providers);
     const auto& session = providers.read(sessionProvider).session;
-    if (!session) co_return std::optional<Sender>{};
+    if (!session) co_return std::nullopt;
     co_return Sender{session->utilisateur.id, providers.read(currentShopProvider)};
 }
 
@@ -95,7 +95,7 @@ Task<QString> putIn(Providers providers, EntreeNonEnvoyee unsent, QString label)
         kept.body["cle_locale"] = kept.localKey;
         entries.push_back(std::move(kept));
     });
-    co_return QString{changed.back().localKey};
+    co_return changed.back().localKey;
 }
 
 }  // namespace
@@ -179,7 +179,7 @@ Task<std::optional<bool>> isThere(Providers providers, NewMovement entry, qint64
         const VerificationImeiModel device = co_await checkImei(providers, entry.movement.imeis.front().numero);
         co_return device.isInOwnStock() || device.wasSoldHere();
     }
-    if (alike.size() > 1 || likenessOf(entry, alike.front()) < Likeness::Twin) co_return std::optional<bool>{};
+    if (alike.size() > 1 || likenessOf(entry, alike.front()) < Likeness::Twin) co_return std::nullopt;
     co_return true;
 }
 
@@ -238,7 +238,7 @@ Task<Fate> settleEntry(Providers providers, PendingStockEntry entry) {
 
 Task<std::optional<PendingStockEntry>> nextToSend(Providers providers, Queue queue) {
     const std::optional<Sender> sender = co_await currentSender(providers);
-    if (!sender) co_return std::optional<PendingStockEntry>{};
+    if (!sender) co_return std::nullopt;
     const PendingStockEntries entries = co_await readEntries(queue);
     const auto next = std::ranges::find_if(entries, [&](const auto& entry) { return sender->maySend(entry); });
     co_return next == entries.end() ? std::nullopt : std::optional{*next};
@@ -259,7 +259,7 @@ Task<int> sendAll(Providers providers, Queue queue) {
         co_await takeOut(providers, entry->localKey);
         ++arrived;
     }
-    co_return int{arrived};
+    co_return arrived;
 }
 
 }  // namespace
@@ -333,7 +333,7 @@ Task<bool> sendFromForm(Providers providers, Queue queue, QString localKey) {
     queue->inForms.erase(localKey);
     providers.invalidate(pendingEntriesProvider);
     if (refusal) std::rethrow_exception(refusal);
-    co_return bool{isIn};
+    co_return isIn;
 }
 
 // Records the entry when it couldn't be kept in the file.

@@ -36,7 +36,7 @@ const Loader<QStringList> stockSupplierNamesProvider{[](Ref ref) -> Task<QString
     const Json answer = co_await client.getJson(QString{"/stocks/%1/fournisseurs"}.arg(stock->id));
     if (const Json& told = jsonAt(answer, "data"); told.is_array())
         for (const Json& name : told) names += jsonText(name);
-    co_return QStringList{std::move(names)};
+    co_return names;
 }};
 
 namespace {

@@ -394,7 +394,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             const QStringList photos = co_await uploadAdded(line->condition.photo, [this](const FormPart& photo) {
                 return uploadStockPhoto(providers(), view().begin.stockId, photo);
             });
-            co_return QString{photos.front()};
+            co_return photos.front();
         } catch (const ApiException& failure) {
             refusal = failure.message;
         }
@@ -505,7 +505,7 @@ void tellWaiting(const Context& from, int entries) {
 Task<std::optional<int>> fillIn(Context from, IntakeStart start) {
     const auto waiting = co_await showAdaptiveSheet<int>(from, StockIntakeForm{std::move(start)}, {.dialogWidth = 640});
     if (waiting > 0) tellWaiting(from, *waiting);
-    co_return std::optional<int>{waiting};
+    co_return waiting;
 }
 
 }  // namespace

@@ -131,8 +131,8 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         const DetailArticleModel detail = co_await providers().load(articleDetailProvider, id());
         for (const LotModel& lot : detail.lots)
             for (const AppareilModel& each : lot.appareils)
-                if (each.id == device.id) co_return AppareilModel{each};
-        co_return AppareilModel{device};
+                if (each.id == device.id) co_return each;
+        co_return device;
     }
 
     Task<void> edit(ArticleStockModel article) {

@@ -60,7 +60,7 @@ struct LostWritesTest : Test {
         co_return entry;
     }
     Task<std::vector<Entry>> latest() {
-        if (canLook) co_return std::vector{records};
+        if (canLook) co_return records;
         ApiException failure{"no connection"};
         failure.isConnectivity = true;
         throw failure;
@@ -277,7 +277,7 @@ TEST_F(LostWritesTest, ANewRecordIsFoundHoweverTheListIsSorted) {
         AnyPage page{.total = qint64(ids.size()), .isLast = number * 2 >= qint64(ids.size())};
         for (size_t i = size_t(number - 1) * 2; i < std::min(size_t(number) * 2, ids.size()); ++i)
             page.records.push_back({ids[i], ids[i]});
-        co_return AnyPage{page};
+        co_return page;
     };
     const auto lose = [&ids]() -> Task<AnyRecord> {
         ids.push_back(8);
