@@ -195,14 +195,16 @@ class DateSheet::State : public ViewState<DateSheet> {
 
 }  // namespace
 
-View PastDateField::build(Context&) const {
+View DateField::build(Context&) const {
     const QDate day = date->isValid() ? *date : today();
     return DateBox{.label = label,
                    .text = dayLabel(day),
                    .spokenLabel = label + " : " + dayLabel(day),
                    .date = date,
-                   .question = {.title = label, .selected = day, .first = today().addDays(-730), .last = today()}};
+                   .question = {.title = label, .selected = day, .first = first, .last = last}};
 }
+
+View PastDateField::build(Context&) const { return DateField{label, date, today().addDays(-730), today()}; }
 
 View PeriodDateField::build(Context&) const {
     return Box{

@@ -6,8 +6,16 @@
 
 // Days, typed or picked from a month.
 
-// When something happened: the last two years. An invalid date is today, whatever the clock said when the form was
-// opened.
+// Any day from the first to the last that is offered. An invalid date is today, whatever the clock said when the form
+// was opened.
+struct DateField {
+    QString label;
+    FormChoice<QDate> date;
+    QDate first, last;
+    View build(Context& context) const;
+};
+
+// When something happened: the last two years.
 struct PastDateField {
     QString label;
     FormChoice<QDate> date;

@@ -1,11 +1,10 @@
 #include <QDir>
 #include <QPainter>
 
-#include "app/kit/photo_viewer.h"
 #include "engine/views/layout.h"
 #include "engine/views/picture.h"
 #include "engine/views/text.h"
-#include "tests/samples/opened_sheet.h"
+#include "tests/support/look_sample.h"
 
 namespace {
 
@@ -45,8 +44,5 @@ const Sample pictures{
                             framed(100, 100, {.address = "/nothing/here.jpg", .placeholder = initials}),
                         }}};
     }};
-
-Task<void> viewer(Context from) { co_await showGalleryViewer(from, {landscape(), landscape()}); }
-const Sample photoViewer{"photo-viewer", opened<viewer>};
 
 }  // namespace

@@ -1,64 +1,59 @@
 #include "app/core/destinations.h"
 
-#include <gmock/gmock.h>
-
-using namespace testing;
+#include <gtest/gtest.h>
 
 namespace {
 
-using Modules = std::optional<QStringList>;
-
-SessionModel sessionWith(const QString& role, const Modules& modules) {
+SessionModel sessionWith(const QString& role, const std::optional<QStringList>& modules) {
     return {.utilisateur = {.role = role}, .acces = modules};
 }
 
-QStringList menuOf(const SessionModel& session) {
-    QStringList labels;
-    for (const MenuSection& section : menuFor(session))
-        for (const Destination& entry : section.entries) labels << entry.label;
-    return labels;
+const SessionModel seller = sessionWith("vendeur", QStringList{"ventes"}), owner = sessionWith("vendeur", {}),
+                   administrator = sessionWith("administrateur", {});
+
+bool isInMenu(const QString& path, const SessionModel& session) {
+    return std::ranges::any_of(menuFor(session), [&path](const MenuSection& section) {
+        return std::ranges::count(section.entries, path, &Destination::path) > 0;
+    });
 }
 
 }  // namespace
 
-TEST(Destinations, StandInTheMenuOfWhomTheyAreFor) {
-    const QStringList everyone{"Tableau de bord", "Messagerie", "Notifications", "Mon compte"};
-    const QStringList administration{"Comptes", "Utilisation", "Le saviez-vous ?"},
-        shop{"Ma boutique", "Support Tolvi"};
-    EXPECT_EQ(menuOf(sessionWith("administrateur", {})), administration + everyone);
-    EXPECT_EQ(menuOf(sessionWith("vendeur", QStringList{})), everyone + shop);
-    EXPECT_EQ(
-        menuOf(sessionWith("vendeur", QStringList{"ventes", "stock"})),
-        (QStringList{"Tableau de bord", "Ventes", "Stock", "Factures", "Achats", "Fournisseurs", "Vérifier un IMEI",
-                     "Messagerie", "Notifications", "Mon compte", "Ma boutique", "Support Tolvi"}));
-    EXPECT_EQ(menuOf(sessionWith("vendeur", {})).size(), 21) << "the owner sees all but the administrator's";
+TEST(Destinations, StandInTheMenuOfWhoeverMayOpenThem) {
+    for (const MenuSection& section : allDestinations()) {
+        for (const Destination& entry : section.entries) {
+            if (section.title.isEmpty()) continue;
+            for (const SessionModel& session : {seller, owner, administrator})
+                EXPECT_EQ(isInMenu(entry.path, session), canAccess(entry.path, session)) << qPrintable(entry.path);
+        }
+    }
 }
 
-TEST(Destinations, KeepAnEmployeeWithinTheGivenModules) {
-    const SessionModel seller = sessionWith("vendeur", QStringList{"ventes"}), owner = sessionWith("vendeur", {});
+TEST(Destinations, AreOpenToWhomTheyAreFor) {
     const struct {
         const char* path;
-        bool isOpenToSeller, isOpenToOwner;
-    } cases[]{{"/ventes", true, true},
-              {"/comptoir", true, true},
-              {"/factures/12", true, true},
-              {"/stock", false, true},
-              {"/stock/42", false, true},
-              {"/stockage", true, true},
-              {"/dettes/nouvelle", false, true},
-              {"/paiements", false, true},
-              {"/achats", false, true},
-              {"/commandes/3", false, true},
-              {"/statistiques", false, true},
-              {"/equipe/activite", false, true},
-              {"/admin/comptes", false, false},
-              {"/fil", false, false},
-              {"/fil/3", false, false},
-              {"/filtres", true, true},
-              {"/annonces-du-jour", false, false}};
-    for (const auto& [path, isOpenToSeller, isOpenToOwner] : cases) {
+        bool isOpenToSeller, isOpenToOwner, isOpenToAdministrator;
+    } cases[]{{"/ventes", true, true, false},
+              {"/comptoir", true, true, false},
+              {"/factures/12", true, true, false},
+              {"/stock", false, true, false},
+              {"/stock/42", false, true, false},
+              {"/stockage", true, true, true},
+              {"/dettes/nouvelle", false, true, false},
+              {"/paiements", false, true, false},
+              {"/achats", false, true, false},
+              {"/commandes/3", false, true, false},
+              {"/statistiques", false, true, false},
+              {"/equipe/activite", false, true, false},
+              {"/admin/comptes", false, false, true},
+              {"/fil", false, false, false},
+              {"/fil/3", false, false, false},
+              {"/filtres", true, true, true},
+              {"/annonces-du-jour", false, false, false}};
+    for (const auto& [path, isOpenToSeller, isOpenToOwner, isOpenToAdministrator] : cases) {
         EXPECT_EQ(canAccess(path, seller), isOpenToSeller) << path;
         EXPECT_EQ(canAccess(path, owner), isOpenToOwner) << path;
+        EXPECT_EQ(canAccess(path, administrator), isOpenToAdministrator) << path;
     }
 }
 

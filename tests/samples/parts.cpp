@@ -1,11 +1,3 @@
-// Shows every shared part of a screen in its states.
-//     build/debug/tests/kit_gallery                  opens a window; F2 changes the theme
-//     build/debug/tests/kit_gallery FOLDER [PAGE]    saves pictures of each page: light, dark and narrow
-
-#include <QApplication>
-#include <QDir>
-#include <QTimer>
-
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
 #include "app/kit/brand_marks.h"
@@ -26,11 +18,9 @@
 #include "app/kit/tiles.h"
 #include "app/kit/toggles.h"
 #include "engine/views/icon.h"
-#include "engine/views/overlay.h"
 #include "engine/views/scroll.h"
-#include "engine/views/stage.h"
 #include "engine/views/tap.h"
-#include "tests/gallery/gallery_pages.h"
+#include "tests/support/look_sample.h"
 
 namespace {
 
@@ -354,72 +344,9 @@ struct Marks {
     }
 };
 
-const GalleryPages& allPages() {
-    static const GalleryPages pages = [] {
-        GalleryPages all{{"controls", Controls{}}, {"lists", Lists{}}, {"states", States{}}, {"marks", Marks{}}};
-        std::ranges::move(formPages(), std::back_inserter(all));
-        return all;
-    }();
-    return pages;
-}
-
-struct Gallery {
-    class State;
-};
-
-class Gallery::State : public ViewState<Gallery> {
-    View build(Context&) override {
-        std::vector<QString> names;
-        for (const auto& [name, page] : allPages()) names.push_back(name);
-        const View tabs = SegmentTabs{names, page_, [this](int index) { page_ = index, rebuild(); }};
-        const View all =
-            Column{.across = Across::Stretch,
-                   .children = {Box{.padding = 12, .child = tabs}, Expanded{keyed(page_, allPages()[page_].second)}}};
-        const Theme& theme = chooseTheme(isDark_, true);
-        return Shortcuts{{{Qt::Key_F2, [this] { isDark_ = !isDark_, rebuild(); }}},
-                         withTheme(theme, OverlayHost{Box{.fill = theme.background, .child = all}})};
-    }
-    int page_ = 0;
-    bool isDark_ = false;
-};
-
-void waitFor(Millis time) {
-    QEventLoop loop;
-    QTimer::singleShot(time, &loop, &QEventLoop::quit);
-    loop.exec();
-}
-
-void savePictures(const QString& folder, const QString& only) {
-    struct Variant {
-        const char* name;
-        bool isDark, isWide;
-    };
-    QDir{}.mkpath(folder);
-    for (const auto& [name, page] : allPages()) {
-        if (!only.isEmpty() && name != only) continue;
-        for (const Variant& variant :
-             {Variant{"clair", false, true}, Variant{"sombre", true, true}, Variant{"etroit", false, false}}) {
-            Stage stage;
-            stage.resize(variant.isWide ? 1024 : 420, 1300);
-            const Theme& theme = chooseTheme(variant.isDark, variant.isWide);
-            stage.show(withTheme(theme, OverlayHost{Box{.fill = theme.background, .child = page}}));
-            stage.show();
-            stage.activateWindow();
-            waitFor(500ms);  // what comes in has come
-            stage.grab().save(QString{"%1/%2-%3.png"}.arg(folder, name, variant.name));
-        }
-    }
-}
+const Sample samples[]{{"controls", [] { return View{Controls{}}; }},
+                       {"lists", [] { return View{Lists{}}; }},
+                       {"states", [] { return View{States{}}; }},
+                       {"marks", [] { return View{Marks{}}; }}};
 
 }  // namespace
-
-int main(int count, char** arguments) {
-    if (count > 1) qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application{count, arguments};
-    if (count > 1) return savePictures(arguments[1], count > 2 ? arguments[2] : ""), 0;
-    Stage stage;
-    stage.resize(1024, 900);
-    stage.show(Gallery{});
-    stage.show();
-    return application.exec();
-}
