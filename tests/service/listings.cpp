@@ -116,6 +116,15 @@ const Device* pieceOf(const Shop& shop, Id product) {
 
 }  // namespace
 
+std::vector<const Listing*> listingsWhere(const World& world, const std::function<bool(const Listing&)>& isMeant) {
+    std::vector<const Listing*> found;
+    for (const Listing& listing : world.listings)
+        if (isMeant(listing)) found.push_back(&listing);
+    std::ranges::stable_sort(found,
+                             [](const Listing* a, const Listing* b) { return b->published.isBefore(a->published); });
+    return found;
+}
+
 void publishStock(World& world, Id id) {
     constexpr Id perShop = 1000;
     const Shop& shop = *find(world.shops, id);

@@ -44,6 +44,9 @@ struct Listing {
 
 Json listingJson(const World& world, const Listing& listing, Id reader);
 
+// The latest first.
+std::vector<const Listing*> listingsWhere(const World& world, const std::function<bool(const Listing&)>& isMeant);
+
 // Puts on offer whatever phones a shop has in stock: the product 2 of shop 4 as listing 4002.
 void publishStock(World& world, Id shop);
 

@@ -236,6 +236,14 @@ Json personJson(const Client* client) {
     return {{"id", client->id}, {"nom", client->name}, {"telephone", orNull(client->phone)}};
 }
 
+Json balancesJson(const Shop& shop) {
+    const Balance owedToShop = shop.openDebts(true), owedByShop = shop.openDebts(false);
+    return {{"creances", owedToShop.amount},
+            {"nombre_creances", owedToShop.count},
+            {"dettes", owedByShop.amount},
+            {"nombre_dettes", owedByShop.count}};
+}
+
 Json paymentJson(const Shop& shop, const Payment& payment) {
     const Client* client = find(shop.clients, payment.client);
     return {{"id", payment.id},

@@ -26,6 +26,7 @@ Json deviceJson(const Device& device);
 Json clientJson(const Shop& shop, const Client& client);
 Json saleJson(const Shop& shop, const Sale& sale);
 Json debtJson(const Shop& shop, const Debt& debt);
+Json balancesJson(const Shop& shop);  // of its open debts
 Json paymentJson(const Shop& shop, const Payment& payment);
 Json personJson(const Client* client);  // the short form on sales and documents
 

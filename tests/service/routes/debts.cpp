@@ -17,13 +17,8 @@ Answer listDebts(Call& call) {
         if (call.isSet("ouvertes") && !shop.isOpen(*debt)) continue;
         found.push_back(&*debt);
     }
-    const Balance owedToShop = shop.openDebts(true), owedByShop = shop.openDebts(false);
     return data({{"dettes", pageOf(call, found, [&](const Debt* debt) { return debtJson(shop, *debt); }).withMeta()},
-                 {"soldes",
-                  {{"creances", owedToShop.amount},
-                   {"nombre_creances", owedToShop.count},
-                   {"dettes", owedByShop.amount},
-                   {"nombre_dettes", owedByShop.count}}}});
+                 {"soldes", balancesJson(shop)}});
 }
 
 Answer showDebt(Call& call) {

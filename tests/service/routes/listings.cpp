@@ -9,16 +9,6 @@ namespace {
 
 Json told(const Call& call, const Listing& listing) { return listingJson(call.world, listing, call.account->id); }
 
-// The latest first.
-std::vector<const Listing*> listingsWhere(const World& world, const std::function<bool(const Listing&)>& isMeant) {
-    std::vector<const Listing*> found;
-    for (const Listing& listing : world.listings)
-        if (isMeant(listing)) found.push_back(&listing);
-    std::ranges::stable_sort(found,
-                             [](const Listing* a, const Listing* b) { return b->published.isBefore(a->published); });
-    return found;
-}
-
 Answer showListing(Call& call) {
     Listing& listing = named(call, call.world.listings);
     if (listing.author != call.account->id) ++listing.views;

@@ -17,12 +17,9 @@ Json rowsOf(const Call& call, const Listings& listings) {
 
 // What others have published, the latest first.
 Listings listingsOfOthers(const Call& call, const std::function<bool(const Listing&)>& isMeant) {
-    Listings found;
-    for (const Listing& listing : call.world.listings)
-        if (listing.shop != call.shop->id && listing.state == "active" && isMeant(listing)) found.push_back(&listing);
-    std::ranges::stable_sort(found,
-                             [](const Listing* a, const Listing* b) { return b->published.isBefore(a->published); });
-    return found;
+    return listingsWhere(call.world, [&](const Listing& listing) {
+        return listing.shop != call.shop->id && listing.state == "active" && isMeant(listing);
+    });
 }
 
 bool isOfKind(const Call& call, const Listing& listing) {

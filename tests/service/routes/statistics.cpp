@@ -49,18 +49,13 @@ Answer showDashboard(Call& call) {
     for (const Payment& payment : shop.payments)
         if (payment.isIncoming && !payment.isCancelled && period.holds(payment.date)) received += payment.amount;
     const double marginRate = figures.turnover ? 100.0 * double(figures.profit) / double(figures.turnover) : 0;
-    const Balance owedToShop = shop.openDebts(true), owedByShop = shop.openDebts(false);
     return data({{"chiffre_affaires", figures.turnover},
                  {"cout_achat", figures.cost},
                  {"benefice", figures.profit},
                  {"taux_marge", QString::number(marginRate, 'f', 1)},  // a rounded column comes as text
                  {"nombre_ventes", figures.count},
                  {"montant_encaisse", received},
-                 {"soldes",
-                  {{"creances", owedToShop.amount},
-                   {"nombre_creances", owedToShop.count},
-                   {"dettes", owedByShop.amount},
-                   {"nombre_dettes", owedByShop.count}}},
+                 {"soldes", balancesJson(shop)},
                  {"stock", stockFigures(shop)},
                  {"commandes", nullptr},
                  {"periode", {{"debut", isoDate(period.first)}, {"fin", isoDate(period.last)}}}});
