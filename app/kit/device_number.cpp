@@ -12,6 +12,11 @@ bool isDigit(QChar letter) { return letter >= u'0' && letter <= u'9'; }
 bool isCapital(QChar letter) { return letter >= u'A' && letter <= u'Z'; }
 bool isDigits(const QString& code) { return std::ranges::all_of(code, isDigit); }
 
+// An O for a 0, say. Serial numbers of that length have more letters.
+bool isMistypedImei(const QString& number) {
+    return number.size() == imeiLength && std::ranges::count_if(number, isCapital) <= 2;
+}
+
 // What a gun types for the digits 0 to 9, and for an M, when it takes the computer's keyboard for another country's:
 // first a gun for the United States on a French keyboard, then the other way round.
 struct Mistaken {
@@ -60,10 +65,19 @@ QString readBarcode(const QString& typed) {
     return isModel ? QString{} : cleanSerialNumber(code).value_or(QString{});
 }
 
-QString validateImeiOrSerial(const QString& number, DeviceCode asked) {
+std::optional<DeviceCode> codeAskedOf(const ProduitModel& model, DeviceCode chosen) {
+    const bool isPhone = model.categorie && kindOf(model) == Rayon::telephone && !isTablet(model);
+    if (isPhone) return DeviceCode::Imei;
+    return chosen == DeviceCode::SerialNumber ? std::optional{chosen} : std::nullopt;
+}
+
+QString validateImeiOrSerial(const QString& number, std::optional<DeviceCode> asked) {
     const bool asksSerial = asked == DeviceCode::SerialNumber;
     if (number.isEmpty()) return asksSerial ? "Scannez ou tapez le numéro de série." : "Scannez ou tapez le numéro.";
-    if (asksSerial || std::ranges::any_of(number, isCapital))
+    const bool hasLetters = std::ranges::any_of(number, isCapital);
+    if (!asksSerial && hasLetters && (asked || isMistypedImei(number)))
+        return "Un IMEI compte 15 chiffres, sans lettre.";
+    if (asksSerial || hasLetters)
         return isSerialNumber(number) ? "" : "Un numéro de série compte 6 à 20 lettres et chiffres.";
     if (number.size() != imeiLength)
         return QString{"Un IMEI compte 15 chiffres — celui-ci en a %1."}.arg(number.size());
@@ -84,7 +98,7 @@ bool isValidImei(const QString& number) {
 
 bool isSerialNumber(const QString& number) {
     static const QRegularExpression serial{"^(?=[A-Z0-9]*[A-Z])[A-Z0-9]{6,20}\\z"};
-    return serial.match(number).hasMatch();
+    return serial.match(number).hasMatch() && !isMistypedImei(number);
 }
 
 std::optional<QString> cleanSerialNumber(const QString& scanned) {

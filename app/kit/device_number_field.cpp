@@ -15,14 +15,14 @@ TextValue upToItsLength(const TextValue& before, const TextValue& now) {
     return atMost(isImei ? 15 : 20)(before, now);
 }
 
-TextFormatter imeiOrList() {
-    return [](const TextValue& before, const TextValue& now) {
+TextFormatter imeiOrList(std::optional<DeviceCode> kind) {
+    return [kind](const TextValue& before, const TextValue& now) {
         static const QRegularExpression anyNumber{"\\d{8,}"};
         QStringList numbers;
         for (const auto& found : anyNumber.globalMatch(now.text)) numbers += found.captured();
         if (numbers.size() > 1) return TextValue::endingIn(numbers.join(' '));
         TextValue single = now;
-        for (const TextFormatter& formatter : deviceNumberFormatters()) single = formatter(before, single);
+        for (const TextFormatter& formatter : deviceNumberFormatters(kind)) single = formatter(before, single);
         return single;
     };
 }
@@ -44,12 +44,12 @@ TextInput numberInput(const Context& context, const auto& field, const QString& 
         const auto tell = [onScanned = field.onScanned](const QString& code) {
             if (onScanned) onScanned(code);
         };
-        start(fillFieldFromScan(context, field.control, field.kind, tell));
+        start(fillFieldFromScan(context, field.control, field.kind.value_or(DeviceCode::Imei), tell));
     };
     return TextInput{.field = {.control = field.control,
-                               .hint = field.kind == DeviceCode::Imei ? "15 chiffres" : "N° de série",
+                               .hint = field.kind == DeviceCode::SerialNumber ? "N° de série" : "15 chiffres",
                                .spokenLabel = field.label,
-                               .formatters = deviceNumberFormatters(),
+                               .formatters = deviceNumberFormatters(field.kind),
                                .onChanged = field.onChanged,
                                .onSubmitted = field.onSubmitted},
                      .trailing = FieldButton{"scan-barcode", scanLabel, scan}};
@@ -57,7 +57,8 @@ TextInput numberInput(const Context& context, const auto& field, const QString& 
 
 }  // namespace
 
-std::vector<TextFormatter> deviceNumberFormatters() {
+std::vector<TextFormatter> deviceNumberFormatters(std::optional<DeviceCode> kind) {
+    if (kind == DeviceCode::Imei) return {azertyDigitFormatter, keepDigits(), atMost(15)};
     return {azertyDigitFormatter, keepOnly(isCodeLetter), upperCaseFormatter, upToItsLength};
 }
 
@@ -72,7 +73,8 @@ View ImeiSerialField::build(Context& context) const {
 View CompactImeiSerialField::build(Context& context) const {
     TextInput input = numberInput(context, *this, "Scanner — " + label);
     input.hasFailed = hasFailed;
-    if (takesLists && kind == DeviceCode::Imei) input.field.formatters = {azertyDigitFormatter, imeiOrList()};
+    if (takesLists && kind != DeviceCode::SerialNumber)
+        input.field.formatters = {azertyDigitFormatter, imeiOrList(kind)};
     return filledByScan(context, *this, input);
 }
 

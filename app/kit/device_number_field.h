@@ -6,12 +6,12 @@
 // For the number of one device, typed or scanned. Only what such a number is made of gets in; whether it is right is
 // for the form to say, with validateImeiOrSerial.
 
-std::vector<TextFormatter> deviceNumberFormatters();  // of these fields and of any other that takes such numbers
+std::vector<TextFormatter> deviceNumberFormatters(std::optional<DeviceCode> kind = {});  // also for other fields
 
 struct ImeiSerialField {
     QString label;
     FormText control;
-    DeviceCode kind = DeviceCode::Imei;
+    std::optional<DeviceCode> kind = {};
     QString error = {};  // beside what the form refuses
     bool takesFocus = false;
     std::function<void(const QString& code)> onScanned = {};
@@ -24,7 +24,7 @@ struct ImeiSerialField {
 struct CompactImeiSerialField {
     QString label;
     TextControl control;
-    DeviceCode kind = DeviceCode::Imei;
+    std::optional<DeviceCode> kind = {};
     bool hasFailed = false;
     bool takesLists = false;  // of IMEIs that are pasted: a blank stands between them
     std::function<void(const QString& code)> onScanned = {};

@@ -275,6 +275,7 @@ Fields PendingStockEntry::fields() const {
              {"date", createdAt, required},
              {"libelle", label, jsonText},
              {"utilisateur_id", userId},
+             {"utilisateur_nom", userName},
              {"boutique_id", shopId},
              {"refus", refusal, jsonText},
              {"essai", attempt}}};

@@ -271,11 +271,12 @@ struct PendingStockEntry {
     DateTime createdAt;  // in UTC
     QString label = "Entrée en stock";
     std::optional<qint64> userId, shopId;  // for whom it was typed
-    std::optional<QString> refusal;        // what the service said when it refused the entry
+    std::optional<QString> userName;
+    std::optional<QString> refusal;  // what the service said when it refused the entry
     std::optional<StockEntryAttempt> attempt;
 
     bool isPending() const { return !refusal; }
     bool isOf(std::optional<qint64> shop) const { return !shopId || shopId == shop; }
-    bool isSendableBy(qint64 user) const { return isPending() && (!userId || userId == user); }
+    bool isBy(qint64 user) const { return !userId || userId == user; }
     Fields fields() const;
 };

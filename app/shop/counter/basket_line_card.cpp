@@ -36,15 +36,16 @@ struct BasketLineImeiField {
     SaleFormState* sale;
     TextControl text;
     int index;
+    std::optional<DeviceCode> code;
 
     View build(Context& context) const {
         const QString number = normalizeDeviceIdentifier(text.text());
-        const QString error = number.size() < 15 ? QString{} : validateImeiOrSerial(number);
+        const QString error = number.size() < 15 ? QString{} : validateImeiOrSerial(number, code);
         const QString mark = QString{"#%1"}.arg(index + 1);
         const View input = TextInput{.field = {.control = text,
                                                .hint = "Scannez ou tapez l’IMEI",
                                                .spokenLabel = "IMEI " + mark,
-                                               .formatters = deviceNumberFormatters(),
+                                               .formatters = deviceNumberFormatters(code),
                                                .onChanged = [sale = sale](auto&) { sale->typed(); }},
                                      .leading = Text{mark, {.color = themeOf(context).mutedText, .equalFigures = true}},
                                      .hasFailed = !error.isEmpty()};
@@ -125,7 +126,7 @@ View detailsOf(const BasketLineCard& card) {
         numbers.children.push_back(
             SectionCaption{QString{"IMEI (%1/%2 saisis)"}.arg(line.imeis.size()).arg(line.quantity)});
         for (int place = 0; const TextControl& text : card.sale->fieldsOf(line).numbers)
-            numbers.children.push_back(BasketLineImeiField{card.sale, text, place++});
+            numbers.children.push_back(BasketLineImeiField{card.sale, text, place++, codeAskedOf(line.product)});
         parts.children.push_back(numbers);
     }
     constexpr double besideText = 10;  // it lines up with the fields on either side

@@ -7,9 +7,9 @@
 #include "app/kit/collapsible.h"
 #include "app/kit/device_number_field.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/input_filters.h"
 #include "app/kit/landmark.h"
 #include "app/kit/message_state.h"
+#include "app/kit/quantity_field.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
@@ -74,8 +74,10 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         if (*model_) addNumber();
     }
 
+    std::optional<DeviceCode> code() const { return codeAskedOf((*model_).value_or(ProduitModel{}), code_); }
+
     QString refusalOf(const QString& number) const {
-        if (const QString misread = validateImeiOrSerial(number, code_); !misread.isEmpty()) return misread;
+        if (const QString misread = validateImeiOrSerial(number, code()); !misread.isEmpty()) return misread;
         if (numbers_.contains(number)) return "Ce numéro est déjà dans la liste.";
         return view().edit.numbersInSale.contains(number) ? "Ce téléphone est déjà dans la vente." : "";
     }
@@ -194,10 +196,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
 
     View amounts() {
         const auto changed = [this](const QString&) { rebuild(); };
-        const View quantity = LabelledTextField{.label = "Quantité",
-                                                .control = quantity_,
-                                                .formatters = {azertyDigitFormatter, keepDigits(), atMost(4)},
-                                                .onChanged = changed};
+        const View quantity = QuantityField{.label = "Quantité", .control = quantity_, .onChanged = changed};
         const View price = AmountInputField{
             .label = "Prix unitaire", .control = price_, .hint = "260000", .onChanged = changed, .onSubmitted = [this] {
                 priceIsTyped();
@@ -227,7 +226,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         const View field =
             ImeiSerialField{.label = "Numéro de l’appareil",
                             .control = number_,
-                            .kind = code_,
+                            .kind = code(),
                             .error = numberRefusal_,
                             .takesFocus = (isNew() || isIncomplete()) && !price_.text().isEmpty(),
                             .onScanned = [this](const QString&) { addNumber(); },

@@ -145,7 +145,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
                                            .takesFocus = complement_.error().isEmpty(),
                                            .refusesOwnStock = !isRepeated(),
                                            .onSkipped = [this] { submit(); }};
-        const View number = ImeiSerialField{.label = "IMEI (facultatif)", .control = number_};
+        const View number = ImeiSerialField{.label = "IMEI (facultatif)", .control = number_, .kind = DeviceCode::Imei};
         const View conditions = ChoiceField<QString>{.label = "État", .choice = condition_, .options = states()};
         const View add =
             AppButton{.label = "Ajouter ce téléphone", .look = ButtonLook::Outline, .icon = "plus", .onTap = [this] {

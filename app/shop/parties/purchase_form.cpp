@@ -4,7 +4,7 @@
 #include "app/kit/cards.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/input_filters.h"
+#include "app/kit/quantity_field.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
@@ -19,6 +19,7 @@
 namespace {
 
 using Line = NewPurchase::Line;
+using ListedLine = std::shared_ptr<const Line>;
 
 // --- one model with its quantity and price
 
@@ -27,16 +28,18 @@ struct PurchaseLineSheet {
 };
 
 class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
-    void add() {
-        if (form_.postpones(context(), [this] { add(); })) return;
+    Task<void> add() {
+        const std::function<void()> addLater = [this] { start(add()); };
+        if (form_.postpones(context(), addLater)) co_return;
         if (form_.accepts({{model_, *model_ ? "" : "Choisissez le modèle acheté."},
                            {quantity_, quantity_.number() > 0 ? "" : "La quantité doit être d’au moins 1."},
-                           {price_, price_.number() ? "" : "Indiquez le prix d’achat unitaire."}}))
+                           {price_, price_.number() ? "" : "Indiquez le prix d’achat unitaire."}}) &&
+            co_await isQuantityMeant(context(), quantity_))
             closeOverlay(context(), Line{**model_, *quantity_.number(), *price_.number()});
     }
 
     View build(Context&) override {
-        const std::function<void()> add = [this] { this->add(); };
+        const std::function<void()> add = [this] { start(this->add()); };
         const View recognition =
             ItemPickerField{.number = number_, .model = model_, .takesFocus = true, .onSkipped = add};
         const FormSheet sheet{.title = "Ajouter un appareil",
@@ -55,8 +58,7 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
     }
 
     View amounts() {
-        const View quantity = LabelledTextField{
-            .label = "Quantité", .control = quantity_, .formatters = {azertyDigitFormatter, keepDigits(), atMost(4)}};
+        const View quantity = QuantityField{.label = "Quantité", .control = quantity_};
         const View price = AmountInputField{.label = "Prix d’achat",
                                             .control = price_,
                                             .hint = "200000",
@@ -89,16 +91,20 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
         const auto line = co_await showAdaptiveSheet<Line>(context(), PurchaseLineSheet{});
         if (!line || !isShown()) co_return;
         noteEntry(context());
-        lines_.push_back(*line);
+        lines_.push_back(std::make_shared<const Line>(*line));
         rebuild();
     }
 
-    void remove(size_t place) {
-        lines_.erase(lines_.begin() + place);
+    void remove(const ListedLine& line) {
+        std::erase(lines_, ListedLine{line});
         rebuild();
     }
 
-    NewPurchase typed() const { return {supplier_.text(), lines_, form_.begun()}; }
+    NewPurchase typed() const {
+        NewPurchase purchase{.supplier = supplier_.text(), .begun = form_.begun()};
+        for (const ListedLine& line : lines_) purchase.lines.push_back(*line);
+        return purchase;
+    }
 
     Task<void> save() {
         const auto purchase =
@@ -132,7 +138,7 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
 
     View lines(const Theme& theme, const std::function<void()>& addLine) {
         Column shown{.gap = gap8, .across = Across::Stretch};
-        for (size_t i = 0; i < lines_.size(); ++i) shown.children.push_back(row(i, theme));
+        for (const ListedLine& line : lines_) shown.children.push_back(keyed(quint64(line.get()), row(line, theme)));
         if (lines_.empty()) shown.children.push_back(nothingYet(theme, addLine));
         const View add =
             AppButton{.label = "Ajouter un appareil", .look = ButtonLook::Outline, .icon = "plus", .onTap = addLine};
@@ -149,22 +155,22 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
                 Column{.gap = gap8, .across = Across::Center, .children = {Icon{"truck", 28, theme.mutedText}, text}}};
     }
 
-    View row(size_t place, const Theme& theme) {
-        const Line& line = lines_[place];
-        const QString label = formatProductLabel(line.product);
+    View row(const ListedLine& line, const Theme& theme) {
+        const QString label = formatProductLabel(line->product);
         const View texts = Column{.children = {Text{label, {.weight = 500}},
-                                               Text{formatCount(line.quantity) + " × " + formatMoney(line.price),
+                                               Text{formatCount(line->quantity) + " × " + formatMoney(line->price),
                                                     {.size = theme.text.small, .color = theme.mutedText}}}};
         const View remove =
-            IconOnlyButton{.icon = "x", .label = "Retirer " + label, .onTap = [this, place] { this->remove(place); }};
+            IconOnlyButton{.icon = "x", .label = "Retirer " + label, .onTap = [this, line] { this->remove(line); }};
         return BorderedCard{
             .padding = {gap12, gap8, gap8, gap8},
-            .child = Row{.gap = gap8,
-                         .children = {Expanded{texts},
-                                      Text{formatMoney(line.total()), {.weight = 700, .equalFigures = true}}, remove}}};
+            .child =
+                Row{.gap = gap8,
+                    .children = {Expanded{texts},
+                                 Text{formatMoney(line->total()), {.weight = 700, .equalFigures = true}}, remove}}};
     }
 
-    std::vector<Line> lines_;
+    std::vector<ListedLine> lines_;
     FormState form_{[this] { rebuild(); }};
     const FormText supplier_{form_, "fournisseur"};
 };

@@ -329,7 +329,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                                      [context, id] { context.providers().invalidate(purchaseProvider, id); })};
         purchase_ = *known;
         if (purchase_.isPending() && std::ranges::any_of(purchase_.articles, isTracked))
-            catalogue_ = context.watch(catalogueProvider, QString{}).data;
+            catalogue_ = context.watch(catalogueProvider).data;
         return purchase_.isPending() ? toValidate(context) : summary();
     }
 

@@ -210,25 +210,31 @@ std::vector<ModelOption> modelsFor(const ModelPickerField& field, const std::vec
     return options;
 }
 
-// Models that only the service finds, unless there is no connection.
-Task<std::vector<ModelOption>> findOtherModels(Providers providers, ModelPickerField field, QString typed) {
-    providers.invalidate(catalogueProvider, typed);  // it may have been added since it was looked for
-    try {
-        co_return modelsFor(field, co_await providers.load(catalogueProvider, typed));
-    } catch (const ApiException& failure) {
-        if (failure.statusCode) throw;
-    }
-    co_return std::vector<ModelOption>{};
-}
-
-Task<std::vector<ModelOption>> findModels(Providers providers, ModelPickerField field, QString typed) {
-    const std::vector<ProduitModel> catalogue = co_await providers.load(catalogueProvider, QString{});
+std::vector<ModelOption> optionsLike(const ModelPickerField& field, const std::vector<ProduitModel>& catalogue,
+                                     const QString& typed) {
     std::vector<ModelOption> options = modelsFor(field, catalogue);
     std::erase_if(options, [wanted = searchForm(typed)](const ModelOption& each) {
         return !searchForm(each.label).contains(wanted);
     });
-    if (typed.isEmpty() || isWhole(catalogue)) co_return options;
-    for (const ModelOption& other : co_await findOtherModels(providers, field, typed))
+    return options;
+}
+
+// A large catalogue takes long to come, and never comes whole: what is typed is asked of the service at once.
+Task<std::vector<ModelOption>> findModels(Providers providers, ModelPickerField field, QString typed) {
+    const std::shared_ptr<const std::vector<ProduitModel>> known = providers.read(catalogueProvider).data;
+    if (typed.isEmpty() || (known && isWhole(*known)))
+        co_return optionsLike(field, co_await providers.load(catalogueProvider), typed);
+    std::vector<ProduitModel> found;
+    bool isOutOfReach = false;
+    try {
+        found = co_await searchCatalogue(providers, typed);
+    } catch (const ApiException& failure) {
+        if (failure.statusCode) throw;
+        isOutOfReach = true;
+    }
+    if (isOutOfReach) co_return optionsLike(field, co_await providers.load(catalogueProvider), typed);
+    std::vector<ModelOption> options = known ? optionsLike(field, *known, typed) : std::vector<ModelOption>{};
+    for (const ModelOption& other : modelsFor(field, found))
         if (std::ranges::none_of(options, [&](const ModelOption& each) { return each.value.id == other.value.id; }))
             options.push_back(other);
     co_return options;
@@ -236,7 +242,7 @@ Task<std::vector<ModelOption>> findModels(Providers providers, ModelPickerField 
 
 Task<void> chooseModel(Context from, ModelPickerField field) {
     Picker<ProduitModel> picker{.title = "Choisir un modèle", .searchHint = "iPhone 13, Galaxy A15…"};
-    const auto& catalogue = from.read(catalogueProvider, QString{});
+    const auto& catalogue = from.read(catalogueProvider);
     if (catalogue.hasData() && isWhole(*catalogue))
         picker.options = modelsFor(field, *catalogue);
     else  // the user can search before the catalogue is loaded, and beyond what is loaded of it
@@ -268,13 +274,13 @@ QString catalogueFailure(const std::exception_ptr& failure) {
 }  // namespace
 
 View ModelPickerField::build(Context& context) const {
-    const auto& catalogue = context.watch(catalogueProvider, QString{});
+    const auto& catalogue = context.watch(catalogueProvider);
     SelectField field{.label = "Modèle",
                       .placeholder = "Choisir un modèle",
                       .emptyText = "Aucune entrée pour l’instant.",
                       .isEmpty = catalogue.hasData() && catalogue->empty() && !addsModels,
                       .isLoading = !catalogue.hasData() && !catalogue.hasFailed(),
-                      .onRetry = [context] { context.providers().invalidate(catalogueProvider, QString{}); },
+                      .onRetry = [context] { context.providers().invalidate(catalogueProvider); },
                       .onOpen = [context, field = *this] { start(chooseModel(context, field)); },
                       .entry = model};
     if (!catalogue.hasData() && catalogue.hasFailed()) field.loadError = catalogueFailure(catalogue.failure);

@@ -10,27 +10,31 @@ constexpr qint64 pageSize = 100, mostPages = 30;
 
 using Products = PageModel<ProduitModel>;
 
+Task<Products> fetchProducts(ApiClient client, qint64 page, QString search) {
+    return client.get<Products>(productsPath, {{"page", page}, {"par_page", pageSize}, {"q", search}});
+}
+
 }  // namespace
 
-const Loader<std::vector<ProduitModel>, QString> catalogueProvider{
-    [](Ref ref, QString search) -> Task<std::vector<ProduitModel>> {
-        const ApiClient client = ref.watch(apiClientProvider);
-        const PageSource<ProduitModel> pages = [=](qint64 page) {
-            return client.get<Products>(productsPath, {{"page", page}, {"par_page", pageSize}, {"q", search}});
-        };
-        co_return (co_await allPages<ProduitModel>(pages, mostPages)).elements;
-    }};
+const Loader<std::vector<ProduitModel>> catalogueProvider{[](Ref ref) -> Task<std::vector<ProduitModel>> {
+    const ApiClient client = ref.watch(apiClientProvider);
+    const PageSource<ProduitModel> pages = [=](qint64 page) { return fetchProducts(client, page, {}); };
+    co_return (co_await allPages<ProduitModel>(pages, mostPages)).elements;
+}};
+
+Task<std::vector<ProduitModel>> searchCatalogue(Providers providers, QString text) {
+    co_return (co_await fetchProducts(ApiClient{providers}, 1, text)).elements;
+}
 
 bool isWhole(const std::vector<ProduitModel>& catalogue) { return qint64(catalogue.size()) < mostPages * pageSize; }
 
-const Loader<QHash<QString, qint64>> categoryIdsProvider{[](Ref ref) -> Task<QHash<QString, qint64>> {
-    const Json answer = co_await ref.watch(apiClientProvider).getJson("/catalogue/categories");
-    QHash<QString, qint64> ids;
+Task<std::optional<qint64>> categoryOf(Providers providers, Rayon kind) {
+    const Json answer = co_await ApiClient{providers}.getJson("/catalogue/categories");
     for (const Json& category : objectsIn(jsonAt(answer, "data")))
-        if (const auto slug = looseText(jsonAt(category, "slug")); slug && jsonAt(category, "id").is_number())
-            ids[*slug] = category["id"].get<qint64>();
-    co_return ids;
-}};
+        if (looseText(jsonAt(category, "slug")) == nameOf(kind) && jsonAt(category, "id").is_number())
+            co_return category["id"].get<qint64>();
+    co_return std::nullopt;
+}
 
 // --- New products
 
@@ -61,7 +65,7 @@ Task<ProduitModel> createProduct(Providers providers, NewProduct product) {
                     .begun = product.begun,
                     .send = send,
                     .query = {{"par_page", pageSize}, {"q", product.name.trimmed()}}});
-    providers.invalidate(catalogueProvider, QString{});
+    providers.invalidate(catalogueProvider);
     co_return created;
 }
 

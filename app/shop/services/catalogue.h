@@ -5,11 +5,11 @@
 
 // The models and articles that shops know by name.
 
-// By search text; all for an empty one. Of a catalogue that isn't whole only the beginning is loaded.
-extern const Loader<std::vector<ProduitModel>, QString> catalogueProvider;
+extern const Loader<std::vector<ProduitModel>> catalogueProvider;  // of a large one only the beginning
 bool isWhole(const std::vector<ProduitModel>& catalogue);
+Task<std::vector<ProduitModel>> searchCatalogue(Providers providers, QString text);  // the first that fit, as it is now
 
-extern const Loader<QHash<QString, qint64>> categoryIdsProvider;  // by slug
+Task<std::optional<qint64>> categoryOf(Providers providers, Rayon kind);  // on the service
 
 struct NewProduct {
     QString name, brand = {};

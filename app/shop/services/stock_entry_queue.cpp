@@ -20,7 +20,7 @@ constexpr auto perhapsThere =
 struct StockEntryQueue {
     StockEntryFile file{supportFolder() + "/entrees_stock_en_attente.json"};
     OwnThreads thread;
-    std::optional<Answer<int>> sending;
+    std::optional<Answer<SentEntries>> sending;
     std::map<QString, std::optional<ApiException>> inForms;  // a form waits for these entries, and tells why they fail
 };
 using Queue = std::shared_ptr<StockEntryQueue>;
@@ -53,7 +53,9 @@ struct Sender {
     qint64 user;
     std::optional<qint64> shop;
 
-    bool maySend(const PendingStockEntry& entry) const { return entry.isOf(shop) && entry.isSendableBy(user); }
+    bool maySend(const PendingStockEntry& entry) const {
+        return entry.isPending() && entry.isOf(shop) && entry.isBy(user);
+    }
 };
 Task<std::optional<Sender>> currentSender(Providers providers) {
     co_await loadActiveSpace(providers);
@@ -85,6 +87,7 @@ Task<QString> putIn(Providers providers, EntreeNonEnvoyee unsent, QString label)
     if (const auto sender = co_await currentSender(providers)) {
         entry.userId = sender->user;
         entry.shopId = sender->shop;
+        entry.userName = providers.read(sessionProvider).session->utilisateur.nom;
     }
     const PendingStockEntries changed = co_await changeEntries(providers, [entry](PendingStockEntries& entries) {
         PendingStockEntry kept = entry;
@@ -129,7 +132,7 @@ Task<void> removePendingEntry(Providers providers, QString localKey) {
     co_await takeOut(providers, localKey);
 }
 
-Task<int> correctPendingEntry(Providers providers, QString localKey, Json body) {
+Task<SentEntries> correctPendingEntry(Providers providers, QString localKey, Json body) {
     body["cle_locale"] = localKey;
     co_await changeEntry(providers, localKey, [body](PendingStockEntry& entry) {
         entry.body = body;
@@ -197,12 +200,14 @@ Task<Fate> refuse(Providers providers, PendingStockEntry entry, QString reason) 
     co_return Fate::Dropped;
 }
 
+struct Unclear {};  // only the user can tell whether it has arrived
+
 // The attempt is noted in the file before it is made, since the program may end at any moment.
 Task<Fate> sendEntry(Providers providers, PendingStockEntry entry) {
     const NewMovement movement{.stockId = entry.stockId, .movement = readRecord<StockMovement>(entry.body)};
     if (entry.attempt) {
         const std::optional<bool> isThere = co_await hasArrived(providers, movement, *entry.attempt);
-        if (!isThere) co_return co_await refuse(providers, entry, perhapsThere);
+        if (!isThere) throw Unclear{};
         if (*isThere) noteShopDataChange(providers);
         if (*isThere) co_return Fate::Arrived;
     }
@@ -221,19 +226,32 @@ bool isRefusal(const ApiException& failure) {
     return status >= 400 && status < 500 && status != 401 && status != 408 && status != 429;
 }
 
-Task<Fate> settleEntry(Providers providers, PendingStockEntry entry) {
+struct Settled {
+    Fate fate;
+    std::optional<ApiException> failure = {};  // why it waits
+};
+
+Task<Settled> settleEntry(Providers providers, PendingStockEntry entry) {
+    const int session = providers.read(sessionRevisionProvider);
     QString refusal;
+    std::optional<ApiException> failed;
     try {
-        co_return co_await sendEntry(providers, entry);
+        co_return {co_await sendEntry(providers, entry)};
     } catch (const ApiException& failure) {
         auto& inForms = providers.read(queueProvider)->inForms;
         if (inForms.contains(entry.localKey)) inForms[entry.localKey] = failure;
         if (isRefusal(failure)) refusal = failure.message;
+        failed = failure;
+    } catch (const Unclear&) {
+        refusal = perhapsThere;
     } catch (const JsonFailure&) {
         refusal = "Cette entrée ne peut pas être lue.";
     }
-    if (refusal.isEmpty()) co_return Fate::Waiting;
-    co_return co_await refuse(providers, entry, refusal);
+    // The user may have been in another shop meanwhile, where nobody knows the entry.
+    const std::optional<Sender> sender = co_await currentSender(providers);
+    const bool isSameShop = sender && sender->maySend(entry) && providers.read(sessionRevisionProvider) == session;
+    if (refusal.isEmpty() || !isSameShop) co_return {Fate::Waiting, failed};
+    co_return {co_await refuse(providers, entry, refusal)};
 }
 
 Task<std::optional<PendingStockEntry>> nextToSend(Providers providers, Queue queue) {
@@ -244,41 +262,48 @@ Task<std::optional<PendingStockEntry>> nextToSend(Providers providers, Queue que
     co_return next == entries.end() ? std::nullopt : std::optional{*next};
 }
 
-Task<int> sendAll(Providers providers, Queue queue) {
+Task<SentEntries> sendAll(Providers providers, Queue queue) {
     // Other windows of the program may be sending. A full disk takes no lock, and no note of an attempt: that is told.
     const auto turn = std::make_shared<QLockFile>(queue->file.path() + ".envoi");
     const std::function<bool()> takeTurn = [turn] {
         return turn->tryLock(0) || turn->error() != QLockFile::LockFailedError;
     };
-    int arrived = 0;
-    if (!co_await nextToSend(providers, queue) || !co_await offLoop(takeTurn, &queue->thread)) co_return 0;
+    SentEntries sent;
+    if (!co_await nextToSend(providers, queue) || !co_await offLoop(takeTurn, &queue->thread)) co_return sent;
     while (const std::optional<PendingStockEntry> entry = co_await nextToSend(providers, queue)) {
-        const Fate fate = co_await settleEntry(providers, *entry);
+        const auto [fate, failure] = co_await settleEntry(providers, *entry);
+        sent.failure = failure;
         if (fate == Fate::Waiting) break;
         if (fate == Fate::Dropped) continue;
         co_await takeOut(providers, entry->localKey);
-        ++arrived;
+        ++sent.arrived;
     }
-    co_return arrived;
+    co_return sent;
 }
 
 }  // namespace
 
-Task<int> sendPendingEntries(Providers providers) {
+Task<SentEntries> sendPendingEntries(Providers providers) {
     const Queue queue = providers.read(queueProvider);
     if (const auto sending = queue->sending) co_return co_await *sending;
-    const Answer<int> outcome;
+    const Answer<SentEntries> outcome;
     queue->sending = outcome;
     std::exception_ptr failure;
-    int arrived = 0;
+    SentEntries sent;
     try {
-        arrived = co_await sendAll(providers, queue);
+        sent = co_await sendAll(providers, queue);
     } catch (...) {
         failure = std::current_exception();
     }
     queue->sending.reset();
-    failure ? outcome.fail(failure) : outcome.give(arrived);
+    failure ? outcome.fail(failure) : outcome.give(sent);
     co_return co_await outcome;
+}
+
+Task<int> countEntriesOf(Providers providers, qint64 user) {
+    const PendingStockEntries entries = co_await readEntries(providers.read(queueProvider));
+    co_return int(std::ranges::count_if(
+        entries, [user](const PendingStockEntry& entry) { return entry.isPending() && entry.userId == user; }));
 }
 
 // --- From a form
@@ -302,7 +327,7 @@ Task<std::optional<bool>> isRecorded(Providers providers, PendingStockEntry entr
 
 Task<bool> sendAwaited(Providers providers, Queue queue, QString localKey) {
     constexpr Millis patience = 8s;
-    std::optional<int> sent;
+    std::optional<SentEntries> sent;
     try {
         sent = co_await within(patience, sendPendingEntries(providers));
     } catch (const std::exception&) {  // the entry waits in the file

@@ -15,9 +15,16 @@ Task<bool> enterOrKeep(Providers providers, NewMovement entry, QString label);
 // For later, without an attempt. Fails when it can't be written: then it isn't kept.
 Task<void> keepEntry(Providers providers, EntreeNonEnvoyee entry, QString label);
 
-// Those of the shop that is open, in the order they were typed; also what the service has refused.
+// Those of the shop that is open, in the order they were typed; also what the service has refused, and what colleagues
+// have typed.
 extern const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider;
 
-Task<int> sendPendingEntries(Providers providers);  // how many have arrived. It joins a sending that is under way.
+struct SentEntries {
+    int arrived = 0;
+    std::optional<ApiException> failure = {};  // after which the others have to wait
+};
+Task<SentEntries> sendPendingEntries(Providers providers);   // joins a sending that is under way
+Task<int> countEntriesOf(Providers providers, qint64 user);  // that still have to go out, for any shop
 Task<void> removePendingEntry(Providers providers, QString localKey);
-Task<int> correctPendingEntry(Providers providers, QString localKey, Json body);  // and sends it, like the above
+Task<SentEntries> correctPendingEntry(Providers providers, QString localKey,
+                                      Json body);  // and sends it, like the above

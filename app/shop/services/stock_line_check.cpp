@@ -3,7 +3,6 @@
 #include <cmath>
 #include <set>
 
-#include "app/kit/device_number.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/text_format.h"
 
@@ -14,13 +13,14 @@ ImeiRefuse::ImeiRefuse(int index, QString message) : ValidationError{std::move(m
 
 namespace {
 
-std::vector<DeclaredDevice> checkedDevices(std::vector<DeclaredDevice> devices) {
+std::vector<DeclaredDevice> checkedDevices(std::vector<DeclaredDevice> devices, std::optional<DeviceCode> code) {
     std::set<QString> known;
     for (int i = 0; i < int(devices.size()); ++i) {
         QString& number = devices[i].numero;
         number = normalizeDeviceIdentifier(number);
         if (number.isEmpty()) throw ImeiRefuse{i, "Scannez ou tapez le numéro, ou complétez plus tard."};
-        if (const QString refusal = validateImeiOrSerial(number); !refusal.isEmpty()) throw ImeiRefuse{i, refusal};
+        if (const QString refusal = validateImeiOrSerial(number, code); !refusal.isEmpty())
+            throw ImeiRefuse{i, refusal};
         if (!known.insert(number).second) throw ImeiRefuse{i, "Ce numéro est saisi deux fois."};
     }
     return devices;
@@ -87,7 +87,7 @@ StockMovement checkStockLine(SensMouvement kind, const StockLine& line) {
     if (qint64(line.devices.size()) > movement.quantite)
         throw ValidationError{
             QString{"Vous déclarez %1 numéros pour %2 appareil(s)."}.arg(line.devices.size()).arg(movement.quantite)};
-    movement.imeis = checkedDevices(line.devices);
+    movement.imeis = checkedDevices(line.devices, line.code);
     if (isEntry)
         shareCosts(movement, amountIn(line.delivery, "La livraison").value_or(0) +
                                  amountIn(line.repair, "La réparation").value_or(0));

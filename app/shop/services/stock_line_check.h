@@ -1,7 +1,7 @@
 #pragma once
 
+#include "app/kit/device_number.h"
 #include "app/records/enumerations.h"
-#include "app/records/stock.h"
 
 // One line of a stock form, as it was typed, and what it says. Only an entry has prices, costs, device numbers and
 // whatever else tells of the goods; only an exit has a client.
@@ -11,6 +11,7 @@ struct StockLine {
     QString quantity, purchasePrice = {}, salePrice = {};
     QString delivery = {}, repair = {};  // shared by all units
     std::vector<DeclaredDevice> devices = {};
+    std::optional<DeviceCode> code = {};  // of the devices, if only one will do
     QString reason = {}, supplier = {}, colour = {};
     std::optional<qint64> clientId = {};
     DeviceCondition condition = {};

@@ -2,8 +2,8 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/chips.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/input_filters.h"
 #include "app/kit/photo_picker.h"
+#include "app/kit/quantity_field.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -49,16 +49,18 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
                             {quantity_, quantity_.number() > 0 ? "" : "Combien en entrez-vous ?"},
                             {price_, price_.number() ? "" : "Le prix d’achat d’une unité."}}))
             co_return;
+        if (!co_await isQuantityMeant(context(), quantity_)) co_return;
         const bool isSaved = co_await form_.save([this] { return enter(); });
         if (isSaved && isShown()) closeOverlay(context(), true);
     }
 
     // After a failure, the next attempt only does what the earlier one hasn't done yet.
     Task<void> enter() {
-        if (!created_ || created_->nom != name_.trimmed()) created_ = co_await createArticle();
+        if (!isOfName(article_)) article_ = co_await findArticle();
+        if (!article_) article_ = co_await createArticle();
         const QStringList photos = co_await uploadAdded(
             photos_, [this](const FormPart& photo) { return uploadStockPhoto(providers(), view().stockId, photo); });
-        const StockMovement entry{.produitId = created_->id,
+        const StockMovement entry{.produitId = article_->id,
                                   .quantite = *quantity_.number(),
                                   .prixUnitaire = price_.number(),
                                   .prixVente = salePrice_.number(),
@@ -67,12 +69,27 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
         co_await recordStockMovement(providers(), movement);
     }
 
+    bool isOfName(const std::optional<ProduitModel>& article) const {
+        const QString typed = searchForm(name_.trimmed());
+        return article && (searchForm(article->nom) == typed || searchForm(formatProductLabel(*article)) == typed);
+    }
+
+    // What the shop has had before isn't another article, in whichever depot it was.
+    Task<std::optional<ProduitModel>> findArticle() {
+        const auto& offered = providers().read(articlesOfKindProvider, view().kind);
+        if (offered.hasData())
+            for (const ArticleStockModel& article : *offered)
+                if (isOfName(article.produit)) co_return article.produit;
+        for (const ProduitModel& article : co_await searchCatalogue(providers(), name_.trimmed()))
+            if (!article.suiviImei && kindOf(article) == view().kind && isOfName(article)) co_return article;
+        co_return std::nullopt;
+    }
+
     Task<ProduitModel> createArticle() {
-        const QHash<QString, qint64> categories = co_await providers().load(categoryIdsProvider);
-        const auto category = categories.find(nameOf(view().kind));
-        if (category == categories.end()) throw ApiException{"Ce rayon n’existe pas encore sur le serveur. Réessayez."};
+        const std::optional<qint64> category = co_await categoryOf(providers(), view().kind);
+        if (!category) throw ApiException{"Ce rayon n’existe pas encore sur le serveur. Réessayez."};
         const NewProduct article{
-            .name = name_.trimmed(), .categoryId = *category, .hasDeviceNumbers = false, .begun = form_.begun()};
+            .name = name_.trimmed(), .categoryId = category, .hasDeviceNumbers = false, .begun = form_.begun()};
         co_return co_await createProduct(providers(), article);
     }
 
@@ -84,8 +101,7 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
                                             .hint = exampleOf(view().kind),
                                             .takesFocus = true,
                                             .onChanged = [this](const QString&) { rebuild(); }};
-        const View quantity = LabelledTextField{
-            .label = "Quantité", .control = quantity_, .formatters = {azertyDigitFormatter, keepDigits(), atMost(6)}};
+        const View quantity = QuantityField{.label = "Quantité", .control = quantity_};
         const View price = AmountInputField{.label = "Prix d’achat (unité)", .control = price_};
         const View salePrice = AmountInputField{.label = "Prix de vente (facultatif)",
                                                 .control = salePrice_,
@@ -101,7 +117,7 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
             .onSave = [this] { start(save()); }};
     }
 
-    // Offers articles that the depot has had before.
+    // Offers articles that the depot has had before, and says when the typed one is among them.
     View suggestions(Context& context) {
         constexpr size_t mostOffered = 6;
         const auto& articles = context.watch(articlesOfKindProvider, view().kind);
@@ -109,15 +125,17 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
         const QString typed = searchForm(name_.trimmed());
         Wrap chips{.gap = gap8, .rowGap = gap8};
         for (const ArticleStockModel& article : *articles) {
+            if (isOfName(article.produit))
+                return Text{formatCount(article.quantite) + " en stock : cette entrée s’y ajoute.",
+                            {.size = themeOf(context).text.small, .color = themeOf(context).mutedText}};
             const QString label = stockArticleLabel(article);
-            if (label == name_.trimmed()) return {};
             if (chips.children.size() < mostOffered && searchForm(label).contains(typed))
                 chips.children.push_back(ChoicePill{.label = label, .onTap = [this, article] { take(article); }});
         }
         return chips.children.empty() ? View{} : chips;
     }
 
-    std::optional<ProduitModel> created_;
+    std::optional<ProduitModel> article_;  // once it is found or created
     FormState form_{[this] { rebuild(); }};
     const FormText name_{form_, "nom"};
     const FormNumber quantity_{form_, "quantite"}, price_{form_, "prix_unitaire"}, salePrice_{form_, "prix_vente"};

@@ -71,7 +71,7 @@ class DeviceNumberSheet::State final : public ViewState<DeviceNumberSheet> {
         const View kind = TabletCodeChoice{code_, [this](DeviceCode kind) { choose(kind); }};
         const View number = ImeiSerialField{.label = "Numéro de l’appareil",
                                             .control = number_,
-                                            .kind = code_,
+                                            .kind = code(),
                                             .takesFocus = true,
                                             .onScanned = [this](const QString&) { start(save()); }};
         const FormSheet sheet{.title = isTablet ? "Renseigner le numéro" : "Renseigner l’IMEI",
@@ -82,6 +82,8 @@ class DeviceNumberSheet::State final : public ViewState<DeviceNumberSheet> {
                               .onSave = [this] { start(save()); }};
         return ScanListener{[this](const QString& code) { takeScan(code); }, sheet};
     }
+
+    std::optional<DeviceCode> code() const { return codeAskedOf(view().product, code_); }
 
     void takeScan(const QString& code) {
         number_.setText(scannedDeviceNumber(code));
@@ -96,7 +98,7 @@ class DeviceNumberSheet::State final : public ViewState<DeviceNumberSheet> {
 
     Task<void> save() {
         const QString number = normalizeDeviceIdentifier(number_.text());
-        if (!form_.accepts({{number_, validateImeiOrSerial(number, code_)}})) co_return;
+        if (!form_.accepts({{number_, validateImeiOrSerial(number, code())}})) co_return;
         const auto device = co_await form_.save([this, number] {
             return updateDeviceNumber(providers(), view().stockId, view().product.id, view().device, number);
         });

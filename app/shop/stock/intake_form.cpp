@@ -6,6 +6,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/quantity_field.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
@@ -54,7 +55,8 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         const IntakeStart& begin = view().begin;
         addIntakeLine(begin.product)->purchasePrice.setNumber(begin.purchasePrice);
         supplier_.setText(begin.supplier);
-        if (!begin.number.isEmpty()) takeScan(begin.number);
+        if (!begin.number.isEmpty()) return takeScan(begin.number);
+        if (const auto& devices = lines_.front()->rows(); !devices.empty()) devices.front()->number.focus();
     }
 
     // --- lines
@@ -66,7 +68,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         const StockIntakeLine::Owner owner{
             .onChanged =
                 [this, own = weak_from_this()] {
-                    if (!own.expired()) rebuild();
+                    if (!own.expired()) lineChanged();
                 },
             .onNumber =
                 [this, own = weak_from_this()](const DeviceRow& row) {
@@ -80,6 +82,28 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         if (model) line->selectModel(*model);
         rebuild();
         return line;
+    }
+
+    void lineChanged() {
+        rebuild();
+        if (kind() != SensMouvement::ajuster || lines_.empty()) return;
+        const auto& model = lines_.front()->model();
+        if (model && std::exchange(counted_, model->id) != model->id) start(beginCount(*model));
+    }
+
+    Task<void> beginCount(ProduitModel model) {
+        inStockBefore_.reset();
+        const std::optional<qint64> count = co_await inStock(model);
+        if (counted_ == model.id) inStockBefore_ = count;
+    }
+
+    Task<std::optional<qint64>> inStock(ProduitModel model) {
+        try {
+            const auto article = co_await articleInDepot(providers(), view().begin.stockId, model);
+            co_return article ? article->quantite : 0;
+        } catch (const ApiException&) {  // the count is recorded all the same, once there is a line
+            co_return std::nullopt;
+        }
     }
 
     void addByHand() {
@@ -122,7 +146,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             bool isChanged = false;
             for (const DeviceRow& row : line->rows()) {
                 const QString number = row->cleanNumber();
-                const QString misread = number.isEmpty() ? "" : validateImeiOrSerial(number);
+                const QString misread = number.isEmpty() ? "" : validateImeiOrSerial(number, line->codeAsked());
                 const bool isNumbered = !number.isEmpty() && misread.isEmpty();
                 const bool isDoubled = isNumbered && !known.insert(number).second;
                 const QString refusal = !row->told.isEmpty()     ? row->told
@@ -197,7 +221,9 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         if (!isValidImei(number)) return giveSerialNumber(inWork, number), true;
         const auto isAlike = [&](const Line& line) { return line->isOfSameModel(number); };
         const Line alike = inWork && isAlike(inWork) ? inWork : lastWhere(isAlike);
-        const bool isMeantHere = inWork && (inWork->isTypedInto() || inWork->wantsFirstNumber() ||
+        // The keyboard comes to the first number by itself, which says nothing of the phone.
+        const bool isChosen = inWork && inWork->isTypedInto() && !inWork->numbers().isEmpty();
+        const bool isMeantHere = inWork && (isChosen || inWork->wantsFirstNumber() ||
                                             (alike && inWork->wantsNumber() && inWork->isOfSameName(*alike)));
         if (!isMeantHere && !alike) return false;
         give(isMeantHere ? inWork : alike, number);
@@ -323,8 +349,10 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             for (const DeviceRow& row : line->rows())
                 if (!row->refusal.isEmpty() && !line->isWithoutNumbers()) return refuse(line, row, row->refusal), false;
         for (const Line& line : lines_) {
-            const QString noModel = line->model() ? "" : "Choisissez le modèle concerné.";
-            if (!line->form.accepts({{line->chosenModel, noModel}})) return reopen(line), false;
+            const QString noModel = line->model() ? "" : "Choisissez le modèle concerné.",
+                          noCount = line->quantity.text().isEmpty() ? "Combien y en a-t-il ?" : "";
+            if (!line->form.accepts({{line->chosenModel, noModel}, {line->quantity, noCount}}))
+                return reopen(line), false;
             if (line->isTracked() && !line->form.accepts(line->condition.refusals())) return reopen(line), false;
             if (const std::exception_ptr refusal = refusalOf(line)) return refuse(line, refusal), false;
         }
@@ -346,9 +374,20 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         if (postpones(form_)) co_return;
         for (const Line& line : lines_)
             if (postpones(line->form)) co_return;
-        if (form_.isSaving() || lines_.empty() || !isAccepted()) co_return;
+        if (form_.isSaving() || lines_.empty() || !isAccepted() || !co_await areQuantitiesMeant()) co_return;
         const bool isSaved = co_await form_.save([this] { return sendLines(); });
         if (isSaved && isShown()) closeOverlay(context(), waiting_);
+    }
+
+    Task<bool> areQuantitiesMeant() {
+        for (const Line& line : std::vector{lines_})
+            if (!co_await isQuantityMeant(context(), line->quantity)) co_return reopen(line), false;
+        if (kind() != SensMouvement::ajuster || !inStockBefore_) co_return true;
+        const Line line = lines_.front();
+        const auto now = co_await form_.save([this, line] { return inStock(*line->model()); });
+        if (!now || !isShown()) co_return false;
+        if (!*now) co_return true;
+        co_return co_await mayReplaceCount(context(), *std::exchange(inStockBefore_, *now), **now, line->quantity);
     }
 
     // Each line leaves the form as soon as it is recorded, so that it is never sent again.
@@ -485,10 +524,12 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     TypingMeanwhile typing_;
     std::vector<Line> lines_;
-    QStringList scans_;     // scanned numbers that have no line yet
-    QStringList sorted_;    // scanned numbers that were given to a line
-    QStringList recorded_;  // the models that this form has recorded
-    int waiting_ = 0;       // the number of entries that wait for a connection
+    QStringList scans_;                    // scanned numbers that have no line yet
+    QStringList sorted_;                   // scanned numbers that were given to a line
+    QStringList recorded_;                 // the models that this form has recorded
+    int waiting_ = 0;                      // the number of entries that wait for a connection
+    qint64 counted_ = 0;                   // the model that is counted
+    std::optional<qint64> inStockBefore_;  // of it, when its count began
     QString problem_;
     FormState form_{[this] { rebuild(); }};
     const FormText reason_{form_, "motif"}, supplier_{form_, "tiers_nom"};

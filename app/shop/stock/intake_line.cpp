@@ -159,8 +159,7 @@ bool StockIntakeLine::isTypedInto() const {
 }
 
 bool StockIntakeLine::countsSerialNumbers() const {
-    const bool isPhone = model() && model()->categorie && !isTablet() && kindOf(*model()) == Rayon::telephone;
-    return (!model() || isTracked()) && !isPhone && std::ranges::none_of(numbers(), isValidImei);
+    return (!model() || isTracked()) && codeAsked() != DeviceCode::Imei && std::ranges::none_of(numbers(), isValidImei);
 }
 
 bool StockIntakeLine::wantsFirstNumber() const {
@@ -254,6 +253,7 @@ StockLine StockIntakeLine::typed() const {
     line.colour = (*colour).value_or(QString{});
     if (isTracked()) line.condition = condition.condition();
     if (simTypeApplies()) line.condition.typeSim = *simType;
+    line.code = codeAsked();
     for (const int i : declaredRows()) {
         const Row& row = rows_[i];
         const std::optional<qint64> price = showsPriceOf(row) ? typedNumber(row->price.text()) : std::nullopt;

@@ -35,7 +35,7 @@ public:
     const quint64 key;
     FormState form{[this] { changed(); }};  // each line is sent by itself
     const FormChoice<std::optional<ProduitModel>> chosenModel{form, "produit_id", {}, [this](auto&) { modelChosen(); }};
-    const FormNumber quantity{form, "quantite", 1}, purchasePrice{form, "prix_unitaire"};
+    const FormNumber quantity{form, "quantite", firstQuantity()}, purchasePrice{form, "prix_unitaire"};
     const FormField costs{form, "frais"};
     const FormNumber delivery{form, "livraison"}, repair{form, "reparation"};
     const FormText scanned{form, "numero"};  // the number its model is to be recognised by
@@ -69,6 +69,7 @@ public:
     bool countsSerialNumbers() const;                      // else they stand beside an IMEI, on the same box
 
     DeviceCode code() const { return code_; }
+    std::optional<DeviceCode> codeAsked() const { return codeAskedOf(model().value_or(ProduitModel{}), code_); }
     void setCode(DeviceCode code);
     bool isWithoutNumbers() const { return isWithoutNumbers_; }  // they are typed later
     void setWithoutNumbers(bool isWithout);
@@ -94,6 +95,10 @@ public:
     int revision() const { return revision_; }
 
 private:
+    // A count says how many there are, so it begins with what is typed.
+    std::optional<qint64> firstQuantity() const {
+        return kind == SensMouvement::ajuster ? std::nullopt : std::optional<qint64>{1};
+    }
     void modelChosen();
     void syncDeviceRows();
     Row nextRow();

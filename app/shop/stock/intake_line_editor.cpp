@@ -10,6 +10,7 @@
 #include "app/kit/device_number_field.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/message_state.h"
+#include "app/kit/quantity_field.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -64,7 +65,7 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
         const View number =
             CompactImeiSerialField{.label = QString{"Appareil %1 sur %2"}.arg(shown.place).arg(shown.count),
                                    .control = shown.row->number,
-                                   .kind = shown.code,
+                                   .kind = shown.line->codeAsked(),
                                    .hasFailed = !shown.refusal.isEmpty(),
                                    .onChanged = [this](const QString& text) { numberTyped(text); },
                                    .onSubmitted = onEnter()};
@@ -234,10 +235,7 @@ QString quantityLabel(SensMouvement kind) {
 }
 
 View amounts(const Line& line) {
-    constexpr int longest = 6;
-    const View quantity = LabelledTextField{.label = quantityLabel(line->kind),
-                                            .control = line->quantity,
-                                            .formatters = {azertyDigitFormatter, keepDigits(), atMost(longest)}};
+    const View quantity = QuantityField{.label = quantityLabel(line->kind), .control = line->quantity};
     if (!line->isEntry()) return quantity;
     const View price = AmountInputField{.label = inCurrency("Prix d’achat"),
                                         .control = line->purchasePrice,

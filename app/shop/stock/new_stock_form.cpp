@@ -1,7 +1,7 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/input_filters.h"
+#include "app/kit/quantity_field.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -60,6 +60,8 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
         std::vector<std::pair<FormField, QString>> refusals;
         for (const Line& line : lines_) refusals.push_back({line->whole, refusalOf(*line)});
         if (!form_.accepts(refusals)) co_return;
+        for (const Line& line : std::vector{lines_})
+            if (!co_await isQuantityMeant(context(), line->quantity)) co_return;
         const bool isSaved = co_await form_.save([this] { return enterLines(); });
         if (isSaved && isShown()) closeOverlay(context(), true);
     }
@@ -97,7 +99,8 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
         std::vector<View> fields;
         for (const Line& line : lines_) fields.push_back(keyed(quint64(line.get()), shown(line)));
         fields.push_back(Row{.children = {another}});
-        const QString label = total() > 1 ? QString{"Entrer %1 téléphones"}.arg(formatCount(total())) : "Entrer en stock";
+        const QString label =
+            total() > 1 ? QString{"Entrer %1 téléphones"}.arg(formatCount(total())) : "Entrer en stock";
         return FormSheet{.title = "Nouveau stock",
                          .subtitle = "Le modèle et le nombre. Les IMEI se tapent à la vente.",
                          .fields = fields,
@@ -111,10 +114,8 @@ class NewStockForm::State final : public ViewState<NewStockForm> {
 
     View shown(const Line& line) {
         const View model = ModelPickerField{.model = line->model, .addsModels = true};
-        const View quantity = LabelledTextField{.label = "Nombre",
-                                                .control = line->quantity,
-                                                .formatters = {azertyDigitFormatter, keepDigits(), atMost(4)},
-                                                .onChanged = [this](const QString&) { rebuild(); }};
+        const View quantity = QuantityField{
+            .label = "Nombre", .control = line->quantity, .onChanged = [this](const QString&) { rebuild(); }};
         const View price = AmountInputField{.label = "Prix d’achat", .control = line->price, .hint = "Facultatif"};
         const View remove = IconOnlyButton{.icon = "x",
                                            .label = "Retirer cette ligne",

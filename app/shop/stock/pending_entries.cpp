@@ -9,8 +9,8 @@
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/page_layout.h"
+#include "app/kit/quantity_field.h"
 #include "app/kit/screen_state.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
@@ -20,7 +20,6 @@
 #include "engine/clock.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
-#include "engine/views/text_formatters.h"
 
 namespace {
 
@@ -32,18 +31,37 @@ Entries knownEntries(Context& context) {
 }
 qint64 countPending(const Entries& entries) { return std::ranges::count_if(entries, &PendingStockEntry::isPending); }
 
+bool isOwn(const Providers& providers, const PendingStockEntry& entry) {
+    const auto& session = providers.read(sessionProvider).session;
+    return session && entry.isBy(session->utilisateur.id);
+}
+Entries ownEntries(const Providers& providers, Entries entries) {
+    std::erase_if(entries, [&](const PendingStockEntry& entry) { return !isOwn(providers, entry); });
+    return entries;
+}
+QString authorOf(const PendingStockEntry& entry) { return entry.userName.value_or("un collègue"); }
+QString authorsOf(const Entries& entries) {
+    QStringList authors;
+    for (const PendingStockEntry& entry : entries) authors += authorOf(entry);
+    authors.removeDuplicates();
+    return authors.join(", ");
+}
+
 // --- sending, as the user asks for it
 
-Task<void> sendAndTell(Context from, Task<int> sending) {
-    int sent = 0;
+QString outcomeOf(const SentEntries& sent, const Entries& left) {
+    if (sent.arrived > 0) return formatCountOf(sent.arrived, "entrée") + " envoyée" + (sent.arrived > 1 ? "s." : ".");
+    if (countPending(left) == 0) return left.empty() ? "Rien à envoyer." : "Refusée par le serveur : à corriger.";
+    if (!sent.failure) return "L’envoi est en cours dans une autre fenêtre.";
+    return (sent.failure->statusCode ? "Le serveur ne l’accepte pas pour l’instant" : "Toujours pas de réseau") +
+           QString{" : nouvel essai dans une minute."};
+}
+
+Task<void> sendAndTell(Context from, Task<SentEntries> sending) {
     try {
-        sent = co_await sending;
+        const SentEntries sent = co_await sending;
         const Entries left = co_await from.providers().load(pendingEntriesProvider);
-        if (!from.isShown()) co_return;
-        const QString nothingSent =
-            countPending(left) == 0 ? "Rien à envoyer." : "Toujours pas de réseau : nouvel essai dans une minute.";
-        const QString ending = sent > 1 ? "s." : ".";
-        showToast(from, {sent == 0 ? nothingSent : formatCountOf(sent, "entrée") + " envoyée" + ending});
+        if (from.isShown()) showToast(from, {outcomeOf(sent, ownEntries(from, left))});
     } catch (const std::exception&) {
         const QString message =
             failureMessage(std::current_exception(),
@@ -63,72 +81,72 @@ struct CorrectEntrySheet {
 class CorrectEntrySheet::State final : public ViewState<CorrectEntrySheet> {
     void opened() override {
         const Json& body = view().entry.body;
-        quantity_.setText(QString::number(wholeNumber(jsonAt(body, "quantite")).value_or(0)));
+        setQuantity(wholeNumber(jsonAt(body, "quantite")).value_or(0));
         devices_ = objectsIn(jsonAt(body, "imeis"));
         hasDevices_ = !devices_.empty();
     }
 
-    qint64 quantity() const { return quantity_.text().trimmed().toLongLong(); }
+    qint64 quantity() const { return quantity_.number().value_or(0); }
+    void setQuantity(qint64 quantity) { quantity_.setText(QString::number(quantity)); }
+    static QString numberOf(const Json& device) { return jsonText(jsonAt(device, "numero")); }
     bool isNothingLeft() const { return hasDevices_ && devices_.empty() && quantity() == 0; }
 
     // The quantity counted this device, too. So it falls by one, unless the user has corrected it already.
-    void takeOut(size_t place) {
+    void takeOut(const QString& number) {
         noteEntry(context());
-        if (quantity() >= std::ssize(devices_)) quantity_.setText(QString::number(quantity() - 1));
-        devices_.erase(devices_.begin() + place);
+        if (quantity() >= std::ssize(devices_)) setQuantity(quantity() - 1);
+        std::erase_if(devices_, [number](const Json& device) { return numberOf(device) == number; });
         rebuild();
     }
 
     View build(Context& context) override {
-        FormSheet sheet{.title = "Corriger l’entrée",
-                        .subtitle = view().entry.refusal.value_or(QString{}),
-                        .error = error_,
-                        .saveLabel = isNothingLeft() ? "Abandonner l’entrée" : "Renvoyer",
-                        .onSave = [this] { isNothingLeft() ? closeOverlay(this->context(), Json{}) : sendBack(); }};
-        sheet.fields = {LabelledTextField{.label = "Quantité",
-                                          .control = quantity_,
-                                          .formatters = {keepDigits()},
-                                          .onChanged = [this](const QString&) { rebuild(); }}};
+        FormSheet sheet{
+            .title = "Corriger l’entrée",
+            .subtitle = view().entry.refusal.value_or(QString{}),
+            .form = &form_,
+            .saveLabel = isNothingLeft() ? "Abandonner l’entrée" : "Renvoyer",
+            .onSave = [this] { isNothingLeft() ? closeOverlay(this->context(), Json{}) : start(sendBack()); }};
+        sheet.fields = {QuantityField{.label = "Quantité", .control = quantity_}};
         if (!devices_.empty()) sheet.fields.push_back(declaredDevices(themeOf(context)));
         return sheet;
     }
 
     View declaredDevices(const Theme& theme) {
         std::vector<View> rows;
-        for (size_t i = 0; i < devices_.size(); ++i) {
-            const QString number = jsonText(jsonAt(devices_[i], "numero"));
+        for (const Json& device : devices_) {
+            const QString number = numberOf(device);
             const View remove = IconOnlyButton{.icon = "trash-2",
                                                .label = "Retirer " + number,
                                                .look = ButtonLook::DestructiveGhost,
                                                .size = ButtonSize::Small,
-                                               .onTap = [this, i] { takeOut(i); }};
-            const View texts = Expanded{Text{number, {.equalFigures = true}}};
-            rows.push_back(keyed(number, Row{.gap = gap8, .children = {texts, remove}}));
+                                               .onTap = [this, number] { takeOut(number); }};
+            const View row = Row{.gap = gap8, .children = {Expanded{Text{number, {.equalFigures = true}}}, remove}};
+            rows.push_back(keyed(number, row));
         }
         const View caption = Text{"IMEI déclarés", {.size = theme.text.small, .weight = 500}};
         rows.insert(rows.begin(), caption);
         return Column{.gap = gap4, .across = Across::Stretch, .children = std::move(rows)};
     }
 
-    void sendBack() {
-        const qint64 quantity = this->quantity(), declared = qint64(devices_.size());
-        error_.clear();
-        if (quantity < 1)
-            error_ = "La quantité doit être d’au moins 1.";
-        else if (quantity < declared)
-            error_ = QString{"%1 numéros pour %2 appareil(s) : retirez-en ou augmentez la quantité."}.arg(declared).arg(
-                quantity);
-        if (!error_.isEmpty()) return rebuild();
+    Task<void> sendBack() {
+        const qint64 declared = std::ssize(devices_);
+        const QString tooMany =
+            QString{"%1 numéros pour %2 appareil(s) : retirez-en ou augmentez la quantité."}.arg(declared).arg(
+                quantity());
+        const QString refusal = quantity() < 1          ? "La quantité doit être d’au moins 1."
+                                : quantity() < declared ? tooMany
+                                                        : "";
+        if (!form_.accepts({{quantity_, refusal}}) || !co_await isQuantityMeant(context(), quantity_)) co_return;
         Json body = view().entry.body;
-        body["quantite"] = quantity;
+        body["quantite"] = quantity();
         body["imeis"] = devices_;
         closeOverlay(context(), withoutEmpty(body));
     }
 
-    TextControl quantity_;
     std::vector<Json> devices_;
     bool hasDevices_ = false;
-    QString error_;
+    FormState form_{[this] { rebuild(); }};
+    const FormNumber quantity_{form_, "quantite"};
 };
 
 // --- the list
@@ -142,8 +160,11 @@ struct PendingEntryRow {
         const TextStyle small{.size = theme.text.small, .color = theme.mutedText},
             refused{.size = theme.text.small, .color = theme.destructive};
         const size_t devices = objectsIn(jsonAt(entry.body, "imeis")).size();
-        const QString typed = "Saisie " + formatRelativeTime(entry.createdAt.toLocal()) +
+        const bool isOwn = ::isOwn(context, entry);
+        const QString typed = "Saisie " + (isOwn ? "" : "par " + authorOf(entry) + ' ') +
+                              formatRelativeTime(entry.createdAt.toLocal()) +
                               (devices > 0 ? " · " + formatCount(devices) + " IMEI" : "");
+        const View waits = Text{"Elle attend que cette personne se connecte ici.", small};
         const View state = entry.isPending()
                                ? Text{"En attente", small}
                                : Text{"Refusée", {.size = small.size, .weight = 500, .color = theme.destructive}};
@@ -161,7 +182,9 @@ struct PendingEntryRow {
                         .across = Across::Baseline,
                         .children = {Expanded{Text{entry.label, {.weight = 500, .maxLines = 2}}}, state}},
                     Text{typed, small}, entry.refusal ? View{Text{*entry.refusal, refused}} : View{},
-                    Row{.gap = gap8, .along = Along::End, .children = {remove, entry.refusal ? correct : View{}}}}}};
+                    isOwn
+                        ? Row{.gap = gap8, .along = Along::End, .children = {remove, entry.refusal ? correct : View{}}}
+                        : waits}}};
     }
 };
 
@@ -181,7 +204,8 @@ class PendingEntriesSheet::State final : public ViewState<PendingEntriesSheet> {
         return FormSheet{.title = "Entrées en attente",
                          .subtitle = "Saisies sans réseau. Le stock les comptera dès que le serveur les aura reçues.",
                          .fields = {entries.empty() ? nothingLeft(theme) : list(theme, entries)},
-                         .actions = countPending(entries) > 0 ? std::vector{sendNow} : std::vector<AppButton>{}};
+                         .actions = countPending(ownEntries(context, entries)) > 0 ? std::vector{sendNow}
+                                                                                   : std::vector<AppButton>{}};
     }
 
     static View nothingLeft(const Theme& theme) {
@@ -202,7 +226,7 @@ class PendingEntriesSheet::State final : public ViewState<PendingEntriesSheet> {
         return Column{.across = Across::Stretch, .children = std::move(rows)};
     }
 
-    Task<void> send(Task<int> sending) {
+    Task<void> send(Task<SentEntries> sending) {
         const auto busy = markMeanwhile(isSending_);
         co_await sendAndTell(context(), std::move(sending));
     }
@@ -243,12 +267,16 @@ struct ShownBanner {
 class ShownBanner::State final : public ViewState<ShownBanner> {
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
-        const qint64 pending = countPending(view().entries), refused = qint64(view().entries.size()) - pending;
+        const Entries own = ownEntries(context, view().entries);
+        const qint64 pending = countPending(own), refused = std::ssize(own) - pending;
         const QColor tone = refused > 0 ? theme.destructive : theme.accent;
-        const QString first = pending == 0 ? "Aucune entrée en attente d’envoi"
-                                           : formatCountOf(pending, "entrée") + " en attente d’envoi";
-        const QString second = refused == 0 ? "Elles partiront seules au retour du réseau."
-                                            : formatCountOf(refused, "refusée") + " par le serveur : à corriger";
+        const qint64 told = own.empty() ? std::ssize(view().entries) : pending;
+        const QString first =
+            told == 0 ? "Aucune entrée en attente d’envoi" : formatCountOf(told, "entrée") + " en attente d’envoi";
+        const QString second =
+            own.empty()    ? "Saisi par " + authorsOf(view().entries) + ", dont l’envoi attend la connexion ici."
+            : refused == 0 ? "Elles partiront seules au retour du réseau."
+                           : formatCountOf(refused, "refusée") + " par le serveur : à corriger";
         const View texts = Column{
             .children = {
                 Text{first, {.weight = 500, .maxLines = 2}},
@@ -295,13 +323,13 @@ View PendingEntriesBanner::build(Context& context) const {
 class PendingEntriesSending::State final : public ViewState<PendingEntriesSending> {
     void opened() override {
         entriesChange_ = providers().listen([this] { watchClock(); }, pendingEntriesProvider);
-        userChange_ = providers().listen([this] { send(); }, sessionProvider);
+        userChange_ = providers().listen([this] { userChanged(); }, sessionProvider);
         connectionChange_ = providers().listen([this] { connectionChanged(); }, offlineStateProvider);
         QObject::connect(qApp, &QGuiApplication::applicationStateChanged, &windowWatch_, [this](auto state) {
             if (state == Qt::ApplicationActive) send();
         });
         watchClock();
-        send();
+        userChanged();
     }
     void closed() override { next_.stop(); }
     View build(Context&) override { return {}; }
@@ -312,6 +340,19 @@ class PendingEntriesSending::State final : public ViewState<PendingEntriesSendin
         if (!isWaiting) return next_.stop();
         if (!next_.isRunning()) next_ = every(60s, [this] { send(); });
     }
+    void userChanged() {
+        const auto& session = providers().read(sessionProvider).session;
+        const auto last = std::exchange(user_, session ? session->utilisateur.id : 0);
+        if (last && !session) start(tellWhatStays(last));
+        send();
+    }
+    Task<void> tellWhatStays(qint64 user) {
+        const int count = co_await countEntriesOf(providers(), user);
+        if (count > 0)
+            showToast(context(), {.title = formatCountOf(count, "entrée") + " de stock en attente d’envoi",
+                                  .description = "L’envoi se fera quand vous vous reconnecterez sur cet ordinateur.",
+                                  .time = 15s});
+    }
     void connectionChanged() {
         const bool isOffline = providers().read(offlineStateProvider).isOffline;
         if (std::exchange(wasOffline_, isOffline) && !isOffline) send();
@@ -319,6 +360,7 @@ class PendingEntriesSending::State final : public ViewState<PendingEntriesSendin
     void send() { start(sendPending(providers()), "Entrées en attente non envoyées : "); }
     static Task<void> sendPending(Providers providers) { co_await sendPendingEntries(providers); }
 
+    qint64 user_ = 0;
     Subscription entriesChange_, userChange_, connectionChange_;
     QObject windowWatch_;
     Timer next_;

@@ -1,6 +1,8 @@
 #include "app/shop/stock/stock_actions.h"
 
 #include "app/core/navigation.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/text_format.h"
 #include "app/kit/toast.h"
 #include "app/openers/counter.h"
 #include "app/openers/stock.h"
@@ -38,6 +40,22 @@ Task<void> enterStock(Context from, std::optional<Rayon> kind) {
 Task<void> moveStock(Context from, SensMouvement way, std::optional<ProduitModel> product) {
     const auto depot = co_await depotInUse(from);
     if (depot) co_await tellChange(from, openStockIntakeForm(from, {way, depot->id, product}));
+}
+
+Task<bool> mayReplaceCount(Context from, qint64 before, qint64 now, FormNumber typed) {
+    if (before == now || typed.number() == now) co_return true;
+    const QString count = formatCount(typed.number().value_or(0));
+    const Question question{
+        .title = "Le stock a changé pendant ce temps",
+        .message =
+            QString{"Il y en avait %1 quand vous avez commencé, il y en a %2 maintenant : %3. Si vous avez "
+                    "compté avant, corrigez votre nombre."}
+                .arg(formatCount(before), formatCount(now), now < before ? "il en est sorti" : "il en est entré"),
+        .confirmLabel = "Enregistrer " + count,
+        .refusalLabel = "Corriger"};
+    const bool isSure = co_await showConfirmDialog(from, question);
+    if (!isSure && from.isShown()) typed.selectAll(), typed.focus();
+    co_return isSure;
 }
 
 Task<void> changeThreshold(Context from, ArticleStockModel article) {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "app/kit/form.h"
 #include "app/records/stock.h"
-#include "engine/tasks.h"
 
 class Context;
 
@@ -13,6 +13,10 @@ Task<std::optional<StockModel>> depotInUse(Context from);
 // Of goods that come in it asks first which kind they are of, unless it is known.
 Task<void> enterStock(Context from, std::optional<Rayon> kind = {});
 Task<void> moveStock(Context from, SensMouvement way, std::optional<ProduitModel> product = {});
+
+// Whoever counts takes a while, and others sell meanwhile. Asks before the number that was typed takes the place of one
+// that has changed since.
+Task<bool> mayReplaceCount(Context from, qint64 before, qint64 now, FormNumber typed);
 
 Task<void> changeThreshold(Context from, ArticleStockModel article);
 Task<void> sellFromStock(Context from, ProduitModel product, std::vector<AppareilModel> devices);

@@ -6,6 +6,7 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/photo_picker.h"
+#include "app/kit/quantity_field.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -15,6 +16,7 @@
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_edits.h"
 #include "app/shop/services/stock_movements.h"
+#include "app/shop/stock/stock_actions.h"
 #include "engine/views/layout.h"
 
 namespace {
@@ -52,13 +54,14 @@ class DeviceEditForm::State : public ViewState<DeviceEditForm> {
         const View prices = seesMargins(context.watch(sessionProvider))
                                 ? sideBySide(AmountInputField{.label = "Prix d’achat", .control = cost_}, price)
                                 : price;
-        return FormSheet{.title = "Modifier l’appareil",
-                         .subtitle = formatProductLabel(view().product),
-                         .fields = {prices, ImeiSerialField{.label = "IMEI", .control = number_},
-                                    LabelledTextField{.label = "Couleur", .control = colour_, .hint = "Noir"},
-                                    ModelPickerField{.model = model_, .offersOnlyTracked = true}},
-                         .form = &form_,
-                         .onSave = [this] { start(save()); }};
+        return FormSheet{
+            .title = "Modifier l’appareil",
+            .subtitle = formatProductLabel(view().product),
+            .fields = {prices, ImeiSerialField{.label = "IMEI", .control = number_, .kind = codeAskedOf(**model_)},
+                       LabelledTextField{.label = "Couleur", .control = colour_, .hint = "Noir"},
+                       ModelPickerField{.model = model_, .offersOnlyTracked = true}},
+            .form = &form_,
+            .onSave = [this] { start(save()); }};
     }
 
     // A field that was emptied changes nothing, since a device keeps its number and its colour.
@@ -76,7 +79,7 @@ class DeviceEditForm::State : public ViewState<DeviceEditForm> {
     Task<void> save() {
         const DeviceChanges wanted = changes();
         const auto& number = wanted.numeroImei;
-        if (!form_.accepts({{number_, number ? validateImeiOrSerial(*number) : ""}})) co_return;
+        if (!form_.accepts({{number_, number ? validateImeiOrSerial(*number, codeAskedOf(**model_)) : ""}})) co_return;
         if (wanted == DeviceChanges{}) co_return closeOverlay(context());
         const auto device = co_await form_.save([this, wanted] {
             return updateDevice(providers(), view().stock, view().product.id, view().device, wanted);
@@ -164,15 +167,14 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
 
     void opened() override {
         name_.setText(knownName());
-        quantity_.setNumber(article().quantite);
+        quantity_.setNumber(quantityBefore_ = article().quantite);
         cost_.setNumber(article().coutMoyen);
         price_.setNumber(article().prixVente);
         photos_.set({.kept = article().photos});
     }
 
     View build(Context& context) override {
-        const View quantity =
-            LabelledTextField{.label = "Quantité", .control = quantity_, .formatters = {groupedDigitsFormatter}};
+        const View quantity = QuantityField{.label = "Quantité", .control = quantity_};
         const View counted =
             seesMargins(context.watch(sessionProvider))
                 ? sideBySide(quantity, AmountInputField{.label = "Prix d’achat (unité)", .control = cost_})
@@ -195,19 +197,28 @@ class ArticleEditForm::State : public ViewState<ArticleEditForm> {
         ArticleChanges changes{.prixAchat = changed(cost_, article().coutMoyen),
                                .prixVente = changed(price_, article().prixVente)};
         if (name != knownName()) changes.nom = name;
-        if (quantity != article().quantite) changes.quantite = quantity;
-        const bool isSaved = co_await form_.save([this, changes] { return send(changes); });
+        if (quantity != article().quantite) {
+            changes.quantite = quantity;
+            if (!co_await isQuantityMeant(context(), quantity_)) co_return;
+        }
+        const auto now =
+            co_await form_.save([this] { return articleInDepot(providers(), article().stockId, *article().produit); });
+        if (!now || !isShown()) co_return;
+        const ArticleStockModel present = now->value_or(article());
+        const qint64 before = std::exchange(quantityBefore_, present.quantite);
+        if (changes.quantite && !co_await mayReplaceCount(context(), before, present.quantite, quantity_)) co_return;
+        const bool isSaved = co_await form_.save([this, changes, present] { return send(changes, present.photos); });
         if (isSaved && isShown()) closeOverlay(context(), true);
     }
 
-    Task<void> send(ArticleChanges changes) {
+    Task<void> send(ArticleChanges changes, QStringList photosNow) {
         changes.photos = co_await uploadAdded(
             photos_, [this](const FormPart& photo) { return uploadStockPhoto(providers(), article().stockId, photo); });
-        const auto present = co_await articleInDepot(providers(), article().stockId, *article().produit);
-        if (present) changes.photos = textsOf(withOthersChanges(changes.photos, article().photos, present->photos));
+        changes.photos = textsOf(withOthersChanges(changes.photos, article().photos, photosNow));
         co_await updateStockArticle(providers(), article().stockId, article().produitId, changes);
     }
 
+    qint64 quantityBefore_ = 0;  // as it was shown, or as the user was told since
     FormState form_{[this] { rebuild(); }};
     const FormText name_{form_, "nom"};
     const FormNumber quantity_{form_, "quantite"}, cost_{form_, "prix_achat"}, price_{form_, "prix_vente"};

@@ -163,14 +163,15 @@ View referenceRow(const Context& page, const ArticleStockModel& article) {
 class StockScreen::State : public ViewState<StockScreen> {
     View build(Context& context) override {
         const bool isWide = isWideLayout(context);
-        const auto& depot = context.watch(selectedStockProvider);
-        const bool hasDepot = depot.hasData() && *depot, hasNone = depot.hasData() && !*depot;
+        const auto depots = context.watch(selectedStockProvider);
+        const std::optional<StockModel> depot = depots.hasData() ? *depots : std::nullopt;
+        const bool hasDepot = depot.has_value(), hasNone = depots.hasData() && !depot;
         // This loads them early, so that the pages of references offer them at once.
         context.read(transferDestinationsProvider);
         ListPage page = isWide && showsMovements_ ? movements(context) : references(context, !hasNone);
         page.title = "Stock";
         page.subtitle = "Chaque mouvement est tracé, et le coût moyen qui en découle sert de base à vos marges.";
-        page.lead = lead(context, hasDepot);
+        page.lead = lead(context, depot);
         if (isWide && !hasNone) page.actions = movementButtons(context, hasDepot);
 
         const View list = keyed(quint64(showsMovements_), page);
@@ -181,16 +182,16 @@ class StockScreen::State : public ViewState<StockScreen> {
     }
 
     // Entries that wait for a connection, and the choices of the depot and of stock or history.
-    View lead(Context& context, bool hasDepot) {
+    View lead(Context& context, const std::optional<StockModel>& shown) {
         const auto& entries = context.watch(pendingEntriesProvider);
         const View waiting = entries.hasData() && !entries->empty() ? View{PendingEntriesBanner{}} : View{};
         if (!isWideLayout(context)) return waiting;
         const auto& depots = context.watch(stocksProvider);
         ChipRow choice;
-        if (hasDepot && depots.hasData() && depots->size() > 1)
+        if (shown && depots.hasData() && depots->size() > 1)
             for (const StockModel& depot : *depots)
                 choice.chips.push_back(ChoicePill{.label = depot.nom,
-                                                  .isSelected = (*context.read(selectedStockProvider))->id == depot.id,
+                                                  .isSelected = shown->id == depot.id,
                                                   .look = ChipLook::Filter,
                                                   .icon = "warehouse",
                                                   .onTap = [context, id = depot.id] {

@@ -10,6 +10,7 @@ TEST(DeviceNumberField, TakesOnlyWhatSuchANumberIsMadeOf) {
     } cases[]{
         {DeviceCode::Imei, "&é\"'(-è_çà", "1234567890"},
         {DeviceCode::Imei, "49015420323751802", "490154203237518"},
+        {DeviceCode::Imei, "35O938035643809", "35938035643809"},
         {DeviceCode::SerialNumber, "ab 12cd", "AB12CD"},
     };
     for (const auto& [kind, typed, expected] : cases) {

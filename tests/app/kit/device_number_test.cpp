@@ -36,18 +36,22 @@ TEST(DeviceNumber, IsFoundAmongTheBarcodesOfABox) {
 
 TEST(DeviceNumber, IsCheckedInOneWay) {
     const QString misread = "Ce numéro est mal lu : sa clé de contrôle ne tombe pas juste.";
+    const QString noLetters = "Un IMEI compte 15 chiffres, sans lettre.";
     const QString notSerial = "Un numéro de série compte 6 à 20 lettres et chiffres.";
     const struct {
         const char* number;
-        DeviceCode asked;
+        std::optional<DeviceCode> asked;
         QString refusal;
     } cases[] = {
         {"490154203237518", DeviceCode::Imei, ""},
         {"490154203237519", DeviceCode::Imei, misread},
         {"49015420323751", DeviceCode::Imei, "Un IMEI compte 15 chiffres — celui-ci en a 14."},
         {"", DeviceCode::Imei, "Scannez ou tapez le numéro."},
-        {"ABC123", DeviceCode::Imei, ""},
-        {"AB123", DeviceCode::Imei, notSerial},
+        {"ABC123", {}, ""},
+        {"AB123", {}, notSerial},
+        {"ABC123", DeviceCode::Imei, noLetters},
+        {"35O938035643809", {}, noLetters},
+        {"35O938035643809", DeviceCode::SerialNumber, notSerial},
         {"", DeviceCode::SerialNumber, "Scannez ou tapez le numéro de série."},
         {"490154203237518", DeviceCode::SerialNumber, notSerial},
         {"ABCDEFGHIJKLMNOPQRST1", DeviceCode::SerialNumber, notSerial},

@@ -103,8 +103,8 @@ TEST(PendingStockEntry, KeepsItsFormOnDisk) {
         R"("date":"2026-03-02T09:30:00.000Z","libelle":"Oriva 12 · 2 appareils","utilisateur_id":1})";
     const auto entry = readRecord<PendingStockEntry>(parseJson(stored));
     EXPECT_EQ(writeJson(bodyOf(entry)), stored);
-    EXPECT_TRUE(entry.isSendableBy(1));
-    EXPECT_FALSE(entry.isSendableBy(2));
+    EXPECT_TRUE(entry.isBy(1));
+    EXPECT_FALSE(entry.isBy(2));
     EXPECT_STREQ(EntreeNonEnvoyee(3, entry.body).what(), "EntreeNonEnvoyee(stock 3)");
 }
 

@@ -262,11 +262,13 @@ TEST(StockIntake, AModelBeyondTheLoadedCatalogueIsFound) {
         products.insert(products.begin(), usual);
         products.front().id = app.shop().newId();
     }
+    app.service.answerSlowly(100ms, "GET /catalogue/produits");
     app.openForm();
-    app.tap("Modèle : Choisir un modèle");
+    app.tap("Modèle : Chargement…");
     app.type("Kalyo K15");
     app.tap("Kalyo K15 KK-15 128 Go…");
     EXPECT_TRUE(app.shows("Modèle : Kalyo K15 KK-15 128 Go"));
+    EXPECT_LT(app.service.countRequests("GET /catalogue/produits"), 20) << "nobody waits for all of it";
 }
 
 TEST(StockIntake, APhoneThatIsCheckedAndAddedIsToldToBeInStock) {
@@ -376,10 +378,48 @@ TEST(StockIntake, GoodsLeaveAndAreCounted) {
 
     app.isRecorded.reset();
     app.openForm({.kind = SensMouvement::ajuster, .product = app.product(cable)});
+    app.press("Return, Return, Return");
+    EXPECT_TRUE(app.shows("Combien y en a-t-il ?")) << "nothing is counted by itself";
     app.type("Quantité comptée", "0");
     app.press("Return, Return");
     ASSERT_TRUE(app.isDone());
     EXPECT_EQ(app.quantity(cable), 0);
+}
+
+TEST(StockIntake, WhoeverCountsIsToldWhatOthersHaveSoldMeanwhile) {
+    IntakeApp app;
+    const QString cable = "Câble USB-C 1 m";
+    int& pieces = server::itemOf(app.shop(), app.depot(), app.model(cable).id).pieces = 40;
+    app.openForm({.kind = SensMouvement::ajuster, .product = app.product(cable)});
+    EXPECT_TRUE(app.waitForAnswers());
+    pieces = 38;
+    app.type("Quantité comptée", "37");
+    app.tap("Enregistrer le comptage");
+    EXPECT_TRUE(app.shows("Il y en avait 40 quand vous avez commencé, il y en a 38 maintenant : …"));
+    app.tap("Corriger");
+    app.type("35");  // in its place
+    app.tap("Enregistrer le comptage");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.quantity(cable), 35);
+}
+
+TEST(StockIntake, AnImeiIsNoQuantity) {
+    IntakeApp app;
+    const QString number = app.newNumber("Kalyo K15", 1);
+    app.openForm({.product = app.product("Kalyo K15")});
+    EXPECT_TRUE(app.keyboardIsAt("Appareil 1 sur 1"));
+    app.type("Quantité", number);
+    app.tap("Enregistrer l’entrée");
+    EXPECT_TRUE(app.shows("Ce nombre est trop grand."));
+    app.type("Quantité", number.left(6));
+    app.tap("Enregistrer l’entrée");
+    EXPECT_TRUE(app.shows("Vraiment … pièces ?"));
+    app.tap("Corriger");
+    app.type("2");
+    app.tap("Compléter les IMEI plus tard");
+    app.tap("Enregistrer sans IMEI");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.shop().movements.back().quantity, 2);
 }
 
 TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
@@ -399,8 +439,38 @@ TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
     app.pass(clock, 15s);  // it is looked for a while
     app.tap("Entrer en stock");
     ASSERT_TRUE(app.isDone());
-    EXPECT_EQ(app.service.countRequests("POST /catalogue/produits"), 1) << "a second attempt goes on where it stopped";
     EXPECT_EQ(app.shop().movements.back().quantity, 12);
+    EXPECT_EQ(app.shop().movements.back().product, app.model("Chargeur rapide 20 W").id);
+
+    app.isRecorded.reset();
+    start(keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
+    app.type("Nom", "chargeur rapide 20 w");
+    EXPECT_TRUE(app.shows("… en stock : cette entrée s’y ajoute."));
+    app.type("Quantité", "3");
+    app.type("Prix d’achat (unité)", "4000");
+    app.tap("Entrer en stock");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.shop().movements.back().product, app.model("Chargeur rapide 20 W").id);
+    EXPECT_EQ(app.service.countRequests("POST /catalogue/produits"), 0);
+}
+
+TEST(ArticleEntry, ANewArticleIsCreatedOnceHoweverOftenItIsTried) {
+    ManualClock clock;
+    IntakeApp app;
+    start(keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
+    app.type("Nom", "Perche à selfie");
+    app.type("Quantité", "5");
+    app.type("Prix d’achat (unité)", "2000");
+    app.service.dropConnection();
+    app.tap("Entrer en stock");
+    EXPECT_TRUE(app.shows("Impossible de joindre Tolvi. Vérifiez votre connexion."));
+    app.service.behave();
+    app.service.dropConnection("POST /stocks", 1);
+    app.tap("Entrer en stock");
+    app.pass(clock, 15s);  // it is looked for a while
+    app.tap("Entrer en stock");
+    ASSERT_TRUE(app.isDone());
+    EXPECT_EQ(app.service.countRequests("POST /catalogue/produits"), 1);
 }
 
 TEST(NewStock, IsEnteredAtTheCounterByModelAndNumber) {
@@ -430,6 +500,6 @@ TEST(StockIntake, EntriesTypedWithoutAConnectionAreKept) {
     EXPECT_TRUE(app.shows("Enregistré sur l’ordinateur"));
     EXPECT_TRUE(app.shows("2 entrées seront envoyées dès le retour du réseau."));
     app.service.behave();
-    EXPECT_EQ(resultOf(sendPendingEntries(app.providers())), 2);
+    EXPECT_EQ(resultOf(sendPendingEntries(app.providers())).arrived, 2);
     EXPECT_TRUE(app.deviceWith(app.newNumber("Kalyo K15", 1)) && app.deviceWith(app.newNumber("Velto V1", 1)));
 }

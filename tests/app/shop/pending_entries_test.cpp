@@ -5,6 +5,7 @@
 #include <QProcess>
 
 #include "app/core/app_settings.h"
+#include "app/core/session.h"
 #include "app/records/value.h"
 #include "app/shop/services/stock_entry_file.h"
 #include "app/shop/services/stock_entry_queue.h"
@@ -48,7 +49,7 @@ struct StockEntryQueueTest : CoreTest {
         resultOf(keepEntry(providers, entry, label));
     }
     std::vector<PendingStockEntry> waiting() { return resultOf(providers.load(pendingEntriesProvider)); }
-    int send() { return resultOf(sendPendingEntries(providers)); }
+    int send() { return resultOf(sendPendingEntries(providers)).arrived; }
     QString enterLine() const { return QString{"POST /stocks/%1/entrer"}.arg(goods.depot()); }
 };
 
@@ -81,10 +82,10 @@ TEST_F(StockEntryQueueTest, AnEntryWhoseAnswerWasLostIsNeverRecordedTwice) {
         service.forgetRequests();
         keep(entry);
         service.holdBack(enterLine());
-        Task<int> sending = sendPendingEntries(providers);
+        Task<SentEntries> sending = sendPendingEntries(providers);
         EXPECT_TRUE(QTest::qWaitFor([&] { return service.countRequests(enterLine()) == 1; }, 20'000));
         clock.advance(ApiClient::patience + 1s);
-        EXPECT_EQ(resultOf(std::move(sending)), 0);
+        EXPECT_EQ(resultOf(std::move(sending)).arrived, 0);
         EXPECT_EQ(waiting().size(), 1u) << "nobody knows yet";
         service.behave();
         clock.advance(60s);
@@ -133,7 +134,8 @@ TEST_F(StockEntryQueueTest, WhatTheServiceRefusesWaitsForTheUserAndHoldsUpNothin
     EXPECT_EQ(waiting()[0].refusal, QString("L’appareil %1 est déjà dans votre stock.").arg(known));
 
     const PendingStockEntry refused = waiting()[0];
-    EXPECT_EQ(resultOf(correctPendingEntry(providers, refused.localKey, goods.phones({"356938035643809"}).body)), 1);
+    const Json corrected = goods.phones({"356938035643809"}).body;
+    EXPECT_EQ(resultOf(correctPendingEntry(providers, refused.localKey, corrected)).arrived, 1);
     EXPECT_THAT(waiting(), IsEmpty());
     EXPECT_EQ(jsonText(service.lastRequest(enterLine()).body["cle_locale"]), refused.localKey);
 }
@@ -157,6 +159,23 @@ TEST_F(StockEntryQueueTest, EntriesGoOutOnlyForTheirShopAndInTheNameOfTheirUser)
     setActiveSpace(providers, goods.shop.id);
     EXPECT_EQ(send(), 1);
     EXPECT_EQ(waiting().size(), 1u);
+}
+
+TEST_F(StockEntryQueueTest, AnotherShopSaysNothingOfAnEntryThatIsLookedFor) {
+    ManualClock clock{now()};
+    signIn(logins::memberOfTwoShops);
+    setActiveSpace(providers, goods.shop.id);
+    keep(goods.articles(3));
+    service.failWith(502, enterLine(), 1);
+    EXPECT_EQ(send(), 0);
+    Task<SentEntries> sending = sendPendingEntries(providers);
+    for (int step = 0; step < 4; ++step) resultOf(countEntriesOf(providers, 0));  // until it waits to be looked for
+    setActiveSpace(providers, service.world().shops[1].id);
+    clock.advance(60s);
+    EXPECT_EQ(resultOf(std::move(sending)).arrived, 0);
+    setActiveSpace(providers, goods.shop.id);
+    EXPECT_TRUE(waiting().at(0).isPending());
+    EXPECT_EQ(send(), 1);
 }
 
 TEST_F(StockEntryQueueTest, WhatCannotBeUnderstoodInItsFileIsLeftOut) {
@@ -210,10 +229,13 @@ struct BannerApp : ShopApp {
 
 TEST(PendingEntries, AreShownAndSentByThemselvesWhenTheConnectionIsBack) {
     BannerApp app;
-    app.service.dropConnection();
     app.keep(app.goods.articles(3), "Étui · 3 appareils");
     EXPECT_TRUE(app.shows("1 entrée en attente d’envoi"));
     EXPECT_TRUE(app.shows("Elles partiront seules au retour du réseau."));
+    app.service.failWith(429, "GET /stocks", 1);
+    app.tap("Envoyer");
+    EXPECT_TRUE(app.shows("Le serveur ne l’accepte pas pour l’instant : nouvel essai dans une minute."));
+    app.service.dropConnection();
     app.tap("Envoyer");
     EXPECT_TRUE(app.shows("Toujours pas de réseau : nouvel essai dans une minute."));
     app.service.behave();
@@ -257,4 +279,22 @@ TEST(PendingEntries, ARefusedOneIsCorrectedOrDeleted) {
     EXPECT_TRUE(app.shows("Étui · 3 appareils ne sera jamais envoyée. Il faudra la saisir à nouveau."));
     app.tap("Supprimer");
     EXPECT_TRUE(app.shows("Tout est parti : rien n’attend sur cet appareil."));
+}
+
+TEST(PendingEntries, BelongToWhoeverTypedThem) {
+    ShopApp app;
+    const Goods goods{app.service.world().shops.front()};
+    app.open("/stock");
+    app.service.dropConnection("POST /stocks");
+    resultOf(keepEntry(app.providers(), goods.articles(3), "Étui · 3 appareils"));
+    EXPECT_TRUE(app.shows("Elles partiront seules au retour du réseau."));
+    start(signOut(app.providers()));
+    EXPECT_TRUE(app.shows("1 entrée de stock en attente d’envoi"));
+    app.signIn(logins::employee);
+    app.open("/stock");
+    EXPECT_TRUE(app.shows("Saisi par Moussa Ndoye, dont l’envoi attend la connexion ici."));
+    EXPECT_TRUE(app.hides("Envoyer"));
+    app.tap("Voir");
+    EXPECT_TRUE(app.shows("Saisie par Moussa Ndoye …"));
+    EXPECT_TRUE(app.hides("Supprimer"));
 }

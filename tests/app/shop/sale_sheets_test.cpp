@@ -125,7 +125,7 @@ TEST(SaleLine, APhoneOfSomebodyElseIsSoldOffStockAtThePricePaidForIt) {
 TEST(SaleLine, WithoutAConnectionTheModelIsChosenByHandAndTheNumberKept) {
     LineApp app;
     const server::Device device = app.device("en_stock");
-    resultOf(app.providers().load(catalogueProvider, QString{}));
+    resultOf(app.providers().load(catalogueProvider));
     app.service.dropConnection();
     app.openLine();
     app.scan(device.imei);

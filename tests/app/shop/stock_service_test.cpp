@@ -110,7 +110,7 @@ TEST_F(StockServiceTest, TheStockScreensNarrowWhatTheyShow) {
 }
 
 TEST_F(StockServiceTest, TheCatalogueHoldsANewModelOnce) {
-    const size_t before = resultOf(providers.load(catalogueProvider, QString{})).size();
+    const size_t before = resultOf(providers.load(catalogueProvider)).size();
     service.cutAnswer("POST", 1);
     const TacRecognition model{.marque = "Oriva", .modele = "Oriva 15", .couleurs = {"Noir"}};
     const ProduitModel created =
@@ -118,8 +118,8 @@ TEST_F(StockServiceTest, TheCatalogueHoldsANewModelOnce) {
     EXPECT_EQ(formatProductLabel(created), "Oriva 15 256 Go");
     EXPECT_EQ(created.marque->nom, "Oriva");
     EXPECT_EQ(created.couleurs, QStringList{"Noir"});
-    EXPECT_EQ(resultOf(providers.load(catalogueProvider, QString{})).size(), before + 1);
-    EXPECT_TRUE(resultOf(providers.load(categoryIdsProvider)).contains("telephone"));
+    EXPECT_EQ(resultOf(providers.load(catalogueProvider)).size(), before + 1);
+    EXPECT_TRUE(resultOf(categoryOf(providers, Rayon::telephone)));
 }
 
 // --- by number

@@ -133,7 +133,9 @@ TEST(Stock, AnArticleIsPutRight) {
     app.type("Nom", "Support magnétique");
     app.type("Quantité", "31");
     app.type("Prix de vente", "4500");
+    --app.item(app.product("Support de voiture")).pieces;  // sold by a colleague
     app.press("Return");
+    app.tap("Enregistrer 31");
     EXPECT_TRUE(app.shows("Article modifié."));
     EXPECT_TRUE(app.shows("Support magnétique")) << "the page's title";
     EXPECT_TRUE(app.shows("= 31")) << "among its movements";
