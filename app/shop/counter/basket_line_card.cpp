@@ -80,6 +80,9 @@ View quantityOf(const BasketLineCard& card) {
 }
 
 View priceOf(const BasketLineCard& card) {
+    if (card.isExchanged)
+        return FieldWithError{.label = "Prix unitaire",
+                              .field = Text{"Échange : seul compte ce que le client ajoute."}};
     const QString error = card.marksMissingPrice && card.line.unitPrice < 1 ? "Indiquez le prix de vente." : "";
     return roomy(error, AmountInputField{.label = "Prix unitaire",
                                          .control = card.sale->fieldsOf(card.line).price,

@@ -6,7 +6,7 @@
 struct BasketLineCard {
     SaleFormState* sale;
     BasketLine line;
-    bool isOpen = false, marksMissingPrice = false;
+    bool isOpen = false, isExchanged = false, marksMissingPrice = false;
     bool operator==(const BasketLineCard&) const = default;
     View build(Context& context) const;
 };

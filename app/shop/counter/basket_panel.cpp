@@ -226,7 +226,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         for (const BasketLine& line : draft().lines) {
             const bool isLast = &line == &draft().lines.back();
             const BasketLineCard card{&sale(), line, sale().fieldsOf(line).isOpen.value_or(isLast),
-                                      sale().marksMissingPrices()};
+                                      draft().deal.has_value(), sale().marksMissingPrices()};
             cards.children.push_back(keyed(line.key, Landmark{isLast ? newest_ : nullptr, card}));
         }
         cards.children.push_back(view().isLow ? tradeIns() : View{});
@@ -299,12 +299,12 @@ View DiscountTaxBlock::build(Context& context) const {
         }
         add(hasTax ? "Total TTC" : "Total", formatMoney(totals.total()), true);
     }
-    return Column{
+    const View amount = Column{
         .gap = gap12,
         .across = Across::Stretch,
         .children = {Box{.padding = {0, 0, 0, gap12}, .child = discount},  // its refusal stands there
-                     Row{.gap = gap8, .children = {unit("En %", true), unit(QString{"En "} + currencyName, false)}},
-                     tax, sums}};
+                     Row{.gap = gap8, .children = {unit("En %", true), unit(QString{"En "} + currencyName, false)}}}};
+    return Column{.gap = gap12, .across = Across::Stretch, .children = {isExchange ? View{} : amount, tax, sums}};
 }
 
 View discountSection(SaleFormState& sale) {
@@ -315,5 +315,6 @@ View discountSection(SaleFormState& sale) {
                           .openLabel = "Remise et TVA",
                           .isOpen = !sale.discount.error().isEmpty(),
                           .closedHint = joinKnown({discount, totals.taxRate > 0 ? QString{"TVA 18 %"} : QString{}}),
-                          .child = DiscountTaxBlock{&sale, totals, draft.isDiscountInPercent, sale.discount.error()}};
+                          .child = DiscountTaxBlock{&sale, totals, draft.isDiscountInPercent, draft.deal.has_value(),
+                                                    sale.discount.error()}};
 }

@@ -174,8 +174,10 @@ class ProductGrid::State : public ViewState<ProductGrid> {
     }
 
     View header() {
+        const QString depot = StockInSight::otherDepot(context());
         return PageHeader{.title = "Caisse",
-                          .subtitle = "Cliquez sur un produit ou scannez un IMEI, puis F2.",
+                          .subtitle = depot.isEmpty() ? "Cliquez sur un produit ou scannez un IMEI, puis F2."
+                                                      : "Vous vendez depuis le dépôt « " + depot + " ».",
                           .actions = {newStock(ButtonLook::Outline)}};
     }
 

@@ -9,6 +9,7 @@
 #include "app/kit/toast.h"
 #include "app/openers/counter.h"
 #include "app/openers/documents.h"
+#include "app/shop/services/debts.h"
 #include "app/shop/services/documents.h"
 #include "app/shop/services/payments.h"
 #include "app/shop/services/sales.h"
@@ -151,6 +152,26 @@ Task<VenteModel> saleNow(Providers providers, qint64 id) {
     co_return sale;
 }
 
+// The new sale has a debt of its own, which is due when the old one was.
+Task<void> keepDueDate(Context from, VenteModel corrected, QDate due) {
+    try {
+        const auto debt = co_await findReceivableOf(from, corrected);
+        if (debt) co_await setDebtDueDate(from, *debt, due);
+    } catch (const ApiException& failure) {
+        showToast(from,
+                  {.title = "L’échéance du " + formatLongDateFr(due) + " n’est pas reprise : indiquez-la de nouveau.",
+                   .description = failure.message,
+                   .isFailure = true});
+    }
+}
+
+Task<std::optional<QDate>> dueDateOf(Providers providers, VenteModel sale) {
+    if (sale.amountDue() < 1) co_return std::nullopt;
+    const std::optional<DetteModel> debt = co_await findReceivableOf(providers, sale);
+    const auto due = debt ? debt->dueDate() : std::nullopt;
+    co_return due ? std::optional{due->date()} : std::nullopt;
+}
+
 // What a correction can't take over from the old sale, because the service doesn't tell it or doesn't accept it.
 QString lossesIn(const VenteModel& sale) {
     QStringList losses{"Les garanties sont à indiquer de nouveau."};
@@ -165,19 +186,26 @@ QString lossesIn(const VenteModel& sale) {
     return losses.join('\n');
 }
 
+Task<bool> confirmLosses(Context from, VenteModel sale) {
+    return showConfirmDialog(
+        from, {.title = "Avant de modifier " + sale.numero, .message = lossesIn(sale), .confirmLabel = "Continuer"});
+}
+
 }  // namespace
 
 Task<std::optional<VenteModel>> openSaleCorrection(Context from, VenteModel sale) {
+    std::optional<QDate> due;
     try {
         sale = co_await saleNow(from, sale.id);
+        Task<std::optional<QDate>> dueDate = dueDateOf(from, sale);  // found while the user reads on
+        if (!co_await confirmLosses(from, sale)) co_return std::nullopt;
+        due = co_await std::move(dueDate);
     } catch (const ApiException& failure) {
         showToast(from, {.title = failure.message, .isFailure = true});
         co_return std::nullopt;
     }
-    const bool goesOn = co_await showConfirmDialog(
-        from, {.title = "Avant de modifier " + sale.numero, .message = lossesIn(sale), .confirmLabel = "Continuer"});
-    if (!goesOn) co_return std::nullopt;
     const std::optional<VenteModel> corrected = co_await openSaleForm(from, {.corrected = sale});
     if (corrected) showAsAnswered(from, *corrected);
+    if (corrected && due && corrected->amountDue() > 0) start(keepDueDate(from, *corrected, *due));
     co_return corrected;
 }

@@ -1,5 +1,6 @@
 #include "app/openers/counter.h"
 
+#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/kit/buttons.h"
@@ -31,11 +32,14 @@ RecordFigures amounts(const VenteModel& sale, bool hasMargin) {
          {.label = "Reste", .value = formatMoney(due), .tone = due > 0 ? FigureTone::Alerte : FigureTone::Neutre}}};
     if (const qint64 exchanged = sale.exchanged(); exchanged > 0 && !sale.isCancelled())
         all.figures.insert(all.figures.end() - 1, {.label = "Repris en échange", .value = formatMoney(exchanged)});
-    if (hasMargin)
+    const std::optional<qint64> margin = sale.margin();
+    if (hasMargin && margin)
         all.figures.push_back({.label = "Marge",
-                               .value = formatMoney(sale.marge),
+                               .value = formatMoney(margin),
                                .caption = "Coût d’achat " + formatMoney(sale.totalAchat),
-                               .tone = toneOf(sale, sale.marge < 0 ? FigureTone::Negatif : FigureTone::Positif)});
+                               .tone = toneOf(sale, *margin < 0 ? FigureTone::Negatif : FigureTone::Positif)});
+    else if (hasMargin)
+        all.figures.push_back({.label = "Marge", .value = "—", .caption = "Prix d’achat inconnu"});
     if (sale.remise > 0) all.note = "Remise " + formatMoney(sale.remise);
     if (sale.remise > 0 && sale.montantTva > 0) all.note += " · ";
     if (sale.montantTva > 0) all.note += "TVA " + formatMoney(sale.montantTva) + " incluse";
@@ -124,8 +128,11 @@ class SaleDetailScreen::State : public ViewState<SaleDetailScreen> {
         RecordPage page{.title = sale->numero,
                         .summary = summaryOf(*sale, context),
                         .sections = sectionsOf(*sale, themeOf(context))};
-        if (!sale->isCancelled()) page.ways = waysOn(*sale);
-        if (const qint64 due = sale->amountDue(); due > 0 && !sale->isCancelled()) {
+        // Who looks after clients may read their sales, and no more.
+        const auto may = [&](const char* path) { return canAccess(path, context.watch(sessionProvider).session); };
+        if (!sale->isCancelled() && may("/ventes")) page.ways = waysOn(*sale);
+        const bool canCollect = may("/ventes") || may("/paiements");
+        if (const qint64 due = sale->amountDue(); due > 0 && !sale->isCancelled() && canCollect) {
             const QString label = "Encaisser (reste " + formatMoney(due) + ")";
             const auto onTap = doing(&State::collect, *sale);
             page.actions = {AppButton{.label = label, .icon = "hand-coins", .onTap = onTap}};

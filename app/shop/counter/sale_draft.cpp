@@ -11,6 +11,16 @@ const QString debtNeedsClient = "Ce client vous devra de l’argent : choisissez
 
 namespace {
 
+bool isExchange(const SaleDraft& draft) { return draft.deal && !draft.deal->phones.empty(); }
+
+// Numbers and warranties change nothing about an exchange.
+BasketLines pricedGoods(const BasketLines& lines) {
+    BasketLines goods;
+    for (const BasketLine& line : lines)
+        goods.push_back({.product = line.product, .quantity = line.quantity, .unitPrice = line.unitPrice});
+    return goods;
+}
+
 QString textOf(qint64 amount) { return groupDigitsWithDots(QString::number(amount)); }
 
 }  // namespace
@@ -22,7 +32,7 @@ SaleDraft correctionOf(const VenteModel& sale) {
                     .corrected = sale};
     if (const auto& buyer = sale.client)
         draft.client = ClientModel{.id = buyer->id, .nom = buyer->nom, .telephone = buyer->telephone};
-    if (sale.exchanged() > 0) draft.deal = TradeInDeal{{}, sale.montantPaye + sale.amountDue()};
+    if (sale.exchanged() > 0) agreeOn(draft, {{}, sale.montantPaye + sale.amountDue()});
     keepPayment(draft);
     return draft;
 }
@@ -39,6 +49,27 @@ void removeTradeIn(SaleDraft& draft, quint64 key) {
     if (draft.deal->phones.empty()) draft.deal.reset();
 }
 
+void agreeOn(SaleDraft& draft, TradeInDeal deal) {
+    draft.deal = std::move(deal);
+    draft.deal->goods = pricedGoods(draft.lines);
+}
+
+bool isExchangeOpen(const SaleDraft& draft) { return draft.deal && draft.deal->goods != pricedGoods(draft.lines); }
+
+std::optional<QString> phonesToEnter(const SaleDraft& draft) {
+    if (!isExchange(draft)) return std::nullopt;
+    QStringList phones;
+    for (const TradeInPhone& phone : draft.deal->phones)
+        phones += formatProductLabel(phone.product) + (phone.imei ? ", IMEI " + *phone.imei : "");
+    return "Repris en échange, à entrer en stock : " + phones.join(" ; ") + ".";
+}
+
+bool isPhoneGivenBack(const SaleDraft& draft) {
+    if (!draft.corrected || draft.corrected->exchanged() < 1) return false;
+    const auto mayBeTheSame = [](const TradeInPhone& phone) { return phone.isInStock || !phone.imei; };
+    return !draft.deal || std::ranges::none_of(draft.deal->phones, mayBeTheSame);
+}
+
 void keepPayment(SaleDraft& draft) {
     if (!draft.corrected || draft.isPaymentTyped) return;
     const qint64 paid = draft.corrected->montantPaye;
@@ -52,8 +83,6 @@ namespace {
 constexpr double vat = 18;
 
 qint64 percentOf(qint64 amount, double percent) { return std::llround(double(amount) * percent / 100); }
-
-bool isExchange(const SaleDraft& draft) { return draft.deal && !draft.deal->phones.empty(); }
 
 qint64 subtotalOf(const BasketLines& lines) {
     qint64 subtotal = 0;
@@ -88,6 +117,11 @@ SaleTotals saleFormTotals(const SaleDraft& draft) {
 
 qint64 amountDueNow(const SaleDraft& draft) {
     return draft.deal ? draft.deal->complement : saleFormTotals(draft).total();
+}
+
+qint64 amountGivenBack(const SaleDraft& draft) {
+    const qint64 before = draft.corrected ? draft.corrected->montantPaye : 0;
+    return std::max<qint64>(before - amountPaid(draft).value_or(before), 0);
 }
 
 std::vector<TradeInPhone> tradeInsWithValues(const SaleDraft& draft) {

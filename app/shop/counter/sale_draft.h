@@ -24,6 +24,12 @@ SaleDraft correctionOf(const VenteModel& sale);
 void removeLine(SaleDraft& draft, quint64 key);
 void removeTradeIn(SaleDraft& draft, quint64 key);
 
+// What the client adds is agreed on for the goods as they are then. With others it has to be asked for again.
+void agreeOn(SaleDraft& draft, TradeInDeal deal);
+bool isExchangeOpen(const SaleDraft& draft);
+std::optional<QString> phonesToEnter(const SaleDraft& draft);  // for the sale's notes, where nobody does it at once
+bool isPhoneGivenBack(const SaleDraft& draft);                 // that of the corrected sale: it is still in stock
+
 // When a correction changes the price, the amount that the client has paid stays the same, unless it is typed anew.
 void keepPayment(SaleDraft& draft);
 
@@ -39,6 +45,7 @@ struct SaleTotals {
 };
 SaleTotals saleFormTotals(const SaleDraft& draft);
 qint64 amountDueNow(const SaleDraft& draft);
+qint64 amountGivenBack(const SaleDraft& draft);                        // by a correction, of what the client had paid
 std::vector<TradeInPhone> tradeInsWithValues(const SaleDraft& draft);  // what each phone covers of the total
 
 // A single line without a price costs what was paid and the others don't account for.

@@ -37,7 +37,8 @@ View devices(SaleFormState& sale, bool isWide) {
     const std::function<void()> add = [&sale] { sale.addByHand(); };
     Column devices = section("Appareils vendus", "Ajouter", add);
     for (const BasketLine& line : sale.draft().lines)
-        devices.children.push_back(keyed(line.key, SaleLineCard{&sale, line, sale.marksMissingPrices()}));
+        devices.children.push_back(
+            keyed(line.key, SaleLineCard{&sale, line, sale.draft().deal.has_value(), sale.marksMissingPrices()}));
     const View inStock = InStockModelPanel{[&sale](const ArticleStockModel& article) { sale.pickFromStock(article); }};
     const char* choose = "Choisir dans le stock";
     devices.children.push_back(

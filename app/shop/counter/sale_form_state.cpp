@@ -8,13 +8,13 @@
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/device_number.h"
 #include "app/kit/input_filters.h"
+#include "app/kit/text_format.h"
 #include "app/kit/toast.h"
 #include "app/shop/counter/sale_client_picker.h"
 #include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/trade_in.h"
 #include "app/shop/parts/device_selection.h"
 #include "app/shop/services/payments.h"
-#include "app/shop/services/sales.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
 #include "engine/views/stage.h"
@@ -270,6 +270,7 @@ void SaleFormState::edit(const BasketLine& line) { start(editLine({.line = line}
 
 Task<void> SaleFormState::editLine(LineToEdit edit) {
     edit.numbersInSale = numbersIn(draft_.lines);
+    edit.isExchanged = draft_.deal.has_value();
     if (edit.line)
         for (const QString& number : edit.line->imeis) edit.numbersInSale.removeAll(number);
     if (const auto& sale = draft_.corrected) edit.replacedNumbers = numbersIn(linesOf(*sale));
@@ -291,8 +292,19 @@ Task<void> SaleFormState::chooseClientNow() {
 void SaleFormState::editTradeIn() { start(editTradeInNow()); }
 
 Task<void> SaleFormState::editTradeInNow() {
-    const auto deal = co_await openTradeInEditor(context(), saleFormTotals(draft_).total(), draft_.deal);
-    if (deal && isShown()) change([&](SaleDraft& draft) { draft.deal = *deal; });
+    const TradeInStart start{.total = saleFormTotals(draft_).total(),
+                             .deal = draft_.deal,
+                             .isOpenAgain = isExchangeOpen(draft_),
+                             .numbersInSale = numbersIn(draft_.lines),
+                             .isRepeated = draft_.corrected && draft_.corrected->exchanged() > 0};
+    const auto deal = co_await openTradeInEditor(context(), start);
+    if (deal && isShown()) change([&](SaleDraft& draft) { agreeOn(draft, *deal); });
+}
+
+// Asks again what the client adds when the goods are others by now.
+Task<bool> SaleFormState::isExchangeAgreed() {
+    if (isExchangeOpen(draft_)) co_await editTradeInNow();
+    co_return isShown() && !isExchangeOpen(draft_);
 }
 
 // --- Phones by their number
@@ -413,6 +425,7 @@ Task<void> SaleFormState::checkStock(std::shared_ptr<QString> missing) {
 }
 
 Task<void> SaleFormState::takeMoney() {
+    if (!co_await isExchangeAgreed()) co_return;
     start(prepareSale(providers()), "Vente non préparée : ");
     const qint64 due = amountDueNow(draft_);
     const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value(), lastPayment_);
@@ -429,23 +442,28 @@ void SaleFormState::record() {
 }
 
 Task<bool> SaleFormState::confirmCorrection() {
-    return showConfirmDialog(context(), {.title = "Modifier la vente ?",
-                                         .message = "La vente " + draft_.corrected->numero +
-                                                    " sera remplacée par une nouvelle, avec un nouveau numéro.",
-                                         .confirmLabel = "Modifier"});
+    const VenteModel& old = *draft_.corrected;
+    QString message = "La vente " + old.numero + " sera remplacée par une nouvelle, avec un nouveau numéro.";
+    if (const qint64 back = amountGivenBack(draft_); back > 0)
+        message += "\nLe montant payé passe de " + formatMoney(old.montantPaye) + " à " +
+                   formatMoney(old.montantPaye - back) + " : rendez " + formatMoney(back) + " au client.";
+    return showConfirmDialog(context(),
+                             {.title = "Modifier la vente ?", .message = message, .confirmLabel = "Modifier"});
 }
 
 Task<void> SaleFormState::recordNow() {
-    if (draft_.lines.empty() || isBusy()) co_return;
+    if (draft_.lines.empty() || isBusy() || !co_await isExchangeAgreed()) co_return;
     change(inferMissingPrice);
     if (refuses(saleRefusal(draft_))) co_return;
     if (isCorrection() && !co_await confirmCorrection()) co_return;
     if (!isShown() || isBusy()) co_return;
 
-    const NewSale sale{saleRequest(draft_), draft_.corrected, begun_};
-    const auto sold = co_await form_.save([this, sale] { return recorded(providers(), sale); });
+    NewSale sale{saleRequest(draft_), draft_.corrected, begun_};
+    if (!entersStock(providers())) sale.request.notes = phonesToEnter(draft_);
+    const auto sold = co_await form_.save([this, sale] { return send(sale); });
     if (!isShown()) co_return;
     if (sold) co_return co_await finish(*sold);
+    showDraft();
     refuseScansMeanwhile();
     if (isUppermost(context()))
         askForNumberIn(form_.allErrors());
@@ -454,14 +472,25 @@ Task<void> SaleFormState::recordNow() {
                   {.title = "La vente n’a pas été enregistrée.", .description = form_.allErrors(), .isFailure = true});
 }
 
+// What a colleague has collected since the sale was read would be lost with it.
+Task<VenteModel> SaleFormState::send(NewSale sale) {
+    const auto now = sale.corrected ? co_await standingSale(providers(), sale.corrected->id) : std::nullopt;
+    if (now && now->montantPaye != sale.corrected->montantPaye) {
+        draft_.corrected = now;
+        throw ApiException{"Les paiements de cette vente viennent de changer : le client a payé " +
+                           formatMoney(now->montantPaye) + " en tout. Vérifiez le montant payé, puis enregistrez."};
+    }
+    co_return co_await recorded(providers(), sale);
+}
+
 // What was recorded is never recorded again: the next sale begins at once.
 Task<void> SaleFormState::finish(VenteModel sale) {
-    const auto phones = draft_.deal && !isCorrection() ? draft_.deal->phones : std::vector<TradeInPhone>{};
+    const SaleDraft sold = draft_;
     begin({});
-    for (const TradeInPhone& phone : phones) {
-        co_await openTradeInStockEntry(context(), phone);
-        if (!isShown()) co_return;
-    }
+    for (const TradeInPhone& phone : sold.deal ? sold.deal->phones : std::vector<TradeInPhone>{})
+        if (!phone.isInStock && isShown()) co_await openTradeInStockEntry(context(), phone);
+    if (isShown() && isPhoneGivenBack(sold)) co_await openTradeInReturn(context());
+    if (!isShown()) co_return;
     showToast(context(), {isCorrection() ? "Vente modifiée : " + sale.numero + "."
                                          : "Vente enregistrée : stock sorti, marge calculée."});
     scannedNumber.focus();

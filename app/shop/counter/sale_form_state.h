@@ -5,6 +5,7 @@
 #include "app/shop/counter/payment_choice.h"
 #include "app/shop/counter/sale_draft.h"
 #include "app/shop/counter/sale_line_editor.h"
+#include "app/shop/services/sales.h"
 
 class SaleFormState;
 inline constexpr auto lostSaleIsLookedFor = "La connexion a coupé : Tolvi vérifie si la vente est enregistrée…";
@@ -105,12 +106,14 @@ private:
     Task<std::optional<DetailArticleModel>> devicesOf(qint64 product);
     Task<void> chooseClientNow();
     Task<void> editTradeInNow();
+    Task<bool> isExchangeAgreed();
 
     void whenAllIsKnown(const std::function<void()>& goOn);
     Task<void> checkStock(std::shared_ptr<QString> missing);
     Task<void> takeMoney();
     Task<bool> confirmCorrection();
     Task<void> recordNow();
+    Task<VenteModel> send(NewSale sale);
     Task<void> finish(VenteModel sale);
 
     SaleDraft draft_;

@@ -77,9 +77,10 @@ View SaleLineCard::build(Context& context) const {
         Row{.gap = gap4, .across = Across::Start, .children = {Expanded{summaryOf(*this, theme)}, remove}};
     const View top = Column{.across = Across::Stretch,
                             .children = {summary, Box{.padding = {gap8, 0}, .child = DeviceConditionSummary{line}}}};
-    const View below = Box{
-        .padding = {gap8, 0},
-        .child = Column{.gap = gap16, .across = Across::Stretch, .children = {price, LineWarrantyButton{sale, line}}}};
+    const View below = Box{.padding = {gap8, 0},
+                           .child = Column{.gap = gap16,
+                                           .across = Across::Stretch,
+                                           .children = {isExchanged ? View{} : price, LineWarrantyButton{sale, line}}}};
     return Box{.padding = gap8,
                .fill = theme.card,
                .border = {theme.hairline},

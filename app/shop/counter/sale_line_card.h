@@ -6,7 +6,7 @@
 struct SaleLineCard {
     SaleFormState* sale;
     BasketLine line;
-    bool marksMissingPrice = false;
+    bool isExchanged = false, marksMissingPrice = false;
     bool operator==(const SaleLineCard&) const = default;
     View build(Context& context) const;
 };

@@ -50,6 +50,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     qint64 quantity() const { return quantity_.number().value_or(0); }
     qint64 price() const { return price_.number().value_or(0); }
     qint64 purchasePrice() const { return purchasePrice_.number().value_or(0); }
+    bool needsPrice() const { return !view().edit.isExchanged; }
     bool isTracked() const { return *model_ && model_->suiviImei; }
     bool isIncomplete() const { return isTracked() && numbers_.size() < quantity(); }
 
@@ -60,7 +61,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         if (price_.text().isEmpty() && !isOffStock_ && usual > 0) price_.setNumber(usual);
         const QString number = scannedDeviceNumber(number_.text());
         if (isTracked() && validateImeiOrSerial(number).isEmpty()) addNumber();
-        if (price_.text().isEmpty() && !quantity_.hasKeyboard()) price_.focus();
+        if (price_.text().isEmpty() && needsPrice() && !quantity_.hasKeyboard()) price_.focus();
         rebuild();
     }
 
@@ -132,7 +133,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
             isOffStock_ && purchasePrice() < 1 ? "Indiquez le prix payé à l’autre vendeur." : "";
         return form_.accepts({{model_, *model_ ? "" : "Choisissez le modèle vendu."},
                               {quantity_, quantity() < 1 ? "Au moins 1." : ""},
-                              {price_, price_.number() ? "" : "Indiquez le prix de vente."},
+                              {price_, price_.number() || !needsPrice() ? "" : "Indiquez le prix de vente."},
                               {purchasePrice_, noPurchasePrice}});
     }
 
@@ -161,7 +162,8 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
     // --- look
 
     View build(Context& context) override {
-        const QString total = price_.text().isEmpty() ? "" : " - " + formatMoney(price() * quantity());
+        const bool hasTotal = needsPrice() && !price_.text().isEmpty();
+        const QString total = hasTotal ? " - " + formatMoney(price() * quantity()) : "";
         const bool isBusy = form_.isBusy();
         const std::function<void()> save = actionIf(!isBusy, [this] { submit(); });
         return ScanListener{
@@ -201,8 +203,9 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
             .label = "Prix unitaire", .control = price_, .hint = "260000", .onChanged = changed, .onSubmitted = [this] {
                 priceIsTyped();
             }};
+        if (!needsPrice()) return quantity;
         const View margin = isOffStock_ ? View{DeviceMarginNote{purchasePrice(), this->price()}}
-                            : *model_   ? View{LineMarginNote{model_->id, this->price()}}
+                            : *model_   ? View{LineMarginNote{model_->id, this->price(), numbers_}}
                                         : View{};
         return Column{
             .gap = gap12,

@@ -13,6 +13,7 @@ struct LineToEdit {
     std::optional<qint64> unitPrice = {};  // of a new one
     QStringList numbersInSale = {};        // on its other lines
     QStringList replacedNumbers = {};      // sold by the sale that is being corrected: free to be sold again
+    bool isExchanged = false;              // its price has no effect then
     std::function<void(const ArticleStockModel& article)> onPickFromStock = {};
 };
 Task<std::optional<BasketLine>> openSaleLineEditor(Context from, LineToEdit edit);

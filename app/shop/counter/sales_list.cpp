@@ -115,8 +115,8 @@ View salesTable(const Context& page, const Sales& sales) {
         };
     };
     const auto plain = look([](const VenteModel&) { return QColor{}; });
-    const auto gain =
-        look([loss = theme.destructive](const VenteModel& sale) { return sale.marge < 0 ? loss : QColor{}; });
+    const auto gain = look(
+        [loss = theme.destructive](const VenteModel& sale) { return sale.margin().value_or(0) < 0 ? loss : QColor{}; });
     const auto owed = look([paid = theme.mutedText, owed = theme.accents.amber](const VenteModel& sale) {
         return sale.amountDue() < 1 ? paid : owed;
     });
@@ -127,9 +127,10 @@ View salesTable(const Context& page, const Sales& sales) {
                     {.title = "Articles", .text = lineCount, .width = 56, .isAmount = true, .minTableWidth = 860},
                     {.title = "Vendu", .amount = std::mem_fn(&VenteModel::totalVente), .look = plain, .share = 2},
                     {.title = "Marge",
-                     .amount = std::mem_fn(&VenteModel::marge),
+                     .text = [](const VenteModel& sale) { return formatMoney(sale.margin()); },
                      .look = gain,
                      .share = 2,
+                     .isAmount = true,
                      .minTableWidth = 760},
                     {.title = "Reste dû", .amount = std::mem_fn(&VenteModel::amountDue), .look = owed, .share = 2},
                     {.title = "Statut", .cell = [](const VenteModel& sale) { return StateCell{sale}; }, .width = 80},

@@ -43,7 +43,8 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
                                             rebuild();
                                         }};
         const SellableArticles found = articlesMatching(search_, {}, articles);
-        return titled(view().title,
+        const QString depot = StockInSight::otherDepot(context);
+        return titled(depot.isEmpty() ? view().title : "Dans le dépôt « " + depot + " »",
                       Column{.gap = gap8,
                              .across = Across::Stretch,
                              .children = {isLong ? search : View{}, list(themeOf(context), found, isLong)}});
@@ -136,11 +137,32 @@ qint64 averageCost(const Loaded<StockToSell>& stock, qint64 productId) {
     return found == stock->articles.end() ? 0 : (*found)->article.coutMoyen;
 }
 
+std::vector<AppareilModel> devicesOnLine(const DetailArticleModel& stock, const QStringList& numbers) {
+    std::vector<AppareilModel> devices;
+    for (const LotModel& lot : stock.lots)
+        std::ranges::copy_if(lot.appareils, std::back_inserter(devices), [&numbers](const AppareilModel& device) {
+            return device.hasImei() && numbers.contains(*device.numeroImei);
+        });
+    return devices;
+}
+
+// What these devices have cost on average. It is 0 unless that is known of each.
+qint64 costOf(const Loaded<DetailArticleModel>& stock, const QStringList& numbers) {
+    const auto devices = stock.hasData() ? devicesOnLine(*stock, numbers) : std::vector<AppareilModel>{};
+    qint64 cost = 0;
+    for (const AppareilModel& device : devices) {
+        if (device.prixAchat.value_or(0) < 1) return 0;
+        cost += *device.prixAchat;
+    }
+    return std::ssize(devices) < numbers.size() ? 0 : cost / std::ssize(devices);
+}
+
 }  // namespace
 
 View LineMarginNote::build(Context& context) const {
     if (!seesMargins(context.watch(sessionProvider))) return {};
-    const qint64 cost = averageCost(context.watch(stockToSellProvider), productId);
+    const qint64 cost = numbers.isEmpty() ? averageCost(context.watch(stockToSellProvider), productId)
+                                          : costOf(context.watch(articleDetailProvider, productId), numbers);
     if (cost < 1 || salePrice < 1) return {};
     const bool isLoss = salePrice < cost;
     const QString bought = "acheté " + formatMoney(cost);
@@ -159,19 +181,6 @@ View DeviceMarginNote::build(Context& context) const {
 }
 
 // --- The state of devices
-
-namespace {
-
-std::vector<AppareilModel> devicesOnLine(const DetailArticleModel& stock, const QStringList& numbers) {
-    std::vector<AppareilModel> devices;
-    for (const LotModel& lot : stock.lots)
-        std::ranges::copy_if(lot.appareils, std::back_inserter(devices), [&numbers](const AppareilModel& device) {
-            return device.hasImei() && numbers.contains(*device.numeroImei);
-        });
-    return devices;
-}
-
-}  // namespace
 
 View DeviceConditionSummary::build(Context& context) const {
     if (line.offStock || line.imeis.isEmpty()) return {};

@@ -28,9 +28,11 @@ struct NetworkStockChips {
     View build(Context& context) const;
 };
 
-// What a device earns at this price: one in stock by what such devices cost, another by what was paid for it.
+// What a device earns at this price: one in stock by what it has cost itself, or such devices until its number is
+// known; another by what was paid for it.
 struct LineMarginNote {
     qint64 productId = 0, salePrice = 0;
+    QStringList numbers;
     View build(Context& context) const;
 };
 struct DeviceMarginNote {

@@ -10,6 +10,7 @@ class StockInSight {
 public:
     explicit StockInSight(std::function<void()> rebuild) : rebuild_{std::move(rebuild)} {}
     SellableArticles articles(Context& list);
+    static QString otherDepot(const Context& list);  // that it comes from, when it isn't the shop's own
 
 private:
     SellableArticles inOrder(const Context& list, const SellableArticles& articles);

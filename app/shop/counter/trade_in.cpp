@@ -1,5 +1,7 @@
 #include "app/shop/counter/trade_in.h"
 
+#include "app/core/destinations.h"
+#include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/choice_field.h"
@@ -11,26 +13,34 @@
 #include "app/kit/tiles.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/parts/model_fields.h"
+#include "app/shop/services/imei.h"
 #include "app/shop/services/stock_movements.h"
 #include "engine/views/layout.h"
+
+bool entersStock(const Providers& providers) { return canAccess("/stock", providers.read(sessionProvider).session); }
 
 // --- What the client hands over
 
 namespace {
 
 struct TradeInEditor {
-    qint64 total;
-    std::optional<TradeInDeal> deal;
+    TradeInStart start;
     class State;
 };
 
 class TradeInEditor::State final : public ViewState<TradeInEditor> {
     void opened() override {
-        if (!view().deal) return;
-        phones_ = view().deal->phones;
+        const auto& deal = begin().deal;
+        if (!deal) return;
+        phones_ = deal->phones;
         for (TradeInPhone& phone : phones_) phone.value = 0;  // the sale works the value out
-        complement_.setNumber(view().deal->complement);
+        if (begin().isOpenAgain)
+            complement_.refuse("Le panier a changé : combien le client ajoute-t-il maintenant ? (" +
+                               formatMoney(deal->complement) + " avant)");
+        else
+            complement_.setNumber(deal->complement);
     }
+    const TradeInStart& begin() const { return view().start; }
 
     // --- one phone
 
@@ -42,6 +52,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         if (imei.isEmpty()) return {};
         if (std::ranges::any_of(phones_, [&](const TradeInPhone& phone) { return phone.imei == imei; }))
             return "Ce téléphone est déjà dans l’échange.";
+        if (begin().numbersInSale.contains(imei)) return "Ce téléphone est dans la vente : il ne se reprend pas.";
         return isValidImei(imei) ? "" : "Ce numéro est mal lu : vérifiez chaque chiffre.";
     }
 
@@ -60,11 +71,29 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
                            .condition = *condition_,
                            .defects = defects_,
                            .key = nextKey()});
+        if (!imei.isEmpty()) start(check(phones_.back()));
         model_.set({});
         number_.setText({});
         condition_.set(usualCondition);
         defects_.clear();
         return true;
+    }
+
+    // Also of a phone whose model was chosen by hand.
+    Task<void> check(TradeInPhone phone) {
+        const LookUp phones = form_.addition();
+        const auto isWanted = [this, key = phone.key] { return isShown() && find(key) != phones_.end(); };
+        const bool isInStock = begin().isRepeated && co_await isInOwnStock(providers(), *phone.imei);
+        const QString refusal = isInStock ? "" : co_await imeiIntakeBlocker(providers(), *phone.imei, isWanted);
+        if (!isWanted()) co_return;
+        find(phone.key)->isInStock = isInStock;
+        if (refusal.isEmpty()) co_return;
+        form_.dropPostponed();
+        phones_.erase(find(phone.key));
+        listed_.refuse(*phone.imei + " : " + refusal);
+    }
+    std::vector<TradeInPhone>::iterator find(quint64 key) {
+        return std::ranges::find(phones_, key, &TradeInPhone::key);
     }
 
     // Of a phone that was recognised by its number only the amount is left to type.
@@ -85,7 +114,9 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
     std::optional<qint64> complement() const { return complement_.number(); }
 
     void submit() {
-        if (form_.postpones(context(), [this] { submit(); })) return;
+        if (*model_ && !addPhone()) return;
+        // What is scanned behind the press belongs to the exchange, too.
+        if (form_.postpones(context(), [this] { afterFrame([this] { submit(); }); })) return;
         if (isPhoneBegun() && !addPhone()) return;
         if (!form_.accepts({{listed_, phones_.empty() ? "Ajoutez au moins un téléphone du client." : ""},
                             {complement_, complement() ? "" : "Combien le client ajoute ? 0 s’il n’ajoute rien."}}))
@@ -95,7 +126,8 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
     QString complementHelp() const {
         if (!complement()) return "La valeur de ses téléphones se calcule toute seule.";
-        if (*complement() > view().total) return "C’est plus que le prix de vente (" + formatMoney(view().total) + ").";
+        const qint64 total = begin().total;
+        if (*complement() > total) return "C’est plus que le prix de vente (" + formatMoney(total) + ").";
         return "Seul ce que le client ajoute est demandé.";
     }
 
@@ -106,6 +138,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
                                                  .control = complement_,
                                                  .hint = "60000",
                                                  .help = complementHelp(),
+                                                 .takesFocus = begin().isOpenAgain,
                                                  .onChanged = [this](const QString&) { rebuild(); }};
         return ScanListener{[this](const QString& code) { takeScan(code); },
                             FormSheet{.title = "Échange",
@@ -125,7 +158,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         QStringList known{phone.imei ? formatImeiGroups(phone.imei) : "", conditionLabel(phone.condition)};
         known += phone.defects;
         const auto remove = [this, key = phone.key] {
-            std::erase_if(phones_, [key](const TradeInPhone& each) { return each.key == key; });
+            if (const auto place = find(key); place != phones_.end()) phones_.erase(place);
             rebuild();
         };
         const QString label = formatProductLabel(phone.product);
@@ -135,15 +168,12 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
                           .trailing = IconOnlyButton{.icon = "trash-2", .label = "Retirer " + label, .onTap = remove}};
     }
 
-    // The phone of a sale that is corrected has come into stock since. The sale doesn't tell which one it was.
-    bool isRepeated() const { return view().deal && view().deal->phones.empty(); }
-
     View phone() {
         const QString heading = phones_.empty() ? "Son téléphone" : "Un autre téléphone ?";
         const View entry = ItemPickerField{.number = number_,
                                            .model = model_,
                                            .takesFocus = complement_.error().isEmpty(),
-                                           .refusesOwnStock = !isRepeated(),
+                                           .refusesOwnStock = !begin().isRepeated,
                                            .onSkipped = [this] { submit(); }};
         const View number = ImeiSerialField{.label = "IMEI (facultatif)", .control = number_, .kind = DeviceCode::Imei};
         const View conditions = ChoiceField<QString>{.label = "État", .choice = condition_, .options = states()};
@@ -191,13 +221,30 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
 
 }  // namespace
 
-Task<std::optional<TradeInDeal>> openTradeInEditor(Context from, qint64 total, std::optional<TradeInDeal> deal) {
-    return showAdaptiveSheet<TradeInDeal>(from, TradeInEditor{total, std::move(deal)}, {.dialogWidth = 520});
+Task<std::optional<TradeInDeal>> openTradeInEditor(Context from, TradeInStart start) {
+    return showAdaptiveSheet<TradeInDeal>(from, TradeInEditor{std::move(start)}, {.dialogWidth = 520});
 }
 
 // --- Into stock
 
 namespace {
+
+QString described(const TradeInPhone& phone) {
+    const QString imei = phone.imei.value_or(QString{});
+    return formatProductLabel(phone.product) + (imei.isEmpty() ? "" : " · IMEI " + imei);
+}
+
+// For whoever has nothing to do with the stock.
+struct StockKeepersTask {
+    QString title, subtitle, text;
+
+    View build(Context& context) const {
+        return FormSheet{.title = title,
+                         .subtitle = subtitle,
+                         .fields = {Text{text}},
+                         .actions = {{.label = "Compris", .onTap = [context] { closeOverlay(context, false); }}}};
+    }
+};
 
 struct TradeInStockEntry {
     TradeInPhone phone;
@@ -216,10 +263,9 @@ class TradeInStockEntry::State final : public ViewState<TradeInStockEntry> {
     View build(Context& context) override {
         const std::function<void()> save = [this] { start(this->save()); };
         const std::function<void()> leave = [context] { closeOverlay(context, false); };
-        const QString& imei = view().phone.imei.value_or(QString{});
         return FormSheet{
             .title = "Entrer son téléphone en stock ?",
-            .subtitle = formatProductLabel(view().phone.product) + (imei.isEmpty() ? "" : " · IMEI " + imei),
+            .subtitle = described(view().phone),
             .fields = {AmountInputField{.label = "Son prix d’achat",
                                         .control = price_,
                                         .hint = "70000",
@@ -238,5 +284,52 @@ class TradeInStockEntry::State final : public ViewState<TradeInStockEntry> {
 }  // namespace
 
 Task<bool> openTradeInStockEntry(Context from, TradeInPhone phone) {
-    co_return (co_await showAdaptiveSheet<bool>(from, TradeInStockEntry{std::move(phone)})).value_or(false);
+    const StockKeepersTask task{
+        .title = "Son téléphone reste à entrer en stock",
+        .subtitle = described(phone),
+        .text = "Remettez-le à la personne qui s’occupe du stock. Son numéro est noté dans la vente."};
+    const View sheet = entersStock(from) ? View{TradeInStockEntry{phone}} : task;
+    co_return (co_await showAdaptiveSheet<bool>(from, sheet)).value_or(false);
 }
+
+// --- Out again
+
+namespace {
+
+struct TradeInReturn {
+    class State;
+};
+
+class TradeInReturn::State final : public ViewState<TradeInReturn> {
+    Task<void> save() {
+        const QString number = scannedDeviceNumber(number_.text());
+        if (!form_.accepts({{number_, validateImeiOrSerial(number)}})) co_return;
+        const bool isOut = co_await form_.save([this, number] { return returnTradedPhone(providers(), number); });
+        if (isOut && isShown()) closeOverlay(context());
+    }
+
+    View build(Context& context) override {
+        const std::function<void()> save = [this] { start(this->save()); };
+        const std::function<void()> leave = [context] { closeOverlay(context); };
+        return FormSheet{
+            .title = "Rendre son téléphone au client",
+            .subtitle = "Il n’est plus repris en échange, mais il est encore dans votre stock.",
+            .fields = {ImeiSerialField{.label = "Numéro du téléphone rendu",
+                                       .control = number_,
+                                       .takesFocus = true,
+                                       .onScanned = [save](const QString&) { save(); },
+                                       .onSubmitted = save}},
+            .form = &form_,
+            .onSave = save,
+            .actions = {
+                {.label = "Pas maintenant", .look = ButtonLook::Outline, .onTap = actionIf(!form_.isBusy(), leave)},
+                {.label = "Sortir du stock", .isBusy = form_.isBusy(), .onTap = save}}};
+    }
+
+    FormState form_{[this] { rebuild(); }};
+    const FormText number_{form_, "imei"};
+};
+
+}  // namespace
+
+Task<void> openTradeInReturn(Context from) { co_await showAdaptiveSheet<bool>(from, TradeInReturn{}); }

@@ -1,13 +1,27 @@
 #pragma once
 
 #include "app/records/sales.h"
+#include "engine/providers.h"
 #include "engine/tasks.h"
 
 class Context;
 
 // Phones that the client hands over as part of the payment.
 
-Task<std::optional<TradeInDeal>> openTradeInEditor(Context from, qint64 total, std::optional<TradeInDeal> deal);
+struct TradeInStart {
+    qint64 total = 0;                      // of the sale
+    std::optional<TradeInDeal> deal = {};  // what was agreed on
+    bool isOpenAgain = false;              // for other goods
+    QStringList numbersInSale = {};        // nobody gives in exchange what he buys
+    bool isRepeated = false;               // by a correction: the phone has come into stock since
+};
+Task<std::optional<TradeInDeal>> openTradeInEditor(Context from, TradeInStart start);
 
-// After the sale: takes the phone into stock, at a price that the user gives. False when it is left out.
+// After the sale: takes the phone into stock, at a price that the user gives. False when it is left out. Whoever has
+// nothing to do with the stock is told who needs the phone.
 Task<bool> openTradeInStockEntry(Context from, TradeInPhone phone);
+
+// After a correction without the exchange: takes the phone out again. The sale doesn't tell which one it was.
+Task<void> openTradeInReturn(Context from);
+
+bool entersStock(const Providers& providers);  // the user may

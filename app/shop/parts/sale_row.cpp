@@ -30,9 +30,9 @@ View SaleRow::build(Context& context) const {
     if (isInClientFile) row.title = sale.numero, row.subtitle = formatDateDayMonthYear(sale.saleDate());
     if (row.isCancelled)
         row.badge = "Annulée", row.badgeColor = QColor{};
-    else if (showsMargin && seesMargins(context.watch(sessionProvider)))
+    else if (const auto margin = sale.margin(); showsMargin && margin && seesMargins(context.watch(sessionProvider)))
         row.trailing =
-            Text{"marge " + formatMoney(sale.marge),
-                 {.size = theme.text.small, .weight = 600, .color = sale.marge < 0 ? theme.destructive : theme.accent}};
+            Text{"marge " + formatMoney(margin),
+                 {.size = theme.text.small, .weight = 600, .color = *margin < 0 ? theme.destructive : theme.accent}};
     return row;
 }

@@ -25,16 +25,19 @@ Task<VerificationImeiModel> checkImei(Providers providers, QString number) {
     return ApiClient{providers}.get<VerificationImeiModel>("/imeis/verifier", {{"numero", number}});
 }
 
+QString whyNotForSale(const QString& status) {
+    if (status == u"sav") return "Ce téléphone est en réparation : remettez-le en stock avant de le vendre.";
+    if (status == u"reserve") return "Ce téléphone est réservé : il ne peut pas être vendu.";
+    if (status == u"perdu") return "Vous avez déclaré ce téléphone perdu : il ne peut plus être vendu.";
+    return status == u"vendu" ? "Vous avez déjà vendu ce téléphone." : "";
+}
+
 namespace {
 
-// Tells why a phone of the shop's own can't be sold. The text is empty for a phone that isn't the shop's.
 QString whyNotForSale(const VerificationImeiModel& known) {
-    if (!known.detenteur) return {};
-    if (known.statut == u"sav") return "Ce téléphone est en réparation : remettez-le en stock avant de le vendre.";
-    if (known.statut == u"reserve") return "Ce téléphone est réservé : il ne peut pas être vendu.";
-    if (known.statut == u"perdu") return "Vous avez déclaré ce téléphone perdu : il ne peut plus être vendu.";
+    if (!known.detenteur) return {};  // it isn't the shop's
     if (known.statut == u"en_stock") return "Ce téléphone vient d’entrer dans votre stock : scannez-le à nouveau.";
-    return known.wasSoldHere() ? "Vous avez déjà vendu ce téléphone." : "";
+    return whyNotForSale(known.statut.value_or(QString{}));
 }
 
 // When a whole box of phones is scanned, only two numbers are looked up at a time, so that the line stays free for
@@ -114,6 +117,11 @@ Task<QString> imeiIntakeBlocker(Providers providers, QString number, IsWanted is
         co_return QString{
             "Dans le stock d’un autre vendeur Tolvi : il doit vous le vendre ou le transférer dans Tolvi."};
     co_return known && known->isInOwnStock() ? QString{"Déjà dans votre stock."} : QString{};
+}
+
+Task<bool> isInOwnStock(Providers providers, QString number) {
+    const auto known = co_await checkInTurn(providers, number, [] { return true; });
+    co_return known && known->isInOwnStock();
 }
 
 const Loader<PageModel<ParkDevice>, QString> imeiRegisterProvider{[](Ref ref, QString search) {

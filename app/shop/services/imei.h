@@ -11,6 +11,7 @@ struct PhoneForSale {
     std::optional<StockDeviceMatch> inStock;
     QString refusal;  // another seller has it, or it was sold here before
 };
+QString whyNotForSale(const QString& status);  // of one of the shop's own; empty when it is
 Task<PhoneForSale> findPhoneForSale(Providers providers, QString number);
 
 // Numbers that are typed or scanned into a form are looked up two at a time. One that isn't wanted any more when its
@@ -27,6 +28,8 @@ Task<TypedPhone> checkTypedPhone(Providers providers, QString number, IsWanted i
 
 // Why a device can't be entered into stock; empty when it can.
 Task<QString> imeiIntakeBlocker(Providers providers, QString number, IsWanted isWanted);
+
+Task<bool> isInOwnStock(Providers providers, QString number);  // no, when the service can't be asked
 
 Task<VerificationImeiModel> checkImei(Providers providers, QString number);  // all the service tells
 

@@ -42,13 +42,24 @@ SalesPageTotals totalsOf(const std::vector<VenteModel>& sales) {
         ++totals.count;
         totals.sold += sale.totalVente;
         totals.toCollect += sale.amountDue();
-        totals.margin += sale.marge;
+        totals.margin += sale.margin().value_or(0);
     }
     return totals;
 }
 
 const Loader<VenteModel, qint64> saleDetailProvider{
     [](Ref ref, qint64 id) { return watchShopData(ref).get<VenteModel>(pathOf(id)); }};
+
+Task<std::optional<VenteModel>> standingSale(Providers providers, qint64 id) {
+    constexpr int notFound = 404;
+    try {
+        const VenteModel sale = co_await ApiClient{providers}.getFresh<VenteModel>(pathOf(id));
+        if (!sale.isCancelled()) co_return std::optional{sale};
+    } catch (const ApiException& failure) {
+        if (failure.statusCode != notFound) throw;
+    }
+    co_return std::optional<VenteModel>{};
+}
 
 // --- Recording
 
@@ -97,18 +108,6 @@ RecordWrite<VenteModel> newSale(SaleRequest request) {
             .body = bodyOf(request),
             .likeness = [=](const VenteModel& found) { return likeness(request, found); },
             .text = described};
-}
-
-// Loads the sale as it is now. Gives nothing when it is cancelled or deleted.
-Task<std::optional<VenteModel>> standingSale(Providers providers, qint64 id) {
-    constexpr int notFound = 404;
-    try {
-        const VenteModel sale = co_await ApiClient{providers}.getFresh<VenteModel>(pathOf(id));
-        if (!sale.isCancelled()) co_return sale;
-    } catch (const ApiException& failure) {
-        if (failure.statusCode != notFound) throw;
-    }
-    co_return std::nullopt;
 }
 
 // Finds the sale that replaced a corrected one. There is none while the old sale stands. The new one has the old date,

@@ -23,6 +23,8 @@ SalesPageTotals totalsOf(const std::vector<VenteModel>& sales);
 
 extern const Loader<VenteModel, qint64> saleDetailProvider;  // one sale in full, by its id
 
+Task<std::optional<VenteModel>> standingSale(Providers providers, qint64 id);  // now; none once it is cancelled
+
 // --- changes; whatever shows sales, stock, debts or payments then reloads by itself
 
 struct NewSale {

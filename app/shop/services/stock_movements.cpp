@@ -2,7 +2,9 @@
 
 #include "app/kit/text_format.h"
 #include "app/records/page.h"
+#include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
+#include "app/shop/services/stock_edits.h"
 
 namespace {
 
@@ -53,6 +55,20 @@ Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 pr
     if (const QString number = phone.imei.value_or(QString{}); !number.isEmpty())
         entry.imeis = {{.numero = number, .prixAchat = price, .etat = phone.condition}};
     co_await recordStockMovement(providers, {.stockId = stock->id, .movement = entry, .begun = begun});
+}
+
+Task<void> returnTradedPhone(Providers providers, QString number) {
+    const PhoneForSale phone = co_await findPhoneForSale(providers, number);
+    if (!phone.inStock) throw ApiException{"Ce téléphone n’est pas dans votre stock."};
+    const qint64 product = phone.inStock->produit.id;
+    for (const StockModel& depot : co_await providers.load(stocksProvider)) {
+        const auto detail = co_await ApiClient{providers}.getFresh<DetailArticleModel>(
+            QString{"/stocks/%1/articles/%2/appareils"}.arg(depot.id).arg(product));
+        for (const LotModel& lot : detail.lots)
+            for (const AppareilModel& device : lot.appareils)
+                if (device.numeroImei == number) co_return co_await deleteDevice(providers, depot.id, product, device);
+    }
+    throw ApiException{"Ce téléphone n’a pas été trouvé dans vos stocks."};
 }
 
 Task<QString> uploadStockPhoto(Providers providers, qint64 stock, FormPart photo) {

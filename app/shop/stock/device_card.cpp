@@ -16,6 +16,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/shop/parts/device_labels.h"
+#include "app/shop/services/imei.h"
 #include "app/shop/services/stock_edits.h"
 #include "app/shop/stock/device_sheets.h"
 #include "app/shop/stock/stock_detail_views.h"
@@ -139,12 +140,12 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
     bool maySell() { return canAccess("/ventes", context().watch(sessionProvider).session); }
 
     std::vector<AppButton> mainWays() {
-        const bool hasNumber = device_.hasImei();
+        const bool hasNumber = device_.hasImei(), isForSale = hasNumber && whyNotForSale(device_.statut).isEmpty();
         std::vector<AppButton> ways;
         if (maySell())
             ways.push_back(button("Vendre celui-ci", "shopping-cart",
                                   hasNumber ? ButtonLook::Primary : ButtonLook::Outline,
-                                  actionIf(hasNumber, [this] { closeOverlay(context(), DeviceCardResult::vente); })));
+                                  actionIf(isForSale, [this] { closeOverlay(context(), DeviceCardResult::vente); })));
         if (!hasNumber)
             ways.push_back(
                 button("Renseigner l’IMEI", "scan-barcode", ButtonLook::Primary, [this] { start(tellNumber()); }));
@@ -153,9 +154,11 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
 
     View otherWays(const Theme& theme) {
         using enum ButtonLook;
-        const View why = device_.hasImei() || !maySell() ? View{}
-                                                         : Text{"Renseignez l’IMEI pour vendre cet appareil précis.",
-                                                                {.size = theme.text.small, .color = theme.mutedText}};
+        const QString reason =
+            device_.hasImei() ? whyNotForSale(device_.statut) : "Renseignez l’IMEI pour vendre cet appareil précis.";
+        const View why = reason.isEmpty() || !maySell()
+                             ? View{}
+                             : Text{reason, {.size = theme.text.small, .color = theme.mutedText}};
         const auto remove = [this](const Removal& removal) { return [this, removal] { start(takeOut(removal)); }; };
         const AppButton repair = button("En SAV", "package-minus", Outline, remove(sendToRepair)),
                         comeBack = button("Remettre en stock", "undo-2", Outline, [this] { start(takeBack()); });

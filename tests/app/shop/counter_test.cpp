@@ -6,6 +6,7 @@
 #include "app/frame/app_root.h"
 #include "app/shop/counter/sale_actions.h"
 #include "app/shop/services/sales.h"
+#include "app/shop/services/stock.h"
 #include "engine/views/box.h"
 #include "tests/app/kit/kit_app.h"
 #include "tests/service/world.h"
@@ -323,6 +324,67 @@ TEST(Counter, TheClientsOldPhonePaysAPart) {
     app.tap("Le client donne son téléphone");
     app.scan(old.imei);  // it is in stock by now
     EXPECT_TRUE(app.shows("Comme neuf"));
+    app.tap("Valider l’échange");
+    app.tap("Enregistrer");
+    app.tap("Modifier");
+    EXPECT_TRUE(app.shows("Vente modifiée : …")) << "it isn't entered again";
+
+    app.correctLast();
+    app.tap("Retirer l’échange");
+    app.type("Montant payé", "");  // all of it, without the phone
+    app.tap("Enregistrer");
+    app.tap("Modifier");
+    EXPECT_TRUE(app.shows("Rendre son téléphone au client"));
+    app.scan(old.imei);
+    EXPECT_TRUE(app.waitUntil([&] { return app.phones("Oriva 11").back().imei != old.imei; }));
+}
+
+TEST(Counter, WhatTheClientAddsIsAskedForAgainWhenTheGoodsHaveChanged) {
+    CounterApp app;
+    app.fill();
+    app.tap("Ajouter une reprise ou un échange");
+    server::Device old = app.phones("Oriva 11").front();
+    server::find(app.shop().devices, old.id)->state = "vendu";
+    app.scan(old.imei);
+    EXPECT_TRUE(app.shows("Comme neuf"));
+    app.type("Le client ajoute", "120000");
+    app.tap("Valider l’échange");
+    EXPECT_TRUE(app.shows("Échange : seul compte ce que le client ajoute."));
+    app.tap("Un de plus");
+    app.press("F2");
+    EXPECT_TRUE(app.shows("Le panier a changé : combien le client ajoute-t-il maintenant ? …"));
+    app.type("122000");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Confirmer · 122 000 F"));
+    EXPECT_EQ(app.sold(), 0);
+}
+
+TEST(Counter, ATradedPhoneIsntForgottenWhereTheSellerHasNothingToDoWithTheStock) {
+    ShopApp app{ShopApp::nobody};
+    app.service.world().accountCalled(logins::employee.phone)->memberships.front().access = {"ventes"};
+    app.signIn(logins::employee);
+    app.open("/comptoir");
+    app.tap("Câble USB-C 1 m…");
+    app.tap("Ajouter une reprise ou un échange");
+    const auto& devices = app.service.world().shops.front().devices;
+    const QString old = std::ranges::find(devices, QString{"vendu"}, &server::Device::state)->imei;
+    app.scan(old);
+    EXPECT_TRUE(app.shows("Comme neuf"));
+    app.type("Le client ajoute", "0");
+    app.tap("Valider l’échange");
+    EXPECT_TRUE(app.shows("Reprise : …"));
+    app.press("F2, Return");
+    EXPECT_TRUE(app.shows("Son téléphone reste à entrer en stock"));
+    EXPECT_TRUE(jsonText(app.service.lastRequest("POST /ventes").body["notes"]).contains(old));
+    app.tap("Compris");
+    EXPECT_TRUE(app.shows("Vente enregistrée : …"));
+}
+
+TEST(Counter, NamesTheDepotThatItSellsFromUnlessItIsTheShopsOwn) {
+    CounterApp app;
+    EXPECT_TRUE(app.shows("Cliquez sur un produit ou scannez un IMEI, puis F2."));
+    app.providers().set(selectedStockIdProvider, app.shop().depots.back().id);
+    EXPECT_TRUE(app.shows("Vous vendez depuis le dépôt « Réserve »."));
 }
 
 // What was agreed on with one client is out of sight once the basket is empty.

@@ -133,8 +133,11 @@ TEST(DeviceCard, BringsADeviceBackFromItsRepair) {
     app.device.state = "sav";
     app.openCard();
     EXPECT_TRUE(app.shows("En réparation"));
+    EXPECT_FALSE(app.isEnabled("Vendre celui-ci"));
+    EXPECT_TRUE(app.shows("Ce téléphone est en réparation : remettez-le en stock avant de le vendre."));
     app.tap("Remettre en stock");
     EXPECT_TRUE(app.shows("Appareil remis en stock."));
+    EXPECT_TRUE(app.isEnabled("Vendre celui-ci"));
     EXPECT_TRUE(app.shows("En SAV"));
     EXPECT_EQ(app.device.state, "en_stock");
 }

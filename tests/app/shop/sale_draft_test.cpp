@@ -59,6 +59,23 @@ TEST(SaleTotals, ThePhonesOfAnExchangeCoverExactlyTheRest) {
     EXPECT_EQ(valuesFor(120'000, 1), std::vector<qint64>{0});
 }
 
+TEST(SaleExchange, IsOpenAgainOnceTheGoodsAreOthers) {
+    const struct {
+        const char* what;
+        std::function<void(SaleDraft& sale)> change;
+        bool isOpen;
+    } cases[]{{"nothing", [](SaleDraft&) {}, false},
+              {"a number", [](SaleDraft& sale) { sale.lines[0].imeis.clear(); }, false},
+              {"a quantity", [](SaleDraft& sale) { ++sale.lines[0].quantity; }, true},
+              {"a price", [](SaleDraft& sale) { sale.lines[0].unitPrice += 1; }, true},
+              {"one more", [](SaleDraft& sale) { sale.lines.push_back({.product = cable}); }, true}};
+    for (const auto& [what, change, isOpen] : cases) {
+        SaleDraft sale = saleWith([](SaleDraft& sale) { agreeOn(sale, exchangeFor(30'000)); });
+        change(sale);
+        EXPECT_EQ(isExchangeOpen(sale), isOpen) << what;
+    }
+}
+
 TEST(SaleRequest, IsRefusedInWordsThatSayWhatToDo) {
     const struct {
         std::function<void(SaleDraft& sale)> change;

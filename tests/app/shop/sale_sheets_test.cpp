@@ -164,7 +164,7 @@ TEST(TradeIn, PhonesAndWhatTheClientAddsMakeADeal) {
     SheetsApp app;
     const server::Device own = app.device("en_stock"), sold = app.device("vendu"), other = app.device("vendu", 0, 1);
     std::optional<TradeInDeal> deal;
-    start(keep(openTradeInEditor(app.page, 200'000, std::nullopt), &deal));
+    start(keep(openTradeInEditor(app.page, {.total = 200'000}), &deal));
     EXPECT_TRUE(app.shows("Le client ajoute"));
     app.scan(own.imei);
     EXPECT_TRUE(app.shows("Déjà dans votre stock."));
@@ -187,6 +187,31 @@ TEST(TradeIn, PhonesAndWhatTheClientAddsMakeADeal) {
     EXPECT_EQ(deal->phones.front().condition, "comme_neuf");
     EXPECT_EQ(deal->phones.front().defects, QStringList{"Écran rayé"});
     EXPECT_EQ(deal->phones.back().condition, "occasion");
+}
+
+TEST(TradeIn, NobodyGivesAPhoneThatIsSoldOrInSomebodysStockThoughItsModelIsChosenByHand) {
+    SheetsApp app;
+    const QString own = app.device("en_stock").imei, foreign = app.device("en_stock", 1).imei;
+    const QString inSale = app.device("vendu").imei;
+    std::optional<TradeInDeal> deal;
+    start(keep(openTradeInEditor(app.page, {.total = 200'000, .numbersInSale = {inSale}}), &deal));
+    app.type("Le client ajoute", "60000");
+    const auto chooseModel = [&app] {
+        app.tap("Modèle : Choisir un modèle");
+        app.press("Down, Return");
+        EXPECT_TRUE(app.shows("Ajouter ce téléphone"));
+    };
+    const auto expectRefusal = [&](const QString& number, const char* refusal) {
+        app.type("IMEI (facultatif)", number);
+        app.tap("Valider l’échange");
+        EXPECT_TRUE(app.shows(refusal));
+        EXPECT_FALSE(deal);
+    };
+    chooseModel();
+    expectRefusal(inSale, "Ce téléphone est dans la vente : il ne se reprend pas.");
+    expectRefusal(own, "… : Déjà dans votre stock.");
+    chooseModel();
+    expectRefusal(foreign, "… : Dans le stock d’un autre vendeur Tolvi : …");
 }
 
 TEST(TradeIn, AHandedOverPhoneIsTakenIntoStock) {

@@ -215,6 +215,44 @@ TEST(Sales, ACorrectedOneTakesTheOldOnesPlaceAndWhatIsLostIsTold) {
     }
 }
 
+TEST(Sales, ACorrectionKeepsWhatIsCollectedMeanwhileAndTheDueDate) {
+    SalesApp app;
+    const server::Sale sale = app.unpaidSale();
+    const server::Francs paid = app.shop().paid(sale), owed = app.shop().rest(sale);
+    const QDate due = now().date().addDays(12);
+    std::ranges::find(app.shop().debts, server::MaybeId{sale.id}, &server::Debt::sale)->due = due;
+    app.openFile(sale);
+    app.tap("Modifier");
+    app.tap("Continuer");
+    EXPECT_TRUE(app.shows("Modifier la vente"));
+    app.shop().payments.push_back({.id = app.shop().newId(), .isIncoming = true, .amount = 500, .sale = sale.id});
+    app.tap("Enregistrer");
+    app.tap("Modifier");
+    EXPECT_TRUE(app.shows("…le client a payé " + formatMoney(paid + 500) + " en tout.…"));
+    app.tap("Enregistrer");
+    app.tap("Modifier");
+    EXPECT_TRUE(app.shows("Vente modifiée : …"));
+    const server::Sale& corrected =
+        app.saleWhere([&](const auto& each) { return !each.isCancelled && each.client == sale.client; });
+    EXPECT_EQ(app.shop().rest(corrected), owed - 500);
+    const auto debt = std::ranges::find(app.shop().debts, server::MaybeId{corrected.id}, &server::Debt::sale);
+    EXPECT_TRUE(app.waitUntil([&] { return debt->due == due; }));
+}
+
+TEST(Sales, WhoLooksAfterClientsOnlyReadsThem) {
+    SalesApp app{ShopApp::nobody};
+    app.service.world().accountCalled(logins::employee.phone)->memberships.front().access = {"clients"};
+    app.signIn(logins::employee);
+    const server::Sale sale = app.unpaidSale();
+    app.open("/clients");
+    app.type("Chercher un nom ou un numéro…", app.clientOf(sale));
+    app.tap(app.clientOf(sale));
+    app.tap(sale.number);
+    EXPECT_TRUE(app.shows("Appareils vendus"));
+    for (const char* action : {"Encaisser…", "Modifier", "Annuler la vente", "Reçu ou facture"})
+        EXPECT_TRUE(app.hides(action));
+}
+
 TEST(Sales, OneThatSomebodyElseHasCancelledIsNotCorrected) {
     SalesApp app;
     server::Sale& sale = app.saleWhere([](const server::Sale& each) { return !each.isCancelled; });
@@ -255,6 +293,10 @@ TEST(SaleViews, TellWhatIsStillOwed) {
     EXPECT_TRUE(app.shows("Reste 30 000 F")) << "though the answer left the rest out";
     app.show(row(exchanged));
     EXPECT_TRUE(app.shows("Payée")) << "a phone has paid the rest";
+    VenteModel unknown = paid;
+    unknown.articles = {{.prixVenteUnitaire = 50'000}};
+    app.show(row(unknown));
+    EXPECT_TRUE(app.hides("marge …")) << "nobody knows what it has cost";
     app.show(row(cancelled));
     EXPECT_TRUE(app.shows("Annulée"));
     EXPECT_TRUE(app.hides("marge …"));

@@ -71,6 +71,7 @@ Sale& record(Shop& shop, const Call& call, const DateTime& date) {
     if (!jsonAt(body, "lignes").is_array() || body["lignes"].empty())
         form.refuse("lignes", "Une vente porte au moins une ligne.");
     const QString method = form.choice("mode_paiement", paymentMethods);
+    sale.notes = form.text("notes", 1000);
     form.finish();
 
     for (const Json& line : body["lignes"]) sale.lines.push_back(lineIn(shop, line, isExchange));

@@ -164,10 +164,11 @@ Answer listDevices(Call& call) {
 Answer checkNumber(Call& call) {
     const QString number = call.query("numero");
     for (const Shop& shop : call.world.shops) {
-        const auto device = std::find_if(shop.devices.begin(), shop.devices.end(), [&](const Device& device) {
+        // One that was sold may have come back since.
+        const auto device = std::find_if(shop.devices.rbegin(), shop.devices.rend(), [&](const Device& device) {
             return !number.isEmpty() && device.imei == number;
         });
-        if (device == shop.devices.end()) continue;
+        if (device == shop.devices.rend()) continue;
         const Product& product = *find(shop.products, device->product);
         const Brand* brand = find(shop.brands, product.brand);
         const bool isOurs = shop.id == call.shop->id;
