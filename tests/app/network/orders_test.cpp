@@ -265,10 +265,11 @@ TEST(Orders, OfAnotherShopOfTheUsersSayWhichOne) {
 
 namespace {
 
-void composeOrder(ShopApp& app) {
+void composeOrder(ShopApp& app, ManualClock* clock = nullptr) {
     app.open("/commandes/nouvelle");
     app.tap("Ajouter un appareil");
     app.type("Modèle, boutique…", "oriva 14 ");
+    if (clock) clock->advance(1s);  // the search waits for a pause in typing
     app.tap("Oriva 14, …");
     EXPECT_TRUE(app.isEnabled("Envoyer la commande"));
 }
@@ -300,7 +301,7 @@ TEST(Orders, OneThatWasChangedAfterItsAnswerWasLostIsNotTheOneThatArrived) {
     ManualClock clock;
     OrdersApp app;
     for (server::Listing& listing : app.service.world().listings) listing.quantity = 3;
-    composeOrder(app);
+    composeOrder(app, &clock);
     app.service.holdBack("POST /commandes", 1);
     app.tap("Envoyer la commande");
     EXPECT_TRUE(app.waitUntil([&] { return app.orders().size() == 1; }));
