@@ -188,7 +188,7 @@ View securityCard(const Context& context, const Entries& entries) {
             entries.deletion("Définitif : vos factures restent chez vos confrères")}};
 }
 
-View widePage(const Context& context, const SessionModel& session, ModeTheme mode) {
+View widePage(const Context& context, const SessionModel& session, ModeTheme mode, double width) {
     const Entries entries{context, session};
     const auto column = [](double gap, std::vector<View> children) -> View {
         return Column{.gap = gap, .across = Across::Stretch, .children = std::move(children)};
@@ -196,8 +196,13 @@ View widePage(const Context& context, const SessionModel& session, ModeTheme mod
     const View own = column(gap16, {lasting("profil", ProfileCard{}), securityCard(context, entries), PrivacyLink{}});
     const View others = TileGroup{.tiles = {entries.otherShop(), entries.newShop(), entries.invoicePreview(),
                                             entries.appearance(mode), entries.terms(), entries.support()}};
+    constexpr double enoughForTwo = 640 + 2 * pageMargin;
+    const View content =
+        width < enoughForTwo
+            ? column(gap16, {own, others})
+            : Row{.gap = gap16, .across = Across::Start, .children = {Expanded{own, 2}, Expanded{others, 1}}};
     return HeaderPage{.header = PageHeader{"Mon profil", "Votre carte de visite et vos accès."},
-                      .body = PageBody{ResponsiveColumns{.shares = {2, 1}, .children = {own, others}}},
+                      .body = PageBody{content},
                       .maxWidth = widestPage};
 }
 
@@ -207,5 +212,9 @@ View AccountScreen::build(Context& context) const {
     const auto& session = context.watch(sessionProvider).session;
     if (!session) return LoadingView{};
     const ModeTheme mode = currentThemeMode(context);
-    return isWideLayout(context) ? widePage(context, *session, mode) : narrowPage(context, *session, mode);
+    // Measured as a whole, so that what is typed stays when the window gets wider or narrower.
+    return Measured{[session = *session, mode](Context& context, QSizeF room) {
+        return isWideLayout(context) ? widePage(context, session, mode, room.width())
+                                     : narrowPage(context, session, mode);
+    }};
 }

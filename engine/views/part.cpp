@@ -112,6 +112,7 @@ std::unique_ptr<Part> Part::open(const View& view, Part& parent) {
         for (auto* parts : givingWay | std::views::reverse)
             if (auto known = Lasting::takeFrom(*parts, view)) {
                 Lasting::standIn(parent, *known);
+                known->moveTo({0, 0});  // as a new one has it
                 known->update(view);
                 return known;
             }

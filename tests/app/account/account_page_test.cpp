@@ -54,10 +54,11 @@ TEST(Profile, GoesOnWhenTheWindowGetsNarrower) {
     app.type("Ville", "Thiès");
     app.resize({700, 800});
     EXPECT_EQ(app.valueOf("Ville"), "Thiès");
-    app.tap("Enregistrer");
-    EXPECT_TRUE(app.shows("Modifier"));
     app.resize({1280, 800});
     EXPECT_EQ(app.valueOf("Ville"), "Thiès");
+    app.resize({700, 800});
+    app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Modifier"));
 }
 
 TEST(Profile, KeepsWhatAnotherDeviceHasSaved) {

@@ -100,6 +100,9 @@ TEST(Views, WhatLastsGoesOnInWhateverTakesThePlaceOfWhatIsAround) {
     EXPECT_TRUE(app.shows("note1"));
     app.type("er");
     EXPECT_EQ(app.valueOf("Note"), "à rappeler") << "it keeps the keyboard, too";
+    const Part* found = app.stage().findInFront([](Part& part) { return part.shows(typeid(Field)); });
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->boundsInWindow().x(), 0);
 
     app.show(keyed(1, narrow));
     EXPECT_TRUE(app.shows("note1"));
