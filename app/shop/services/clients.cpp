@@ -106,11 +106,24 @@ Task<ClientModel> saveClient(Providers providers, ClientEntry entry) {
                                     .query = {{"q", entry.name.trimmed()}}});
 }
 
+namespace {
+
+Task<bool> isNowAs(Json body, Task<ClientDetail> file) {
+    const ClientDetail now = co_await file;
+    co_return bodyOf(entryOf(now.client), false) == body;
+}
+
+}  // namespace
+
 Task<ClientModel> changeClient(Providers providers, ClientModel shown, ClientEntry entry) {
     const ClientDetail file = co_await clientFileNow(providers, shown.id);
     const Json body =
         withOthersChanges(bodyOf(entry, false), bodyOf(entryOf(shown), false), bodyOf(entryOf(file.client), false));
-    const auto changed = dataIn<ClientModel>(co_await ApiClient{providers}.put(pathOf(shown.id), body));
+    co_await changeOnce(providers, {"PUT", pathOf(shown.id), body},
+                        [=] { return isNowAs(body, clientFileNow(providers, shown.id)); });
+    Json told = writeRecord(file.client);
+    told.update(body);
+    const auto changed = readRecord<ClientModel>(told);
     showChanged(providers, clientsListProvider, effectiveClientSearch(providers.read(clientSearchProvider)), changed);
     showChange(providers, clientDetailProvider, shown.id, [&changed](ClientDetail& file) { file.client = changed; });
     co_return changed;

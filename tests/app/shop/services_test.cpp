@@ -135,6 +135,7 @@ TEST_F(ShopServicesTest, ClientsAreFoundFromTwoLettersOnAndEmptiedFieldsAreEmpti
     ClientModel shown = client;
     shown.email = "coumba@exemple.sn";
     server::find(service.world().shops.front().clients, client.id)->address = "Yoff";  // noted by a colleague since
+    service.cutAnswer("PUT", 1);
     resultOf(changeClient(providers, shown, {.name = "Coumba", .phone = "77 999 88 77"}));
     EXPECT_EQ(service.lastRequest("PUT /clients").body, Json({{"nom", "Coumba"},
                                                               {"telephone", "779998877"},
