@@ -23,6 +23,7 @@ Task<bool> isQuantityMeant(Context page, FormNumber quantity) {
                                 "C’est beaucoup pour une fois : le numéro d’un appareil a peut-être été tapé "
                                 "dans la quantité.",
                             .confirmLabel = "Oui, " + formatCount(count),
+                            .isDestructive = true,  // the Enter of a gun is no answer
                             .refusalLabel = "Corriger"};
     const bool isMeant = co_await showConfirmDialog(page, question);
     if (!isMeant && page.isShown()) quantity.selectAll(), quantity.focus();

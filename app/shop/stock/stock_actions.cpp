@@ -52,6 +52,7 @@ Task<bool> mayReplaceCount(Context from, qint64 before, qint64 now, FormNumber t
                     "compté avant, corrigez votre nombre."}
                 .arg(formatCount(before), formatCount(now), now < before ? "il en est sorti" : "il en est entré"),
         .confirmLabel = "Enregistrer " + count,
+        .isDestructive = true,  // an Enter that was pressed once too often is no answer
         .refusalLabel = "Corriger"};
     const bool isSure = co_await showConfirmDialog(from, question);
     if (!isSure && from.isShown()) typed.selectAll(), typed.focus();
