@@ -61,14 +61,19 @@ void MainWindow::setTitleBarVisible(bool isVisible) {
     if (wasShown) show();
 }
 
+bool MainWindow::mayClose() {
+    const auto isRefused = std::make_shared<bool>(false);
+    callChannel(windowEventsChannel, "closeAsked", {},
+                [isRefused](const Json& answer, const auto& failure) { *isRefused = !failure && answer == false; });
+    if (*isRefused) bringForward(*this);  // the application asks a question, which has to be seen
+    return !*isRefused;
+}
+
 void MainWindow::closeEvent(QCloseEvent* event) {
     event->ignore();
-    callChannel(windowEventsChannel, "closeAsked", {}, [this](const Json& mayClose, const auto& failure) {
-        if (!failure && mayClose == false)
-            return bringForward(*this);  // the application asks a question, which has to be seen
-        hide();
-        if (onClosed) onClosed();
-    });
+    if (!mayClose()) return;
+    hide();
+    if (onClosed) onClosed();
 }
 
 bool MainWindow::event(QEvent* event) {

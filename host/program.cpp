@@ -5,6 +5,7 @@
 #include <QLibrary>
 #include <QLibraryInfo>
 #include <QScopeGuard>
+#include <QSessionManager>
 #include <QStringDecoder>
 #include <QTranslator>
 
@@ -28,7 +29,18 @@ void speakFrench() {
         QCoreApplication::installTranslator(texts);
 }
 
-// Lets the program end without a question when the system ends the user's session.
+// When the system ends the user's session, the question about what was typed comes before: once it is over, nobody is
+// there to answer it.
+void askBeforeSessionEnds(MainWindow& window) {
+    const auto ask = [&window](QSessionManager& session) {
+        if (!session.allowsInteraction()) return;
+        if (!window.mayClose()) session.cancel();
+        session.release();
+    };
+    QObject::connect(qApp, &QGuiApplication::commitDataRequest, &window, ask, Qt::DirectConnection);
+}
+
+// Lets the program end without a question when the session is over.
 class SystemQuit : public QObject {
     bool eventFilter(QObject*, QEvent* event) override {
         if (event->type() != QEvent::Quit) return false;
@@ -59,6 +71,7 @@ int runProgram(Platform& platform, const ApplicationOpener& openApplication) {
         QMetaObject::invokeMethod(
             qApp, [] { QCoreApplication::exit(0); }, Qt::QueuedConnection);
     };
+    askBeforeSessionEnds(window);
     // The application may only go once all drawing has ended, since documents are drawn with its fonts.
     const auto waitForWork = qScopeGuard(finishWork);
     const Plugins plugins{window, platform};

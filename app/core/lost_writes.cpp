@@ -55,7 +55,10 @@ Place placeOf(const Providers& providers, const QString& name) {
 
 void keep(const Providers& providers, const QString& name, Place place) {
     auto places = providers.read(placesProvider);
-    places[name] = std::move(place);
+    if (place == Place{})
+        places.erase(name);
+    else
+        places[name] = std::move(place);
     providers.set(placesProvider, std::move(places));
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/core/destinations.h"
 #include "app/core/held_pages.h"
+#include "app/core/lasting_work.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/screens.h"
 #include "app/core/session.h"
@@ -270,6 +271,10 @@ bool mayCloseAllPages(const Providers& providers, const std::function<void()>& a
     return mayClose(providers, all, again);
 }
 
+const Provider<CloseGuards> lastingWorkProvider{[](Ref&) { return CloseGuards::none(); }};
+
 void signOutFromPages(const Providers& providers) {
-    if (mayCloseAllPages(providers, [providers] { signOutFromPages(providers); })) start(signOut(providers));
+    const auto again = [providers] { signOutFromPages(providers); };
+    if (!mayCloseAllPages(providers, again)) return;
+    if (providers.read(lastingWorkProvider).mayClose(CloseBy::Back, again)) start(signOut(providers));
 }

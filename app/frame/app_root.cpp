@@ -2,6 +2,7 @@
 
 #include "app/core/destinations.h"
 #include "app/core/held_pages.h"
+#include "app/core/lasting_work.h"
 #include "app/core/lost_writes.h"
 #include "app/core/my_shops.h"
 #include "app/core/navigation.h"
@@ -160,9 +161,11 @@ struct Content {
         const Column pages{.across = Across::Stretch,
                            .children = {UpdateSlot{}, Expanded{SessionWatch{PageRounds{Shell{isWide, isFramed}}}}}};
         return Box{.fill = themeOf(context).background,
-                   .child = Column{.across = Across::Stretch,
-                                   .children = {WindowTitleBar{}, Expanded{OverlayHost{pages, roomOfNotices(context)}},
-                                                UsageRecorder{}, UpToDate{}, PushMessages{}, workBesideScreens()}}};
+                   .child = Column{
+                       .across = Across::Stretch,
+                       .children = {WindowTitleBar{}, Expanded{OverlayHost{pages, roomOfNotices(context)}},
+                                    UsageRecorder{}, UpToDate{}, PushMessages{},
+                                    Provide<CloseGuards>{context.read(lastingWorkProvider), workBesideScreens()}}}};
     }
 
     // Where nothing lies that is needed next: in the title bar, beside what it says and before its buttons.
@@ -200,6 +203,7 @@ bool isDark(Context& context) {
 
 const Provider<std::function<bool()>> mayCloseWindowProvider{[](Ref&) { return std::function{[] { return true; }}; }};
 const Provider<bool> isSystemDarkProvider{[](Ref&) { return false; }};
+const Provider<bool> isWindowMinimisedProvider{[](Ref&) { return false; }};
 const Provider<bool> isKeyStoreMissingProvider{[](Ref&) { return false; }};
 
 class AppRoot::State final : public ViewState<AppRoot> {

@@ -13,4 +13,5 @@ extern const Provider<std::function<bool()>> mayCloseWindowProvider;
 
 // Told by the platform.
 extern const Provider<bool> isSystemDarkProvider;
+extern const Provider<bool> isWindowMinimisedProvider;
 extern const Provider<bool> isKeyStoreMissingProvider;  // the session ends with the program

@@ -1,6 +1,7 @@
 #include "app/frame/program_end.h"
 
 #include "app/core/held_pages.h"
+#include "app/core/lasting_work.h"
 #include "app/kit/adaptive_sheet.h"
 
 namespace {
@@ -27,11 +28,13 @@ Task<void> askAboutPutAside(Context from, std::function<void()> again) {
 }  // namespace
 
 bool isEntryHeld(const Context& from) {
-    return holdsEntry(from.read(openPagesProvider)) || doOverlaysHold(from) || isPutAside(from);
+    return holdsEntry(from.read(openPagesProvider)) || doOverlaysHold(from) || isPutAside(from) ||
+           from.read(lastingWorkProvider).hold();
 }
 
 bool mayEndProgram(const Context& from, const std::function<void()>& again) {
     if (!mayCloseAllOverlays(from, again) || !mayCloseAllPages(from, again)) return false;
+    if (!from.read(lastingWorkProvider).mayClose(CloseBy::Back, again)) return false;
     if (!isPutAside(from)) return true;
     start(askAboutPutAside(from, again));
     return false;

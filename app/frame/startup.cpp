@@ -19,6 +19,8 @@ void listenToPlatform(const Providers& providers) {
         if (event == u"closeAsked") return reply.success(providers.read(mayCloseWindowProvider)());
         if (event == u"systemThemeChanged")
             providers.set(isSystemDarkProvider, jsonAt(arguments, "isDark").get<bool>());
+        if (event == u"stateChanged")
+            providers.set(isWindowMinimisedProvider, jsonAt(arguments, "isMinimised").get<bool>());
         reply.success();
     });
     answerChannel(keyStoreEventsChannel, [providers](const QString&, const Json&, const Reply& reply) {

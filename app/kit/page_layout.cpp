@@ -115,7 +115,8 @@ View FootedPage::build(Context& context) const {
 View PageBody::build(Context& context) const {
     ContentPlace place = context.find<ContentPlace>();
     if (!isWideLayout(context)) place.below += context.find<ShellInsets>().bottom;
-    const Scroll body{.cut = {themeOf(context).hairline, 1, place.cuts},
+    const Scroll body{.onNearEnd = onNearEnd,
+                      .cut = {themeOf(context).hairline, 1, place.cuts},
                       .child = Box{.padding = {place.margin, aboveContent, place.margin, place.below},
                                    .child = capped(child, place)}};
     return lasting("contenu", body);

@@ -54,6 +54,7 @@ struct FootedPage {
 // The content of a page with a header, as wide as that. It scrolls wherever the pointer is, with the bar at the edge.
 struct PageBody {
     View child;
+    std::function<void()> onNearEnd = {};  // time to load more
     View build(Context& context) const;
 };
 

@@ -39,6 +39,7 @@ std::vector<QString> breakLines(const QString& text, const QFont& font, double w
     QTextOption option;
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     layout.setTextOption(option);
+    layout.setFormats(emojiFormats(shown, font));
     layout.beginLayout();
     std::vector<QString> lines;
     bool isLastWrapped = false;

@@ -10,11 +10,13 @@
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QProxyStyle>
+#include <QSyntaxHighlighter>
 #include <QTextBlock>
 #include <QTextLayout>
 
 #include "engine/clock.h"
 #include "engine/views/surface.h"
+#include "engine/views/text_shaping.h"
 
 void TextEditor::edit(std::shared_ptr<TextValue> value) {
     value_ = std::move(value);
@@ -341,6 +343,17 @@ private:
     bool usesKey(int key) const override { return key != Qt::Key_Return && key != Qt::Key_Enter; }
 };
 
+class EmojiColours final : public QSyntaxHighlighter {
+public:
+    using QSyntaxHighlighter::QSyntaxHighlighter;
+
+private:
+    void highlightBlock(const QString& text) override {
+        for (const auto& [start, length, format] : emojiFormats(text, document()->defaultFont()))
+            setFormat(start, length, format);
+    }
+};
+
 class LinesEditor final : public EditorOf<QPlainTextEdit> {
 public:
     LinesEditor(Owner& owner, QWidget* parent) : EditorOf{owner, parent} {
@@ -353,6 +366,7 @@ public:
         document()->setDocumentMargin(0);
         viewport()->setAutoFillBackground(false);
         setCursor(Qt::IBeamCursor);
+        new EmojiColours{document()};  // the document owns and deletes it
         connect(this, &QPlainTextEdit::textChanged, this, [this] { markEdited(); });
     }
 
@@ -372,6 +386,7 @@ private:
     }
     double heightOf(const QString& paragraph, double width) const {
         QTextLayout layout{paragraph, font()};
+        layout.setFormats(emojiFormats(paragraph, font()));
         layout.setTextOption(document()->defaultTextOption());
         layout.beginLayout();
         double height = 0;

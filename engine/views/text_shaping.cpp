@@ -1,7 +1,7 @@
 #include "engine/views/text_shaping.h"
 
 #include <QCache>
-#include <QTextLayout>
+#include <QRegularExpression>
 
 #include "engine/assets.h"
 
@@ -13,6 +13,9 @@ constexpr double narrowBlankWidth = 0.2;
 constexpr double wideBlankWidth = 0.32;  // the same among figures of equal width, where a 1 has empty room at its sides
 constexpr double equalFigureWidth = 0.94;  // of the widest figure, which has room to spare at its sides
 constexpr double moreBetweenWords = 0.05;  // the program's face has a narrow blank
+constexpr QChar colourMark{0xFE0F};        // after a letter of which the coloured form is meant
+
+const QStringList emojiFamilies{"Noto Color Emoji", "Segoe UI Emoji", "Apple Color Emoji"};
 
 struct LineKey {
     QString text;
@@ -25,7 +28,8 @@ size_t qHash(const LineKey& key, size_t seed) {
 }
 
 QFont makeFont(const QString& family, double size, int weight, double letterSpacing, bool isItalic) {
-    QFont font{family};
+    QFont font;
+    font.setFamilies(QStringList{family} + emojiFamilies);  // or a face without colours may stand in
     font.setWeight(QFont::Weight(weight));
     font.setPixelSize(std::max(1, qRound(size)));
     if (size != qRound(size)) font.setPointSizeF(size * 72 / 96);
@@ -36,14 +40,32 @@ QFont makeFont(const QString& family, double size, int weight, double letterSpac
     return font;
 }
 
-QList<QGlyphRun> glyphsOf(const QString& text, const QFont& font, double* width = nullptr) {
+struct Glyphs {
+    QList<QGlyphRun> runs;
+    double width, ascent;
+};
+
+// The marks are left out: an emoji made of several would fall apart at them.
+Glyphs glyphsOf(QString text, const QFont& font) {
+    QList<QTextLayout::FormatRange> formats = emojiFormats(text, font);
+    for (int left = 0; auto& [start, length, format] : formats) {
+        const QString emoji = text.mid(start - left, length).remove(colourMark);
+        text.replace(start - left, length, emoji);
+        start -= left;
+        left += length - int(emoji.size());
+        length = int(emoji.size());
+    }
     QTextLayout layout{text, font};
+    layout.setFormats(formats);
     layout.beginLayout();
     QTextLine line = layout.createLine();
     line.setLineWidth(1e6);
     layout.endLayout();
-    if (width) *width = line.naturalTextWidth();
-    return layout.glyphRuns();
+    return {layout.glyphRuns(), line.naturalTextWidth(), line.ascent()};
+}
+
+double widthOf(const QString& text, const FontFace& face) {
+    return text.contains(colourMark) ? glyphsOf(text, face.font).width : face.metrics.horizontalAdvance(text);
 }
 
 }  // namespace
@@ -67,9 +89,21 @@ const FontFace& fontFace(const TextStyle& style, const TextDefaults& defaults) {
     return *face;
 }
 
+QList<QTextLayout::FormatRange> emojiFormats(const QString& text, const QFont& font) {
+    QList<QTextLayout::FormatRange> formats;
+    if (!text.contains(colourMark)) return formats;
+    static const QRegularExpression letter{"\\X", QRegularExpression::UseUnicodePropertiesOption};
+    QTextCharFormat coloured;
+    coloured.setFontFamilies(emojiFamilies + font.families());
+    for (const QRegularExpressionMatch& each : letter.globalMatch(text))
+        if (each.capturedView().contains(colourMark))
+            formats.push_back({int(each.capturedStart()), int(each.capturedLength()), coloured});
+    return formats;
+}
+
 bool canDraw(const QString& text, const FontFace& face) {
     const auto isWhole = [](const QGlyphRun& run) { return !run.glyphIndexes().contains(0); };
-    return std::ranges::all_of(glyphsOf(text, face.font), isWhole);
+    return std::ranges::all_of(glyphsOf(text, face.font).runs, isWhole);
 }
 
 ShapedLine::ShapedLine(QString text, const FontFace& face, bool hasEqualFigures) : face_{face} {
@@ -92,7 +126,7 @@ ShapedLine::ShapedLine(QString text, const FontFace& face, bool hasEqualFigures)
             qsizetype end = at + 1;
             while (end < text.size() && !isApart(text[end]) && !reachesBack(end)) ++end;
             pieces_.push_back({width_, text.mid(at, end - at), false});
-            width_ += face.metrics.horizontalAdvance(pieces_.back().text);
+            width_ += widthOf(pieces_.back().text, face);
             at = end;
         }
     }
@@ -101,13 +135,13 @@ ShapedLine::ShapedLine(QString text, const FontFace& face, bool hasEqualFigures)
 void ShapedLine::draw(QPainter& painter, QPointF topLeft) const {
     if (glyphs_.empty()) {
         for (const Piece& piece : pieces_) {
-            double width = 0;
-            const auto glyphs = glyphsOf(piece.text, face_.font, &width);
+            const auto [runs, width, ascent] = glyphsOf(piece.text, face_.font);
             const double inset = piece.isFigure ? (face_.figureWidth - width) / 2 : 0;
-            for (const QGlyphRun& run : glyphs) glyphs_.emplace_back(piece.x + inset, run);
+            const QPointF place{piece.x + inset, face_.metrics.ascent() - ascent};
+            for (const QGlyphRun& run : runs) glyphs_.emplace_back(place, run);
         }
     }
-    for (const auto& [x, run] : glyphs_) painter.drawGlyphRun(topLeft + QPointF{x, 0}, run);
+    for (const auto& [place, run] : glyphs_) painter.drawGlyphRun(topLeft + place, run);
 }
 
 std::shared_ptr<const ShapedLine> shapedLine(const QString& text, const FontFace& face, bool hasEqualFigures) {

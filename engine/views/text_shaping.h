@@ -4,6 +4,7 @@
 #include <QFontMetricsF>
 #include <QGlyphRun>
 #include <QPainter>
+#include <QTextLayout>
 
 #include "engine/views/text.h"
 
@@ -17,6 +18,9 @@ struct FontFace {
 };
 
 const FontFace& fontFace(const TextStyle& style, const TextDefaults& defaults);
+
+// For a layout of the text: some letters have a black form as well, which the program's faces would show instead.
+QList<QTextLayout::FormatRange> emojiFormats(const QString& text, const QFont& font);
 
 // Whether this computer has a picture of every letter, in the face or in one that stands in for it.
 bool canDraw(const QString& text, const FontFace& face);
@@ -38,7 +42,7 @@ private:
     const FontFace& face_;
     std::vector<Piece> pieces_;
     double width_ = 0;
-    mutable std::vector<std::pair<double, QGlyphRun>> glyphs_;
+    mutable std::vector<std::pair<QPointF, QGlyphRun>> glyphs_;
 };
 
 std::shared_ptr<const ShapedLine> shapedLine(const QString& text, const FontFace& face, bool hasEqualFigures = false);

@@ -7,10 +7,11 @@
 #include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
+#include "app/kit/paging_footer.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/network/messages/conversation_menu.h"
-#include "app/network/services/conversations.h"
+#include "app/network/services/unsent_messages.h"
 #include "engine/views/drag.h"
 #include "engine/views/icon.h"
 #include "engine/views/layer.h"
@@ -108,6 +109,15 @@ View TalkRow::build(Context& context) const {
                .child = row};
 }
 
+// What couldn't be sent is told in place of the last message.
+void markFailure(Context& context, TalkRow& row) {
+    const Unsent unsent = unsentIn(context.watch(unsentProvider), row.talk.id);
+    const UnsentMessage* failed = unsent.failed();
+    if (!failed) return;
+    row.line = joinKnown({"Non envoyé", failed->entry.text.simplified()}, " : ");
+    row.hasFailed = true;
+}
+
 QString lastSaid(const ConversationModel& talk) {
     if (!talk.dernierMessage.isEmpty()) return talk.dernierMessage.simplified();
     return talk.publication ? talk.publication->titre : QString{"Nouvelle discussion"};
@@ -151,17 +161,18 @@ class SwipedRow::State final : public ViewState<SwipedRow> {
     double shift_ = 0;
 };
 
-View talkRow(const Context& context, const ConversationList& list, const ConversationModel& talk) {
+View talkRow(Context& context, const ConversationList& list, const ConversationModel& talk) {
     const InterlocuteurModel partner = talk.partner();
     const auto open = [onOpen = list.onOpen, id = talk.id, name = talk.name()] { onOpen(id, name); };
     const std::vector<Action> ways = talk.id > 0 ? keepingWays(context, talk) : std::vector<Action>{};
-    const TalkRow row{
+    TalkRow row{
         .portrait = InitialsAvatar{.name = partner.nom, .photo = partner.photo.value_or(""), .size = portraitSize},
         .talk = talk,
         .line = lastSaid(talk),
         .isSelected = talk.id > 0 && talk.id == list.selected,
         .onTap = actionIf(talk.id > 0, open),
         .ways = ways};
+    markFailure(context, row);
     return ways.empty() || isWideLayout(context) ? View{row} : SwipedRow{row, ways.back()};
 }
 
@@ -182,6 +193,7 @@ struct SupportRow {
                                                          : row.talk.dernierMessage.simplified();
             row.onTap = [onOpen = list.onOpen, talk = row.talk] { onOpen(talk.id, talk.name()); };
             row.isSelected = row.talk.id == list.selected;
+            markFailure(context, row);
         }
         return row;
     }
@@ -199,6 +211,8 @@ struct SupportRow {
     }
 };
 
+void showMore(const Context& context, bool areArchived) { start(loadMoreConversations(context, areArchived)); }
+
 View emptyList(const Context& context, bool areArchived) {
     if (!areArchived)
         return MessageState{.icon = "messages-square",
@@ -213,6 +227,12 @@ View emptyList(const Context& context, bool areArchived) {
         .actions = {AppButton{.label = "Voir les conversations", .look = ButtonLook::Outline, .onTap = back}}};
 }
 
+struct FoundTalk {
+    ConversationList list;
+    ConversationModel talk;
+    View build(Context& context) const { return talkRow(context, list, talk); }
+};
+
 View talks(Context& context, const ConversationList& list, bool areArchived) {
     const auto& known = context.watch(conversationsProvider, areArchived);
     const LoadState state = loadStateOf(known, "Les conversations n’ont pas pu être chargées.");
@@ -221,10 +241,14 @@ View talks(Context& context, const ConversationList& list, bool areArchived) {
     const auto shown = std::make_shared<std::vector<ConversationModel>>(known->all);
     std::erase_if(*shown, [](const ConversationModel& talk) { return talk.estSupport; });
     if (shown->empty()) return emptyList(context, areArchived);
-    return Rows{.count = int(shown->size()), .usualHeight = 76, .row = [context, list, shown](int index) {
-                    const ConversationModel& talk = (*shown)[index];
-                    return keyed(quint64(talk.id), talkRow(context, list, talk));
-                }};
+    const Rows rows{.count = int(shown->size()), .usualHeight = 76, .row = [list, shown](int index) {
+                        const ConversationModel& talk = (*shown)[index];
+                        return keyed(quint64(talk.id), FoundTalk{list, talk});
+                    }};
+    if (!known->hasMore()) return rows;
+    const LoadMoreFooter footer{
+        known->isLoadingMore, known->loadMoreError, {}, [context, areArchived] { showMore(context, areArchived); }};
+    return Column{.across = Across::Stretch, .children = {rows, Box{.padding = gap12, .child = footer}}};
 }
 
 }  // namespace
@@ -232,7 +256,11 @@ View talks(Context& context, const ConversationList& list, bool areArchived) {
 View ConversationList::build(Context& context) const {
     const bool areArchived = context.watch(archivedViewProvider);
     const View support = areArchived ? View{} : SupportRow{*this};
-    const View scrolled = keyed(quint64(areArchived ? 2 : 1), Scroll{.child = talks(context, *this, areArchived)});
+    const auto& known = context.watch(conversationsProvider, areArchived);
+    const bool canGrow = known.hasData() && known->hasMore() && known->loadMoreError.isEmpty();
+    const Scroll scroll{.onNearEnd = actionIf(canGrow, [=] { showMore(context, areArchived); }),
+                        .child = talks(context, *this, areArchived)};
+    const View scrolled = keyed(quint64(areArchived ? 2 : 1), scroll);
     return Column{.across = Across::Stretch, .children = {support, Expanded{scrolled}}};
 }
 

@@ -27,8 +27,8 @@ Task<void> showSheet(Context from, QString title, std::vector<Action> ways) {
 Task<void> block(Context from, InterlocuteurModel partner) {
     const Question question{.title = "Bloquer " + partner.nom + " ?",
                             .message =
-                                "Vous ne recevrez plus ses messages. Il n’en sera pas averti, et vous pourrez "
-                                "revenir sur ce choix.",
+                                "Vous ne recevrez plus ses messages, et il n’en sera pas averti. Vous ne pourrez "
+                                "pas revenir sur ce choix.",
                             .confirmLabel = "Bloquer",
                             .isDestructive = true};
     if (co_await showConfirmDialog(from, question))

@@ -117,11 +117,10 @@ class ConversationScreen::State final : public ViewState<ConversationScreen> {
             Column{.across = Across::Stretch,
                    .children = {head(context, view(), detail),
                                 detail.listing ? listingBanner(context, *detail.listing, detail.partner) : View{},
-                                Expanded{MessageThread{id, invitation, thread_}},
+                                Expanded{MessageThread{id, invitation, thread_, firstSent}},
                                 MessageComposer{.conversation = id,
                                                 .quickReplies = detail.isSupport ? supportQuestions : QStringList{},
-                                                .endSpace = isElsewhere && isWideLayout(context) ? roundButton : 0,
-                                                .onFirstSent = firstSent}}};
+                                                .endSpace = isElsewhere && isWideLayout(context) ? roundButton : 0}}};
         const KeyWatch whole{[this](const QKeyEvent& key) { return takesKey(key); }, content};
         if (isEmbedded) return whole;
         return FreshConversations{Box{.fill = themeOf(context).background, .child = whole}};

@@ -3,10 +3,19 @@
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/core/unread_notifications.h"
-#include "app/network/services/conversations.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/text_format.h"
+#include "app/kit/toast.h"
 #include "app/network/services/orders.h"
+#include "app/network/services/unsent_messages.h"
+#include "app/openers/messages.h"
 
 namespace {
+
+QString nameOf(const Providers& providers, qint64 conversation) {
+    const auto listed = listedConversation(providers, conversation);
+    return listed ? listed->name() : QString{};
+}
 
 // On a poor line the last look may still be under way, and then no other is begun.
 void lookForMessages(const Providers& providers) {
@@ -38,7 +47,31 @@ class NewsOfUser::State final : public ViewState<NewsOfUser> {
     void opened() override {
         next_ = every(30s, [this] { lookForMessages(providers()); });
         notifications_ = providers().listen([this] { lookForOrders(); }, unreadNotificationsProvider);
+        unsent_ = providers().listen([this] { tellFailures(); }, unsentProvider);
     }
+
+    // The user may be elsewhere when a message fails.
+    void tellFailures() {
+        const std::set<quint64> told = std::exchange(told_, {});
+        for (const auto& [conversation, unsent] : UnsentByConversation{providers().read(unsentProvider)}) {
+            const UnsentMessage* failed = unsent.failed();
+            if (!failed) continue;
+            told_.insert(failed->id);
+            if (told.contains(failed->id) || providers().read(readConversationsProvider).contains(conversation))
+                continue;
+            const QString name = nameOf(providers(), conversation);
+            const auto see = [context = context(), id = conversation, name] {
+                ::start(openConversation(context, id, name));
+            };
+            showToast(context(), {.title = joinKnown({"Message non envoyé", name}, " à "),
+                                  .description = failed->failure,
+                                  .isFailure = true,
+                                  .actionLabel = "Voir",
+                                  .onAction = see,
+                                  .time = 15s});
+        }
+    }
+
     // Every order brings a notification, so a higher number of them may mean a new order.
     void lookForOrders() {
         const auto& unread = providers().read(unreadNotificationsProvider);
@@ -49,13 +82,28 @@ class NewsOfUser::State final : public ViewState<NewsOfUser> {
     }
     View build(Context&) override { return nullptr; }
 
+    std::set<quint64> told_;  // of those that have failed
     std::optional<qint64> notified_;
     Timer next_;
-    Subscription notifications_;
+    Subscription notifications_, unsent_;
 };
 
 }  // namespace
 
 View NetworkNews::build(Context& context) const {
-    return context.watch(sessionProvider).session ? View{NewsOfUser{}} : View{};
+    QStringList partners;
+    bool isHeld = false;
+    for (const auto& [conversation, unsent] : context.watch(unsentProvider)) {
+        if (unsent.isEmpty()) continue;
+        isHeld = true;
+        partners += nameOf(context, conversation);
+    }
+    partners.removeAll({});
+    const Question question{
+        .title = "Abandonner ce que vous avez écrit ?",
+        .message = joinKnown({"Un message n’est pas encore envoyé", partners.join(", ")}, " : ") + '.',
+        .confirmLabel = "Abandonner",
+        .isDestructive = true};
+    const View news = context.watch(sessionProvider).session ? View{NewsOfUser{}} : View{};
+    return UnsavedInputGuard{.child = news, .holds = isHeld, .question = question};
 }

@@ -9,7 +9,8 @@ struct FreshConversations {
     static OpenedPart open();
 };
 
-// Beside all pages: what others send is soon counted in the menus, and shown where it is looked at. It shows nothing.
+// Beside all pages: what others send is soon counted in the menus, and shown where it is looked at. Messages that fail
+// are told, and those not sent yet are asked about before their user leaves.
 struct NetworkNews {
     bool operator==(const NetworkNews&) const = default;
     View build(Context& context) const;

@@ -3,7 +3,9 @@
 #include <QUrl>
 
 #include "app/core/media_url.h"
+#include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
+#include "app/kit/photo_picker.h"
 #include "app/kit/popovers.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
@@ -11,10 +13,12 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/picture.h"
+#include "engine/views/spoken.h"
 
 namespace {
 
 constexpr double widest = 520, blockWidth = 260, roundness = 14;
+constexpr Corners ownCorners{roundness, roundness, 4, roundness};
 
 // A message may name any address, but only files on the web are opened.
 QString webAddress(const std::optional<QString>& file) {
@@ -22,12 +26,14 @@ QString webAddress(const std::optional<QString>& file) {
     return scheme == u"https" || scheme == u"http" ? address : QString{};
 }
 
+constexpr double photoHeight = 195;
+
 View photo(const MessageModel& message, const Theme& theme) {
     const View missing = Placed{
         .child = Row{.gap = gap8,
                      .children = {Icon{"image-off", 18, theme.mutedText},
                                   Text{"Photo indisponible", {.size = theme.text.small, .color = theme.mutedText}}}}};
-    return Box{.height = 195,
+    return Box{.height = photoHeight,
                .fill = theme.muted,
                .radius = 8,
                .child = Picture{.address = webAddress(message.fichier),
@@ -37,10 +43,13 @@ View photo(const MessageModel& message, const Theme& theme) {
                                 .spokenLabel = "Photo"}};
 }
 
-View document(const MessageModel& message, const Theme& theme) {
+View ownPhoto(const QByteArray& bytes) {
+    return Spoken{.label = "Photo", .child = PickedPhoto{.bytes = bytes, .height = photoHeight}};
+}
+
+View fileLine(const QString& icon, const QString& name, const Theme& theme) {
     return Row{.gap = gap8,
-               .children = {Icon{"file-text", 20, theme.accent},
-                            Expanded{Text{message.fileName(), {.weight = 500, .maxLines = 1}}}}};
+               .children = {Icon{icon, 20, theme.accent}, Expanded{Text{name, {.weight = 500, .maxLines = 1}}}}};
 }
 
 View voice(const MessageModel& message) {
@@ -70,12 +79,12 @@ View citedListing(const AnnonceCitee& listing, const Theme& theme) {
 }
 
 // The photo, the voice note or the file that stands above a message's text.
-View mediaOf(const Context& context, const MessageModel& message) {
-    const Theme& theme = themeOf(context);
+View mediaOf(const MessageBubble& bubble, const Theme& theme) {
+    const MessageModel& message = bubble.message;
     switch (message.kind()) {
-        case MessageKind::Photo: return photo(message, theme);
+        case MessageKind::Photo: return bubble.photo.isEmpty() ? photo(message, theme) : ownPhoto(bubble.photo);
         case MessageKind::Voice: return voice(message);
-        case MessageKind::Document: return document(message, theme);
+        case MessageKind::Document: return fileLine("file-text", message.fileName(), theme);
         case MessageKind::Offer: return offer(message, theme);
         case MessageKind::Text: break;
     }
@@ -91,56 +100,114 @@ View deliveryMark(const MessageModel& message, const Theme& theme) {
         .child = Icon{hasArrived ? "check-check" : "check", 14, message.estLu ? theme.accents.sky : theme.mutedText}};
 }
 
-View stamp(const MessageModel& message, const Theme& theme) {
+// What a message says, and beside its end when that was and how far it has come.
+View contentOf(const MessageModel& message, const View& media, const View& mark, const Theme& theme) {
     const TextStyle style{.size = theme.text.extraSmall, .color = theme.mutedText, .equalFigures = true};
-    return Row{.gap = gap4,
-               .children = {message.createdAt ? View{Text{formatClockTime(*message.createdAt), style}} : View{},
-                            message.deMoi ? deliveryMark(message, theme) : View{}}};
-}
-
-View contentOf(const Context& context, const MessageModel& message) {
-    const Theme& theme = themeOf(context);
+    const View time = message.createdAt ? View{Text{formatClockTime(*message.createdAt), style}} : View{};
+    const View stamp = Row{.gap = gap4, .children = {time, mark}};
     const View listing = message.publication ? citedListing(*message.publication, theme) : View{};
-    const View media = mediaOf(context, message);
     const View words = message.contenu.isEmpty() ? View{Box{}} : Text{message.contenu};
-    if (!listing && !media)
-        return Row{.gap = gap12, .across = Across::End, .children = {Shrinking{words}, stamp(message, theme)}};
-    const View lastLine =
-        Row{.gap = gap12, .across = Across::End, .children = {Expanded{words}, stamp(message, theme)}};
+    if (!listing && !media) return Row{.gap = gap12, .across = Across::End, .children = {Shrinking{words}, stamp}};
+    const View lastLine = Row{.gap = gap12, .across = Across::End, .children = {Expanded{words}, stamp}};
     return Box{.width = blockWidth,
                .child = Column{.gap = gap8, .across = Across::Stretch, .children = {listing, media, lastLine}}};
 }
 
-// The surface of a message. The user's own messages open a menu.
-struct Surface {
-    MessageBubble bubble;
+View surface(const MessageModel& message, const View& content, const Theme& theme) {
+    const Corners corners = message.deMoi ? ownCorners : Corners{roundness, roundness, roundness, 4};
+    return Box{.maxWidth = widest,
+               .fill = message.deMoi ? faded(theme.accent, 0.12) : theme.background,
+               .border = message.deMoi ? Border{} : Border{theme.border},
+               .radius = corners,
+               .child = Spoken{.label = message.deMoi ? "Vous" : "Confrère", .child = content}};
+}
+
+// This much stays free on the other side, so that it is seen at once who has written. Photos and players are narrow by
+// themselves, and need all the room that the smallest window has.
+View onItsSide(const MessageModel& message, const View& bubble) {
+    const bool isNarrow = message.kind() != MessageKind::Text || message.publication;
+    const double otherSide = isNarrow ? 0 : 64;
+    return Box{.padding = message.deMoi ? Insets{otherSide, 0, 0, 0} : Insets{0, 0, otherSide, 0},
+               .child = Row{.along = message.deMoi ? Along::End : Along::Start, .children = {Shrinking{bubble}}}};
+}
+
+// The user's own messages open a menu.
+struct Deletable {
+    std::function<void()> onDelete;
+    View content;
     View build(Context& context) const {
-        const auto& [message, onDelete] = bubble;
-        const Theme& theme = themeOf(context);
-        const Corners corners =
-            message.deMoi ? Corners{roundness, roundness, 4, roundness} : Corners{roundness, roundness, roundness, 4};
-        const View content = Box{.padding = {gap12, gap8}, .child = contentOf(context, message)};
         const auto openMenu = [context, onDelete = onDelete] {
             const Action remove{.label = "Supprimer", .icon = "trash-2", .onTap = onDelete, .isDestructive = true};
             showAnchoredPopover(context, "Message", MenuList{{{remove}}});
         };
-        const View inner = onDelete ? View{Tap{.onTap = openMenu, .radius = corners, .child = content}} : content;
-        return Box{.maxWidth = widest,
-                   .fill = message.deMoi ? faded(theme.accent, 0.12) : theme.background,
-                   .border = message.deMoi ? Border{} : Border{theme.border},
-                   .radius = corners,
-                   .child = Spoken{.label = message.deMoi ? "Vous" : "Confrère", .child = inner}};
+        return Tap{.onTap = openMenu, .radius = ownCorners, .child = content};
     }
 };
 
+// --- messages that are on their way
+
+MessageModel asMessage(const MessageEntry& entry) {
+    MessageModel message{.deMoi = true, .contenu = entry.text, .createdAt = entry.begun};
+    if (!entry.file) return message;
+    message.type = entry.type();
+    message.fichier = entry.file->fileName;
+    return message;
+}
+
+View fileOf(const MessageModel& message, const MessageEntry& entry, const Theme& theme) {
+    if (!entry.file) return {};
+    if (message.kind() == MessageKind::Photo) return ownPhoto(entry.file->bytes);
+    const bool isVoice = message.kind() == MessageKind::Voice;
+    return fileLine(isVoice ? "mic" : "file-text", isVoice ? "Vocal" : message.fileName(), theme);
+}
+
+View progressMark(UnsentMessage::State state, const Theme& theme) {
+    switch (state) {
+        case UnsentMessage::State::Waiting:
+            return Spoken{.label = "En attente", .child = Icon{"clock", 14, theme.mutedText}};
+        case UnsentMessage::State::Sending:
+            return Spoken{.label = "Envoi en cours", .child = Spinner{14, theme.mutedText}};
+        case UnsentMessage::State::Failed:
+            return Spoken{.label = "Non envoyé", .child = Icon{"circle-alert", 14, theme.destructive}};
+    }
+    return {};
+}
+
+View waysOutOf(const UnsentBubble& bubble, const Theme& theme) {
+    const TextStyle style{.size = theme.text.small, .color = theme.destructive, .align = TextAlign::End};
+    const View ways =
+        Row{.gap = gap8,
+            .along = Along::End,
+            .children = {
+                AppButton{.label = "Réessayer",
+                          .look = ButtonLook::Outline,
+                          .size = ButtonSize::Small,
+                          .icon = "refresh-cw",
+                          .onTap = bubble.onRetry},
+                IconOnlyButton{
+                    .icon = "x", .label = "Retirer ce message", .size = ButtonSize::Small, .onTap = bubble.onGiveUp}}};
+    return Column{
+        .gap = gap4, .across = Across::Stretch, .children = {News{Text{bubble.message.failure, style}}, ways}};
+}
+
 }  // namespace
 
-View MessageBubble::build(Context&) const {
-    // This much stays free on the other side, so that it is seen at once who has written. Photos and players are narrow
-    // by themselves, and need all the room that the smallest window has.
-    const bool isNarrow = message.kind() != MessageKind::Text || message.publication;
-    const double otherSide = isNarrow ? 0 : 64;
-    return Box{
-        .padding = message.deMoi ? Insets{otherSide, 0, 0, 0} : Insets{0, 0, otherSide, 0},
-        .child = Row{.along = message.deMoi ? Along::End : Along::Start, .children = {Shrinking{Surface{*this}}}}};
+View MessageBubble::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const View mark = message.deMoi ? deliveryMark(message, theme) : View{};
+    const View content = Box{.padding = {gap12, gap8}, .child = contentOf(message, mediaOf(*this, theme), mark, theme)};
+    return onItsSide(message, surface(message, onDelete ? View{Deletable{onDelete, content}} : content, theme));
+}
+
+View UnsentBubble::build(Context& context) const {
+    const Theme& theme = themeOf(context);
+    const MessageModel shown = asMessage(message.entry);
+    const View content =
+        Box{.padding = {gap12, gap8},
+            .child = contentOf(shown, fileOf(shown, message.entry, theme), progressMark(message.state, theme), theme)};
+    const bool hasFailed = message.state == UnsentMessage::State::Failed;
+    return Column{
+        .gap = gap4,
+        .across = Across::Stretch,
+        .children = {onItsSide(shown, surface(shown, content, theme)), hasFailed ? waysOutOf(*this, theme) : View{}}};
 }

@@ -6,8 +6,7 @@
 struct MessageComposer {
     qint64 conversation = 0;
     QStringList quickReplies = {};
-    double endSpace = 0;                     // kept free beside the button that sends
-    std::function<void()> onFirstSent = {};  // the user's first words there
+    double endSpace = 0;  // kept free beside the button that sends
     class State;
     static OpenedPart open();
 };

@@ -1,25 +1,27 @@
 #include "app/network/messages/message_thread.h"
 
 #include <set>
+#include <span>
 
 #include "app/core/navigation.h"
 #include "app/core/sound.h"
+#include "app/frame/app_root.h"
+#include "app/kit/buttons.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/date_field.h"
 #include "app/kit/message_state.h"
+#include "app/kit/paging_footer.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/network/messages/message_bubble.h"
-#include "app/network/services/conversations.h"
+#include "app/network/services/unsent_messages.h"
 #include "engine/views/layout.h"
 #include "engine/views/motion.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
 
 namespace {
-
-using Messages = std::vector<MessageModel>;
 
 constexpr Millis arrival = 320ms;
 
@@ -43,7 +45,7 @@ std::optional<QDate> dayOf(const MessageModel& message) {
 }
 
 // The day stands above its first message. The messages come with the newest first.
-View dayAbove(const Messages& messages, size_t index) {
+View dayAbove(const std::vector<MessageModel>& messages, size_t index) {
     const auto day = dayOf(messages[index]);
     const bool isFirst = index + 1 == messages.size() || dayOf(messages[index + 1]) != day;
     return day && isFirst ? View{DayLabel{*day}} : View{};
@@ -80,51 +82,131 @@ Standing standingOf(const Providers& providers, qint64 conversation) {
     return standing;
 }
 
+// Keeps its place at the top, so that nothing moves when they come.
+View olderOnes(const Messages& thread, const std::function<void()>& onRetry) {
+    if (thread.lastPage < 2) return {};
+    return Box{.minHeight = 44,
+               .child = thread.hasMore() ? View{LoadMoreFooter{thread.isLoadingMore, thread.loadMoreError, {}, onRetry}}
+                                         : View{}};
+}
+
 }  // namespace
 
 class MessageThread::State final : public ViewState<MessageThread> {
-    void opened() override {
-        const qint64 id = view().conversation;
-        // A message may have come a moment ago, and whoever opens a conversation expects all of them.
-        if (providers().known(messagesProvider, id)) providers().invalidate(messagesProvider, id);
-        standing_ = standingOf(providers(), id);
-        conversations_ = providers().listen([this] { conversationsChanged(); }, conversationsProvider, false);
-        coming_ = onReturnTo(context(), [this] {
-            if (standing_.unreadHere > 0) loadAgain();
-        });
-    }
-    void loadAgain() { providers().invalidate(messagesProvider, view().conversation); }
+    qint64 id() const { return view().conversation; }
 
-    void closed() override { stopSounds(providers()); }
+    void opened() override {
+        standing_ = standingOf(providers(), id());
+        lookAround();
+        // A message may have come a moment ago, and whoever opens a conversation expects all of them.
+        if (providers().known(messagesProvider, id())) loadAgain();
+        conversations_ = providers().listen([this] { conversationsChanged(); }, conversationsProvider, false);
+        pages_ = providers().listen([this] { lookAround(); }, openPagesProvider);
+        window_ = providers().listen([this] { lookAround(); }, isWindowMinimisedProvider);
+    }
+    void loadAgain() { providers().invalidate(messagesProvider, id()); }
+
+    void closed() override {
+        stopSounds(providers());
+        noteRead(false);
+    }
+
+    // --- what is read
+
+    // Loading messages marks them as read. So new ones wait until their reader has the end of the conversation in
+    // sight.
+    void lookAround() {
+        const bool isSeen = isUppermost(context()) && !providers().read(isWindowMinimisedProvider);
+        if (noteRead(isSeen && isAtEnd_) && isRead_ && standing_.unreadHere > 0) loadAgain();
+    }
+    bool noteRead(bool isRead) {
+        if (std::exchange(isRead_, isRead) == isRead) return false;
+        std::multiset<qint64> all = providers().read(readConversationsProvider);
+        if (isRead)
+            all.insert(id());
+        else if (const auto own = all.find(id()); own != all.end())
+            all.erase(own);
+        providers().set(readConversationsProvider, std::move(all));
+        return true;
+    }
 
     void conversationsChanged() {
-        const Standing standing = standingOf(providers(), view().conversation);
+        const Standing standing = standingOf(providers(), id());
         const bool isMore = standing.unreadHere > 0 || standing.unreadInAll > standing_.unreadInAll;
         const bool hasMore = isMore && standing != standing_;
         standing_ = standing;
-        if (hasMore && isUppermost(context())) loadAgain();
+        if (hasMore && isRead_) loadAgain();
+        rebuild();
     }
 
-    // Loading messages marks them as read. So they are only loaded while this page can be seen, and the marks in the
-    // list are then out of date.
+    // The marks in the list are out of date once the messages are loaded.
     void follow(const Loaded<Messages>& thread) {
         const bool isDone = std::exchange(isLoading_, thread.isLoading) && !thread.isLoading && !thread.hasFailed();
-        if (thread.hasData()) noteArrivals(*thread);
-        if (isDone && standing_.unreadHere > 0) reloadConversations(providers());
+        if (thread.hasData() && std::exchange(followed_, thread.data) != thread.data) {
+            noteArrivals(*thread);
+            afterFrame([this] { loadOlderInTime(); });
+        }
+        if (isDone && isRead_ && standing_.unreadHere > 0) reloadConversations(providers());
     }
 
+    // What is new stands before all that was there.
     void noteArrivals(const Messages& messages) {
-        for (const MessageModel& message : messages) {
-            if (!message.id || !seen_.insert(message.id).second || !hasShownAny_) continue;
-            arrivedAt_[message.id] = uptime();
-            if (message.deMoi) showNewest();
+        forgetArrived(providers(), id(), messages);
+        const std::set<qint64> before = seen_;
+        for (const MessageModel& message : messages.all) seen_.insert(message.id);
+        if (!std::exchange(hasShownAny_, true)) return;
+        const auto firstKnown = std::ranges::find_if(
+            messages.all, [&before](const MessageModel& each) { return before.contains(each.id); });
+        const std::span added{messages.all.begin(), firstKnown}, known{firstKnown, messages.all.end()};
+        for (const MessageModel& message : added) {
+            if (!message.deMoi) arrivedAt_[message.id] = uptime();
             sayNow(context(), message.deMoi ? "Message envoyé." : "Nouveau message : " + spokenContent(message));
         }
-        hasShownAny_ = true;
+        const bool isFirst = !messages.hasMore() && std::ranges::none_of(known, &MessageModel::deMoi);
+        if (isFirst && std::ranges::any_of(added, &MessageModel::deMoi))
+            afterFrame([this] { callSafely(view().onFirstSent); });
     }
+
+    // --- where one reads
+
+    void scrolled() {
+        const ScrollControl& scroll = view().scroll;
+        const bool isAtEnd = scroll.offset() >= scroll.end() - 1;
+        if (std::exchange(isAtEnd_, isAtEnd) != isAtEnd) {
+            lookAround();
+            rebuild();
+        }
+        loadOlderInTime();
+    }
+    void loadOlderInTime() {
+        constexpr double inTime = 600;
+        const auto& thread = providers().read(messagesProvider, id());
+        const bool isWanted = thread.hasData() && thread->hasMore() && thread->loadMoreError.isEmpty();
+        if (isWanted && view().scroll.offset() < inTime) loadOlder();
+    }
+    void loadOlder() { start(loadOlderMessages(providers(), id())); }
 
     void showNewest() {
         afterFrame([this] { view().scroll.jumpTo(1e9); });
+    }
+    // Whoever reads further up sees that something new has come.
+    View newsBelow() {
+        if (isAtEnd_ || standing_.unreadHere == 0) return {};
+        const AppButton button{.label = standing_.unreadHere == 1 ? "Nouveau message" : "Nouveaux messages",
+                               .size = ButtonSize::Small,
+                               .icon = "chevron-down",
+                               .onTap = [this] { view().scroll.glideTo(view().scroll.end()); }};
+        return Placed{.y = 1, .child = Layer{.child = Box{.padding = gap12, .child = News{button}}}};
+    }
+
+    // --- what is done with messages
+
+    Task<void> giveUpUnsent(UnsentMessage message) {
+        const Question question{.title = "Retirer ce message ?",
+                                .message = "Il n’a pas été envoyé et sera perdu.",
+                                .confirmLabel = "Retirer",
+                                .isDestructive = true};
+        if (co_await showConfirmDialog(context(), question)) giveUp(providers(), id(), message.id);
     }
 
     Task<void> remove(MessageModel message) {
@@ -135,14 +217,16 @@ class MessageThread::State final : public ViewState<MessageThread> {
         if (!co_await showConfirmDialog(context(), question) || !removing_.insert(message.id).second) co_return;
         if (message.kind() == MessageKind::Voice) stopSounds(providers());
         rebuild();
-        co_await tellOutcome(context(), deleteMessage(providers(), view().conversation, message), "Message supprimé.");
+        co_await tellOutcome(context(), deleteMessage(providers(), id(), message), "Message supprimé.");
         removing_.erase(message.id);
         if (isShown()) rebuild();
     }
 
-    View row(const Messages& messages, size_t index) {
+    View row(const std::vector<MessageModel>& messages, size_t index) {
         const MessageModel& message = messages[index];
         MessageBubble bubble{message};
+        const auto& photos = providers().read(sentPhotosProvider);
+        if (const auto photo = photos.find(message.id); photo != photos.end()) bubble.photo = photo->second;
         if (message.deMoi && message.id && !removing_.contains(message.id))
             bubble.onDelete = [this, message] { start(remove(message)); };
         const auto arrived = arrivedAt_.find(message.id);
@@ -154,36 +238,60 @@ class MessageThread::State final : public ViewState<MessageThread> {
         return keyed(quint64(message.id), Appearing{.transition = rising, .startsThere = !isNew, .child = shown});
     }
 
+    View unsentRow(const UnsentMessage& message) {
+        return keyed("unsent " + QString::number(message.id),
+                     UnsentBubble{message, [this] { sendFailedAgain(providers(), id()); },
+                                  [this, message] { start(giveUpUnsent(message)); }});
+    }
+
+    // A message that the thread has already may still wait for its answer.
+    std::vector<UnsentMessage> unsentIn(Context& context, const Messages& thread) {
+        std::vector<UnsentMessage> unsent = ::unsentIn(context.watch(unsentProvider), id()).messages;
+        const quint64 last = unsent.empty() ? 0 : unsent.back().id;
+        if (last > std::exchange(lastUnsent_, std::max(last, lastUnsent_))) showNewest();
+        std::erase_if(unsent, [&](const UnsentMessage& each) { return arrivalOf(providers(), each, thread); });
+        return unsent;
+    }
+
     View build(Context& context) override {
-        const qint64 id = view().conversation;
-        const auto& thread = context.watch(messagesProvider, id);
+        const auto& thread = context.watch(messagesProvider, id());
         follow(thread);
         if (!thread.hasData())
-            return Placed{.child =
-                              whileLoading(loadStateOf(thread, "Les messages n’ont pas pu être chargés."),
-                                           [context, id] { context.providers().invalidate(messagesProvider, id); })};
-        if (thread->empty())
+            return Placed{.child = whileLoading(loadStateOf(thread, "Les messages n’ont pas pu être chargés."),
+                                                [this] { loadAgain(); })};
+        const std::vector<UnsentMessage> unsent = unsentIn(context, *thread);
+        const size_t sent = thread->all.size();
+        if (sent + unsent.size() == 0)
             return Placed{.child = MessageState{
                               .icon = "message-circle", .title = "Aucun message", .message = view().invitation}};
-        const auto last = thread->size() - 1;
-        const Rows rows{.count = int(thread->size()),
+        const Rows rows{.count = int(sent + unsent.size()),
                         .gap = gap8,
                         .usualHeight = 44,
-                        .row = [this, messages = thread.data, last](int i) { return row(*messages, last - i); }};
+                        .row = [this, messages = thread.data, unsent, sent](int i) {
+                            return size_t(i) < sent ? row(messages->all, sent - 1 - i) : unsentRow(unsent[i - sent]);
+                        }};
+        const View lines = Column{.across = Across::Stretch,
+                                  .children = {olderOnes(*thread, [this] { loadOlder(); }), keyed("rows", rows)}};
         // The messages stand at the foot, even when they are few.
-        return Measured{[rows, scroll = view().scroll](Context&, QSizeF room) -> View {
-            const View lines = Box{.padding = {gap16, gap12}, .child = rows};
-            const View atFoot =
-                Box{.minHeight = room.height(),
-                    .child = Column{.along = Along::End, .across = Across::Stretch, .children = {lines}}};
-            return Scroll{.control = scroll, .startsAtEnd = true, .child = atFoot};
+        const Measured all{[this, lines](Context&, QSizeF room) -> View {
+            const View atFoot = Box{.minHeight = room.height(),
+                                    .child = Column{.along = Along::End,
+                                                    .across = Across::Stretch,
+                                                    .children = {Box{.padding = {gap16, gap12}, .child = lines}}}};
+            return Scroll{.control = view().scroll,
+                          .onScroll = [this](double) { scrolled(); },
+                          .startsAtEnd = true,
+                          .child = atFoot};
         }};
+        return Layers{{all, newsBelow()}};
     }
 
     Standing standing_;
-    bool isLoading_ = false, hasShownAny_ = false;
+    bool isLoading_ = false, isAtEnd_ = true, isRead_ = false, hasShownAny_ = false;
+    std::shared_ptr<const Messages> followed_;
+    quint64 lastUnsent_ = 0;
     std::set<qint64> seen_, removing_;
     std::map<qint64, double> arrivedAt_;
-    Subscription conversations_, coming_;
+    Subscription conversations_, pages_, window_;
 };
 OpenedPart MessageThread::open() { return openState<MessageThread>(); }

@@ -8,6 +8,7 @@
 #include "app/kit/cards.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
+#include "app/kit/paging_footer.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
@@ -136,13 +137,17 @@ class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
     static View list(const Context& context, const Loaded<Inbox>& inbox) {
         const LoadState state = loadStateOf(inbox, "Vos notifications n’ont pas pu être chargées.");
         if (!inbox.hasData()) return whileLoading(state, [context] { context.providers().invalidate(inboxProvider); });
-        if (inbox->notifications.empty())
+        if (inbox->all.empty())
             return MessageState{.icon = "bell",
                                 .title = "Rien de neuf",
                                 .message = "Les commandes reçues, les stocks bas et les dettes échues arrivent ici."};
         TileGroup rows;
-        for (const NotificationRecord& each : inbox->notifications) rows.tiles.push_back(NotificationRow{each});
-        return PageBody{rows};
+        for (const NotificationRecord& each : inbox->all) rows.tiles.push_back(NotificationRow{each});
+        if (!inbox->hasMore()) return PageBody{rows};
+        const auto more = [context] { ::start(loadMoreNotifications(context)); };
+        const LoadMoreFooter footer{inbox->isLoadingMore, inbox->loadMoreError, {}, more};
+        return PageBody{Column{.gap = gap16, .across = Across::Stretch, .children = {rows, footer}},
+                        actionIf(inbox->loadMoreError.isEmpty(), more)};
     }
 
     View build(Context& context) override {

@@ -39,6 +39,10 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         pages_ = providers().listen([this] { pauseWhenCovered(); }, openPagesProvider);
     }
     void closed() override { recorder_.reset(); }
+    // What was said about the microphone goes with the next message.
+    void updated(const VoiceNoteCapture& previous) override {
+        if (previous.sendButton && !view().sendButton) notice_.clear();
+    }
 
     // --- recording
 

@@ -1,6 +1,7 @@
 #include "app/network/services/conversations.h"
 
-#include "app/core/lost_writes.h"
+#include <QCryptographicHash>
+
 #include "app/core/offline_cache.h"
 #include "app/core/paged_list.h"
 #include "app/core/session_store.h"
@@ -16,24 +17,36 @@ ApiClient client(const Providers& providers) { return ApiClient{providers}.aside
 QString pathOf(qint64 conversation) { return QString{"%1/%2"}.arg(conversationsPath).arg(conversation); }
 QString messagesPath(qint64 conversation) { return pathOf(conversation) + "/messages"; }
 
-// The service answers with a plain list or with a page that holds one.
-std::vector<Json> rowsIn(const Json& told) { return objectsIn(told.is_array() ? told : jsonAt(told, "data")); }
+Json queryFor(bool areArchived, qint64 page) {
+    Json query = Json::object();
+    if (areArchived) query["archivees"] = true;
+    if (page > 1) query["page"] = page;
+    return query;
+}
 
 Conversations readConversations(const Json& answer, bool areArchived) {
     const Json& data = jsonAt(answer, "data");
-    Conversations conversations{.unread = looseWholeNumber(jsonAt(data, "non_lus")).value_or(0)};
-    for (const Json& row : rowsIn(jsonAt(data, "conversations")))
-        if (auto each = readRecord<ConversationModel>(row); each.archive == areArchived)
-            conversations.all.push_back(std::move(each));
+    Conversations conversations{longListIn<ConversationModel>(jsonAt(data, "conversations")),
+                                looseWholeNumber(jsonAt(data, "non_lus")).value_or(0)};
+    std::erase_if(conversations.all, [=](const ConversationModel& each) { return each.archive != areArchived; });
     return conversations;
 }
 
-Json queryFor(bool areArchived) { return areArchived ? Json{{"archivees", true}} : Json::object(); }
+Task<Conversations> fetchConversations(Providers providers, bool areArchived, qint64 page) {
+    co_return readConversations(co_await client(providers).getJson(conversationsPath, queryFor(areArchived, page)),
+                                areArchived);
+}
 
-std::vector<MessageModel> readMessages(const Json& answer) {
-    std::vector<MessageModel> messages;
-    for (const Json& row : rowsIn(jsonAt(answer, "data"))) messages.push_back(readRecord<MessageModel>(row));
-    return messages;
+// Pinned ones first, then the latest.
+std::pair<bool, qint64> orderOf(const ConversationModel& each) {
+    return {each.epingle, each.dernierMessageA ? each.dernierMessageA->microseconds() : 0};
+}
+
+Json pageQuery(qint64 page) { return page > 1 ? Json{{"page", page}} : Json::object(); }
+
+Task<Messages> fetchMessages(Providers providers, qint64 conversation, qint64 page) {
+    const Json answer = co_await client(providers).getJson(messagesPath(conversation), pageQuery(page));
+    co_return Messages{longListIn<MessageModel>(jsonAt(answer, "data"))};
 }
 
 const ConversationModel* findBy(const std::vector<ConversationModel>& all, const auto& isWanted) {
@@ -51,10 +64,18 @@ const ConversationModel* Conversations::support() const {
     return findBy(all, [](const ConversationModel& each) { return each.estSupport; });
 }
 
+qint64 Messages::newest() const { return all.empty() ? 0 : std::ranges::max(all, {}, &MessageModel::id).id; }
+
 const Loader<Conversations, bool> conversationsProvider{[](Ref ref, bool areArchived) -> Task<Conversations> {
-    const ApiClient client = ref.watch(apiClientProvider);
-    co_return readConversations(co_await client.getJson(conversationsPath, queryFor(areArchived)), areArchived);
+    ref.watch(apiClientProvider);
+    Conversations conversations = co_await fetchConversations(ref, areArchived, 1);
+    keepWhatIsBelow(conversations, ref, conversationsProvider, areArchived, orderOf);
+    co_return conversations;
 }};
+
+Task<void> loadMoreConversations(Providers providers, bool areArchived) {
+    return loadMore(providers, conversationsProvider, areArchived, fetchConversations);
+}
 
 const Provider<bool> archivedViewProvider{[](Ref& ref) {
     ref.watch(apiClientProvider);
@@ -79,11 +100,20 @@ const Loader<ConversationDetail, qint64> conversationDetailProvider{[](Ref ref, 
     co_return readConversationDetail(jsonAt(co_await client.getJson(pathOf(id)), "data"));
 }};
 
-const Loader<std::vector<MessageModel>, qint64> messagesProvider{
-    [](Ref ref, qint64 conversation) -> Task<std::vector<MessageModel>> {
-        const ApiClient client = ref.watch(apiClientProvider);
-        co_return readMessages(co_await client.getJson(messagesPath(conversation)));
-    }};
+const Provider<std::multiset<qint64>> readConversationsProvider{[](Ref&) { return std::multiset<qint64>{}; }};
+
+const Loader<Messages, qint64> messagesProvider{[](Ref ref, qint64 conversation) -> Task<Messages> {
+    ref.watch(apiClientProvider);
+    const auto* last = ref.known(messagesProvider, conversation);
+    if (last && last->hasData() && !ref.read(readConversationsProvider).contains(conversation)) co_return **last;
+    Messages messages = co_await fetchMessages(ref, conversation, 1);
+    keepWhatIsBelow(messages, ref, messagesProvider, conversation, &MessageModel::id);
+    co_return messages;
+}};
+
+Task<void> loadOlderMessages(Providers providers, qint64 conversation) {
+    return loadMore(providers, messagesProvider, conversation, fetchMessages);
+}
 
 namespace {
 
@@ -110,16 +140,20 @@ Task<qint64> conversationWith(Providers providers, qint64 user, std::optional<qi
 
 // --- messages
 
-namespace {
-
-Task<std::vector<MessageModel>> messagesNow(Providers providers, qint64 conversation) {
-    co_return readMessages(co_await client(providers).getFresh(messagesPath(conversation)));
+QString MessageEntry::type() const {
+    if (!file) return "texte";
+    const QString kind = file->contentType.section('/', 0, 0);
+    return kind == u"image" || kind == u"audio" ? kind : "fichier";
 }
 
-QString typeOf(const MessageEntry& entry) {
-    if (!entry.file) return "texte";
-    const QString kind = entry.file->contentType.section('/', 0, 0);
-    return kind == u"image" || kind == u"audio" ? kind : "fichier";
+namespace {
+
+Task<Messages> messagesNow(Providers providers, qint64 conversation, qint64 page = 1) {
+    const Json answer = co_await client(providers).getFresh(messagesPath(conversation), pageQuery(page));
+    co_return Messages{longListIn<MessageModel>(jsonAt(answer, "data"))};
+}
+Task<std::vector<MessageModel>> latestNow(Providers providers, qint64 conversation) {
+    co_return (co_await messagesNow(providers, conversation)).all;
 }
 
 Task<Json> post(Providers providers, QString path, MessageEntry entry) {
@@ -134,7 +168,7 @@ Task<Json> post(Providers providers, QString path, MessageEntry entry) {
 // The message that was sent. What the answer doesn't tell of it is taken from what was typed.
 Task<MessageModel> sent(Providers providers, QString path, MessageEntry entry) {
     const Json answer = co_await post(providers, path, entry);
-    MessageModel message{.type = typeOf(entry), .contenu = entry.text, .createdAt = now()};
+    MessageModel message{.type = entry.type(), .contenu = entry.text, .createdAt = now()};
     if (idIn(answer)) message = readRecord<MessageModel>(jsonAt(answer, "data"));
     message.deMoi = true;
     co_return message;
@@ -145,41 +179,62 @@ std::optional<qint64> newestKnown(const Providers& providers, qint64 conversatio
     const auto* thread = providers.known(messagesProvider, conversation);
     const bool isNew = thread && thread->hasData() && !thread->isLoading && !thread->hasFailed();
     if (!isNew || providers.read(offlineStateProvider).isOffline) return std::nullopt;
-    qint64 newest = 0;
-    for (const MessageModel& message : **thread) newest = std::max(newest, message.id);
-    return newest;
+    return (*thread)->newest();
 }
 
-Likeness likeness(const MessageEntry& entry, const MessageModel& found) {
-    const bool isSame =
-        found.deMoi && found.type == typeOf(entry) && found.contenu.simplified() == entry.text.simplified();
-    return isSame ? Likeness::Full : Likeness::None;
+// Each message is looked for by what it says, whatever became of the others. The name is kept on disk, where nobody is
+// to read it.
+QString placeOf(const QString& path, const MessageEntry& entry) {
+    const QString content = entry.type() + ' ' + entry.text;
+    return path + ' ' + QCryptographicHash::hash(content.toUtf8(), QCryptographicHash::Sha256).toHex();
 }
 
 }  // namespace
 
-Task<void> sendMessage(Providers providers, qint64 conversation, MessageEntry entry) {
+namespace {
+
+// The answer has told all of it, so the thread needn't be loaded again for it.
+void showInThread(const Providers& providers, qint64 conversation, const MessageModel& message) {
+    const auto* known = providers.known(messagesProvider, conversation);
+    if (!known || !known->hasData()) return;
+    const bool isKnown = !known->isLoading && message.id;
+    Messages thread = **known;
+    if (!message.id || !thread.has(message.id)) thread.all.insert(thread.all.begin(), message);
+    providers.setData(messagesProvider, conversation, std::move(thread));
+    if (!isKnown) providers.invalidate(messagesProvider, conversation);
+}
+
+}  // namespace
+
+bool isAlike(const MessageEntry& entry, const MessageModel& found) {
+    return found.deMoi && found.type == entry.type() && found.contenu.simplified() == entry.text.simplified();
+}
+
+Task<MessageModel> sendMessage(Providers providers, qint64 conversation, MessageEntry entry,
+                               std::function<Likeness(const MessageModel& found)> likeness) {
     const QString path = messagesPath(conversation);
     const MessageModel message = co_await recordOnce<MessageModel>(
         providers, {.path = path,
-                    .likeness = [=](const MessageModel& found) { return likeness(entry, found); },
+                    .likeness = likeness,
                     .text = [](const MessageModel& found) { return found.contenu + clockSuffix(found.createdAt); },
                     .begun = entry.begun,
                     .send = [=] { return sent(providers, path, entry); },
-                    .latest = [=] { return messagesNow(providers, conversation); },
+                    .latest = [=] { return latestNow(providers, conversation); },
+                    .place = placeOf(path, entry),
                     .latestBefore = newestKnown(providers, conversation)});
-    showChange(providers, messagesProvider, conversation, [&message](std::vector<MessageModel>& thread) {
-        if (std::ranges::find(thread, message.id, &MessageModel::id) == thread.end())
-            thread.insert(thread.begin(), message);
-    });
+    showInThread(providers, conversation, message);
     reloadConversations(providers);
+    co_return message;
 }
 
 namespace {
 
 Task<bool> isGone(Providers providers, qint64 conversation, qint64 message) {
-    const std::vector<MessageModel> thread = co_await messagesNow(providers, conversation);
-    co_return std::ranges::find(thread, message, &MessageModel::id) == thread.end();
+    for (qint64 page = 1;; ++page) {
+        const Messages messages = co_await messagesNow(providers, conversation, page);
+        if (messages.has(message)) co_return false;
+        if (page >= messages.lastPage || messages.all.empty() || messages.all.back().id < message) co_return true;
+    }
 }
 
 }  // namespace
@@ -188,8 +243,8 @@ Task<void> deleteMessage(Providers providers, qint64 conversation, MessageModel 
     const QString path = QString{"/messagerie/messages/%1"}.arg(message.id);
     co_await changeOnce(providers, {"DELETE", path, {}, true},
                         [=] { return isGone(providers, conversation, message.id); });
-    showChange(providers, messagesProvider, conversation, [&message](std::vector<MessageModel>& thread) {
-        std::erase_if(thread, [&message](const MessageModel& each) { return each.id == message.id; });
+    showChange(providers, messagesProvider, conversation, [&message](Messages& thread) {
+        std::erase_if(thread.all, [&message](const MessageModel& each) { return each.id == message.id; });
     });
     reloadConversations(providers);
 }
@@ -211,10 +266,12 @@ struct Mark {
 };
 
 Task<bool> isMarked(Providers providers, Mark mark) {
-    const Json answer = co_await client(providers).getFresh(conversationsPath, queryFor(mark.areArchived));
-    const Conversations listed = readConversations(answer, mark.areArchived);
-    const ConversationModel* found = listed.find(mark.conversation);
-    co_return found&& found->*mark.mark == mark.isSet;
+    for (qint64 page = 1;; ++page) {
+        const Json answer = co_await client(providers).getFresh(conversationsPath, queryFor(mark.areArchived, page));
+        const Conversations listed = readConversations(answer, mark.areArchived);
+        if (const ConversationModel* found = listed.find(mark.conversation)) co_return found->*mark.mark == mark.isSet;
+        if (page >= listed.lastPage) co_return false;
+    }
 }
 
 // Shows the mark in the loaded lists at once.

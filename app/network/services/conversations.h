@@ -1,14 +1,16 @@
 #pragma once
 
-#include "app/core/api_client.h"
+#include <set>
+
+#include "app/core/lost_writes.h"
+#include "app/network/services/long_list.h"
 #include "app/records/messages.h"
 
 // Messages between professionals, and with the support. The service sorts: pinned conversations first, then the latest;
 // messages from the newest on.
 
 // One answer tells the list and how much is unread in all, so that the marks agree everywhere.
-struct Conversations {
-    std::vector<ConversationModel> all;
+struct Conversations : LongList<ConversationModel> {
     qint64 unread = 0;
 
     const ConversationModel* find(qint64 id) const;
@@ -17,11 +19,21 @@ struct Conversations {
 };
 extern const Loader<Conversations, bool> conversationsProvider;  // the archived ones, or all others
 extern const Provider<bool> archivedViewProvider;                // which of them the list shows
+Task<void> loadMoreConversations(Providers providers, bool areArchived);
 void reloadConversations(const Providers& providers);
 std::optional<ConversationModel> listedConversation(const Providers& providers, qint64 id);  // as far as it is known
 
 extern const Loader<ConversationDetail, qint64> conversationDetailProvider;
-extern const Loader<std::vector<MessageModel>, qint64> messagesProvider;  // by conversation
+
+// The messages of a conversation. The service takes those that are loaded for read. So they are only loaded again while
+// somebody has the end of the conversation in sight, which the screens tell here, once for each that shows it.
+struct Messages : LongList<MessageModel> {
+    qint64 newest() const;  // its identifier; they only grow
+    bool operator==(const Messages&) const = default;
+};
+extern const Loader<Messages, qint64> messagesProvider;
+extern const Provider<std::multiset<qint64>> readConversationsProvider;
+Task<void> loadOlderMessages(Providers providers, qint64 conversation);
 
 // Begun by the service when there is none yet; it may have none.
 extern const Loader<std::optional<qint64>> supportConversationProvider;
@@ -34,9 +46,14 @@ Task<qint64> conversationWith(Providers providers, qint64 user, std::optional<qi
 struct MessageEntry {
     QString text;  // with a file, what is said about it
     std::optional<FormPart> file;
-    DateTime begun;  // when it was begun to be written
+    DateTime begun;  // when the user sent it first
+
+    QString type() const;  // as the service calls it
 };
-Task<void> sendMessage(Providers providers, qint64 conversation, MessageEntry entry);
+// For what waits and fails, see unsent_messages.h. `likeness` tells whether one that is found there is this one.
+Task<MessageModel> sendMessage(Providers providers, qint64 conversation, MessageEntry entry,
+                               std::function<Likeness(const MessageModel& found)> likeness);
+bool isAlike(const MessageEntry& entry, const MessageModel& found);
 Task<void> deleteMessage(Providers providers, qint64 conversation, MessageModel message);  // for both sides
 
 Task<void> setArchived(Providers providers, qint64 conversation, bool isArchived);

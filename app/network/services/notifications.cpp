@@ -5,20 +5,25 @@
 
 namespace {
 
-Inbox inboxIn(const Json& data) {
-    const Json& list = jsonAt(data, "notifications");
-    return {.notifications = recordsIn<NotificationRecord>(list.is_object() ? jsonAt(list, "data") : list),
-            .unread = looseWholeNumber(jsonAt(data, "non_lues")).value_or(0)};
+Task<Inbox> fetchInbox(Providers providers, NoKey, qint64 page) {
+    const Json query = page > 1 ? Json{{"page", page}} : Json::object();
+    const Json answer = co_await ApiClient{providers}.getJson("/notifications", query);
+    const Json& data = jsonAt(answer, "data");
+    co_return Inbox{longListIn<NotificationRecord>(jsonAt(data, "notifications")),
+                    looseWholeNumber(jsonAt(data, "non_lues")).value_or(0)};
 }
 
 }  // namespace
 
 const Loader<Inbox> inboxProvider{[](Ref ref) -> Task<Inbox> {
-    const ApiClient client = ref.watch(apiClientProvider);
-    const Inbox inbox = inboxIn(jsonAt(co_await client.getJson("/notifications"), "data"));
+    ref.watch(apiClientProvider);
+    Inbox inbox = co_await fetchInbox(ref, {}, 1);
     if (ref.isCurrent()) ref.setData(unreadNotificationsProvider, inbox.unread);
+    keepWhatIsBelow(inbox, ref, inboxProvider, {}, &NotificationRecord::id);
     co_return inbox;
 }};
+
+Task<void> loadMoreNotifications(Providers providers) { return loadMore(providers, inboxProvider, {}, fetchInbox); }
 
 namespace {
 
@@ -47,7 +52,7 @@ Task<void> tell(Providers providers, QString path) {
 Task<void> markAllNotificationsRead(Providers providers) {
     co_await tell(providers, "/notifications/tout-lu");
     showChangedInbox(providers, [](Inbox& inbox) {
-        for (NotificationRecord& each : inbox.notifications) each.estLue = true;
+        for (NotificationRecord& each : inbox.all) each.estLue = true;
         inbox.unread = 0;
     });
 }
@@ -60,8 +65,8 @@ Task<void> markNotificationRead(Providers providers, NotificationRecord notifica
         co_return;  // the next count tells whether it was marked
     }
     showChangedInbox(providers, [id = notification.id](Inbox& inbox) {
-        const auto read = std::ranges::find(inbox.notifications, id, &NotificationRecord::id);
-        if (read == inbox.notifications.end() || std::exchange(read->estLue, true)) return;
+        const auto read = std::ranges::find(inbox.all, id, &NotificationRecord::id);
+        if (read == inbox.all.end() || std::exchange(read->estLue, true)) return;
         inbox.unread = std::max(inbox.unread - 1, 0LL);
     });
 }

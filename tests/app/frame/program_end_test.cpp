@@ -1,3 +1,4 @@
+#include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/frame/app_root.h"
 #include "tests/app/frame/fake_window.h"
@@ -44,6 +45,21 @@ TEST_F(ClosingWindow, AsksAboutWhatWasTypedInADialog) {
     EXPECT_TRUE(mayClose());
     app.type("Nom", "Coumba");
     expectOneQuestion();
+}
+
+TEST_F(ClosingWindow, AsksAboutAMessageInAConversationThatWasLeft) {
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    app.type("Écrire un message", "Je regarde au dépôt");
+    app.tap("…Adja Sy…");
+    app.tap("Clients");
+    EXPECT_FALSE(mayClose());
+    EXPECT_TRUE(app.shows("Un message n’est pas encore envoyé : Ousmane Diémé."));
+    app.tap("Annuler");
+    signOutFromPages(app.providers());
+    app.tap("Abandonner");
+    EXPECT_TRUE(app.shows("Content de vous revoir"));
+    EXPECT_TRUE(mayClose());
 }
 
 TEST_F(ClosingWindow, AsksAboutWhatWaitsForTheUserOfAnExpiredSession) {

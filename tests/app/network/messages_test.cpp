@@ -66,11 +66,50 @@ TEST(Messages, AreSentOnceWhateverTheLineDoes) {
     app.type("Passe demain.");
     app.press("Return");
     EXPECT_TRUE(app.shows("Le serveur a un problème."));
-    EXPECT_EQ(app.valueOf("Écrire un message"), "Passe demain.") << "the same words as before, and not sent yet";
-    app.tap("Envoyer");
+    EXPECT_EQ(countSaid(app, "Passe demain."), 1) << "the same words as before, and not sent yet";
+    app.tap("Réessayer");
     EXPECT_TRUE(app.hides("Le serveur a un problème."));
-    EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message").isEmpty(); }));
-    EXPECT_EQ(countSaid(app, "Passe demain."), 2);
+    EXPECT_TRUE(app.waitUntil([&] { return countSaid(app, "Passe demain.") == 2; }));
+}
+
+TEST(Messages, LeaveInTurnWhileTheFieldIsFree) {
+    ShopApp app;
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    EXPECT_TRUE(app.shows("Il te reste des Oriva 12 ?"));
+    app.service.holdBack("POST");
+    app.tap("Écrire un message");
+    for (const char* words : {"Oui", "Deux noirs", "Oui"}) {
+        app.type(words);
+        app.press("Return");
+        EXPECT_EQ(app.valueOf("Écrire un message"), "");
+    }
+    EXPECT_TRUE(app.shows("Deux noirs")) << "though none has left";
+    app.service.behave();
+    EXPECT_TRUE(app.waitUntil([&] { return countSaid(app, "Oui") == 2 && countSaid(app, "Deux noirs") == 1; }));
+    EXPECT_TRUE(app.hides("En attente"));
+    EXPECT_EQ(withOusmane(app).messages.back().text, "Oui");
+}
+
+TEST(Messages, ThatFailAreToldWhereTheirUserIs) {
+    ShopApp app;
+    app.open("/messagerie");
+    app.tap("…Ousmane Diémé…");
+    EXPECT_TRUE(app.shows("Il te reste des Oriva 12 ?"));
+    app.service.failWith(500, "POST", 1);
+    app.service.holdBack("GET /messagerie/conversations/2/messages");
+    app.type("Écrire un message", "Je passe à midi");
+    app.press("Return");
+    app.tap("Ventes");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("Message non envoyé à Ousmane Diémé"));
+    app.service.behave();
+    app.tap("Messagerie…");
+    EXPECT_TRUE(app.shows("…Ousmane Diémé…Non envoyé : Je passe à midi…"));
+    app.tap("Retirer ce message");
+    app.tap("Retirer");
+    EXPECT_TRUE(app.hides("Je passe à midi"));
+    EXPECT_EQ(countSaid(app, "Je passe à midi"), 0);
 }
 
 TEST(Messages, KeepWhatIsTypedWhenTheirConversationIsLeft) {
@@ -112,16 +151,32 @@ TEST(Messages, ArriveWhileTheirConversationIsOpen) {
 }
 
 TEST(Messages, AreLookedThroughFromWhereOneWrites) {
+    ManualClock clock;
     ShopApp app;
     auto& messages = withOusmane(app).messages;
     messages.clear();
-    for (int i = 1; i <= 45; ++i) messages.push_back({900 + i, false, QString{"Message %1"}.arg(i), now()});
+    for (int i = 1; i <= 120; ++i) messages.push_back({900 + i, false, QString{"Message %1"}.arg(i), now()});
     app.open("/messagerie");
     app.tap("…Ousmane Diémé…");
-    EXPECT_TRUE(app.shows("Message 44"));
-    EXPECT_TRUE(app.hides("Message 5"));
-    app.press("PgUp, PgUp, PgUp, PgUp, PgUp, PgUp");
-    EXPECT_TRUE(app.shows("Message 5"));
+    EXPECT_TRUE(app.shows("Message 119"));
+    EXPECT_TRUE(app.hides("…3 non lus…"));
+    const auto lookUpTo = [&app](const QString& text) {
+        for (int pages = 0; pages < 20 && !app.texts().contains(text); ++pages) {
+            app.press("PgUp");
+            app.waitForAnswers();
+        }
+        return app.shows(text);
+    };
+    EXPECT_TRUE(lookUpTo("Message 60")) << "the service tells fifty at a time";
+    messages.push_back({1100, false, "Tu es là ?", now()});
+    clock.advance(31s);
+    EXPECT_TRUE(app.shows("Nouveau message"));
+    EXPECT_TRUE(app.shows("Message 60")) << "the reader keeps the place";
+    EXPECT_FALSE(messages.back().read) << "nobody has seen it";
+    EXPECT_TRUE(lookUpTo("Message 1"));
+    app.tap("Nouveau message");
+    clock.advance(1s);
+    EXPECT_TRUE(app.shows("Tu es là ?"));
     app.type("Bien vu");
     app.press("Return");
     EXPECT_TRUE(app.shows("Bien vu, …")) << "one's own words come into sight";
@@ -145,7 +200,9 @@ TEST(Messages, CarryPhotosAndDocuments) {
     app.tap("Joindre un fichier");
     app.tap("Galerie…");
     EXPECT_TRUE(app.shows("Photo"));
-    EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message").isEmpty(); }));
+    EXPECT_TRUE(app.waitUntil([&] { return countSaid(app, "Voilà l’écran") == 1; }));
+    EXPECT_TRUE(app.hides("Envoi en cours"));
+    EXPECT_EQ(app.service.countRequests("GET /storage"), 0) << "the program has the photo";
     const ReceivedRequest sent = app.service.lastRequest("POST /messagerie/conversations/2/messages");
     EXPECT_EQ(sent.body["contenu"], "Voilà l’écran");
     EXPECT_EQ(QImage::fromData(sent.files["fichier"]).width(), 1600);
@@ -155,6 +212,8 @@ TEST(Messages, CarryPhotosAndDocuments) {
     app.tap("Joindre un fichier");
     app.tap("Document…");
     EXPECT_TRUE(app.shows("Facture 12.PDF"));
+    EXPECT_TRUE(app.waitUntil([&] { return withOusmane(app).messages.back().type == "fichier"; }));
+    EXPECT_TRUE(app.hides("Envoi en cours"));
     EXPECT_EQ(app.service.lastRequest("POST /messagerie/conversations/2/messages").body,
               (Json{{"fichier", {{"nom", "Facture 12.PDF"}, {"type", "application/pdf"}, {"taille", 8}}}}));
     EXPECT_EQ(app.service.countRequests("POST /messagerie/conversations/2/messages"), 2);
@@ -180,15 +239,14 @@ TEST(Messages, KeepTheFileThatFailedForTheNextAttempt) {
     app.tap("…Ousmane Diémé…");
     app.type("Écrire un message", "La facture");
     fail();
-    app.tap("Envoyer");
-    EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message").isEmpty(); }));
+    app.tap("Réessayer");
+    EXPECT_TRUE(app.waitUntil([&] { return countSaid(app, "La facture") == 1; }));
     EXPECT_EQ(app.service.lastRequest(request).body["fichier"]["nom"], "Facture 12.pdf");
-    EXPECT_EQ(app.service.lastRequest(request).body["contenu"], "La facture");
 
     fail();
-    app.tap("Retirer Facture 12.pdf");
+    app.tap("Retirer ce message");
+    app.tap("Retirer");
     EXPECT_TRUE(app.hides("Le serveur a un problème."));
-    EXPECT_TRUE(app.hides("Envoyer")) << "there is nothing to send";
 }
 
 TEST(Messages, AreShownAsTheyWereWrittenAndReadNoFileOfThisComputer) {

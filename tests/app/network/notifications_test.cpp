@@ -66,6 +66,14 @@ TEST(Notifications, LeadToWhatTheyAreAbout) {
     EXPECT_TRUE(app.shows("Notifications, 3 non lues"));
 }
 
+TEST(Notifications, GoOnWhereOneScrolls) {
+    Inbox app;
+    for (int i = 1; i <= 45; ++i) app.add({.id = 900 + i, .title = QString{"Avis %1"}.arg(i), .type = "info"});
+    app.open("/notifications");
+    app.scrollTo("Avis 1");
+    EXPECT_TRUE(app.shows("Avis 1"));
+}
+
 TEST(Notifications, AreAllReadAtOnce) {
     Inbox app;
     app.tap("Notifications, 3 non lues");

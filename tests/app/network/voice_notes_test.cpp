@@ -97,7 +97,8 @@ TEST(VoiceNotes, SayWhyNothingIsRecorded) {
     EXPECT_TRUE(talk.app.shows("Maintenez pour enregistrer, relâchez pour envoyer."));
     EXPECT_EQ(talk.app.service.countRequests(sending), 0);
     talk.app.type("Écrire un message", "Alors j’écris.");
-    EXPECT_TRUE(talk.app.isEnabled("Envoyer"));
+    talk.tap("Envoyer");
+    EXPECT_TRUE(talk.app.hides("Maintenez pour enregistrer, relâchez pour envoyer."));
 }
 
 TEST(VoiceNotes, AreSentByLettingGoOfAHeldButton) {
@@ -141,11 +142,10 @@ TEST(VoiceNotes, StayUntilTheyAreSent) {
     talk.tap("Envoyer le vocal");
     EXPECT_TRUE(talk.app.shows("Le serveur a un problème."));
     EXPECT_TRUE(talk.app.shows("Vocal"));
-    EXPECT_FALSE(talk.app.isEnabled("Joindre un fichier")) << "another file would take its place";
     talk.tap("…Adja Sy…");
     EXPECT_TRUE(talk.app.shows("Merci, bien reçu."));
     talk.tap("…Ousmane Diémé…");
-    talk.tap("Envoyer");
+    talk.tap("Réessayer");
     EXPECT_TRUE(talk.app.shows("Écouter le vocal"));
     EXPECT_EQ(talk.app.service.lastRequest(sending).files["fichier"], talk.sound.heard);
 }

@@ -12,6 +12,7 @@
 #include "engine/views/motion.h"
 #include "engine/views/scroll.h"
 #include "engine/views/tap.h"
+#include "engine/views/text.h"
 #include "tests/support/test_app.h"
 
 namespace {
@@ -345,4 +346,22 @@ TEST_F(FieldTest, SaysItsLabelAndValueButNoSecret) {
     EXPECT_EQ(QAccessible::queryAccessibleInterface(field(0))->role(), QAccessible::EditableText);
     EXPECT_EQ(spoken(1, QAccessible::Name), "Code");
     EXPECT_FALSE(spoken(1, QAccessible::Value).contains('1'));
+}
+
+TEST_F(FieldTest, EmojisHaveTheirColoursWhereverTheyStand) {
+    const auto hasColour = [this] {
+        const QImage screen = app.picture();
+        for (int y = 0; y < screen.height(); ++y)
+            for (int x = 0; x < screen.width(); ++x)
+                if (screen.pixelColor(x, y).hsvSaturation() > 150) return true;
+        return false;
+    };
+    for (const char* emoji : {"❤️", "😀", "☎️", "❤️‍🔥"}) {
+        const TextControl text;
+        text.setText(emoji);
+        show(Text{emoji, {.size = 24}});
+        EXPECT_TRUE(hasColour()) << emoji;
+        show(Field{.control = text, .maxLines = 4});
+        EXPECT_TRUE(app.waitUntil(hasColour)) << emoji << " in a field";
+    }
 }

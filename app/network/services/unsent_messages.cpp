@@ -1,0 +1,176 @@
+#include "app/network/services/unsent_messages.h"
+
+#include "app/core/user_changes.h"
+
+namespace {
+
+using State = UnsentMessage::State;
+
+void change(const Providers& providers, qint64 conversation, const std::function<void(Unsent& unsent)>& change) {
+    UnsentByConversation all = providers.read(unsentProvider);
+    Unsent& unsent = all[conversation];
+    change(unsent);
+    if (unsent.draft.isEmpty() && unsent.messages.empty()) all.erase(conversation);
+    providers.set(unsentProvider, std::move(all));
+}
+
+void changeMessage(const Providers& providers, qint64 conversation, quint64 id,
+                   const std::function<void(UnsentMessage& message)>& change) {
+    ::change(providers, conversation, [&](Unsent& unsent) {
+        const auto message = std::ranges::find(unsent.messages, id, &UnsentMessage::id);
+        if (message != unsent.messages.end()) change(*message);
+    });
+}
+
+// The messages that this run has sent, so that none of them is taken for another that says the same.
+const Provider<std::set<qint64>> sentProvider{[](Ref& ref) {
+    ref.watch(userChangesProvider);
+    return std::set<qint64>{};
+}};
+
+void noteSent(const Providers& providers, const MessageModel& message, const MessageEntry& entry) {
+    std::set<qint64> sent = providers.read(sentProvider);
+    sent.insert(message.id);
+    providers.set(sentProvider, std::move(sent));
+    if (message.kind() != MessageKind::Photo || !entry.file) return;
+    constexpr size_t mostPhotos = 20;
+    std::map<qint64, QByteArray> photos = providers.read(sentPhotosProvider);
+    photos[message.id] = entry.file->bytes;
+    if (photos.size() > mostPhotos) photos.erase(photos.begin());
+    providers.set(sentPhotosProvider, std::move(photos));
+}
+
+// Files say little of themselves: where several wait that look the same, the user tells which has arrived.
+bool hasTwin(const Providers& providers, qint64 conversation, const UnsentMessage& message) {
+    const MessageEntry& entry = message.entry;
+    const auto isTwin = [&](const UnsentMessage& other) {
+        return other.id != message.id && other.state == State::Failed && entry.file && other.entry.file &&
+               other.entry.file->contentType == entry.file->contentType && other.entry.text == entry.text;
+    };
+    return std::ranges::any_of(unsentIn(providers.read(unsentProvider), conversation).messages, isTwin);
+}
+
+QString reasonOf(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const ApiException& known) {
+        if (known.statusCode || known.isConnectivity) return known.message;
+        return "La connexion a coupé. Réessayez : Tolvi vérifiera d’abord si le message est arrivé.";
+    } catch (...) {
+        return "L’envoi a échoué. Réessayez.";
+    }
+}
+
+Task<void> send(Providers providers, qint64 conversation, UnsentMessage message) {
+    const bool isOneOfTwo = hasTwin(providers, conversation, message);
+    const auto likeness = [=, entry = message.entry](const MessageModel& found) {
+        if (!isAlike(entry, found) || providers.read(sentProvider).contains(found.id)) return Likeness::None;
+        return isOneOfTwo ? Likeness::Twin : Likeness::Full;
+    };
+    noteSent(providers, co_await sendMessage(providers, conversation, message.entry, likeness), message.entry);
+}
+
+const UnsentMessage* nextIn(const Unsent& unsent, bool isWithFile) {
+    const auto isInLine = [=](const UnsentMessage& each) {
+        return each.state != State::Failed && each.entry.file.has_value() == isWithFile;
+    };
+    const auto next = std::ranges::find_if(unsent.messages, isInLine);
+    return next == unsent.messages.end() || next->state == State::Sending ? nullptr : &*next;
+}
+
+Task<void> sendWaiting(Providers providers, qint64 conversation, bool isWithFile) {
+    const int user = providers.read(userChangesProvider);
+    while (providers.read(userChangesProvider) == user) {
+        const Unsent unsent = unsentIn(providers.read(unsentProvider), conversation);
+        const UnsentMessage* next = nextIn(unsent, isWithFile);
+        if (!next) co_return;
+        const UnsentMessage message = *next;
+        changeMessage(providers, conversation, message.id,
+                      [](UnsentMessage& message) { message.state = State::Sending; });
+        QString failure;
+        try {
+            co_await send(providers, conversation, message);
+        } catch (...) {
+            failure = reasonOf(std::current_exception());
+        }
+        if (providers.read(userChangesProvider) != user) co_return;
+        if (failure.isEmpty())
+            giveUp(providers, conversation, message.id);
+        else
+            changeMessage(providers, conversation, message.id, [&failure](UnsentMessage& message) {
+                message.state = State::Failed;
+                message.failure = failure;
+            });
+    }
+}
+
+void sendAllWaiting(const Providers& providers, qint64 conversation) {
+    for (const bool isWithFile : {false, true}) start(sendWaiting(providers, conversation, isWithFile));
+}
+
+}  // namespace
+
+const Provider<UnsentByConversation> unsentProvider{[](Ref& ref) {
+    ref.watch(userChangesProvider);
+    return UnsentByConversation{};
+}};
+
+const Provider<std::map<qint64, QByteArray>> sentPhotosProvider{[](Ref& ref) {
+    ref.watch(userChangesProvider);
+    return std::map<qint64, QByteArray>{};
+}};
+
+const UnsentMessage* Unsent::failed() const {
+    const auto failed = std::ranges::find(messages, State::Failed, &UnsentMessage::state);
+    return failed == messages.end() ? nullptr : &*failed;
+}
+
+Unsent unsentIn(const UnsentByConversation& all, qint64 conversation) {
+    const auto known = all.find(conversation);
+    return known == all.end() ? Unsent{} : known->second;
+}
+
+void keepDraft(const Providers& providers, qint64 conversation, const QString& text) {
+    change(providers, conversation, [&text](Unsent& unsent) { unsent.draft = text; });
+}
+
+void sendInTurn(const Providers& providers, qint64 conversation, const QString& text, std::optional<FormPart> file) {
+    static quint64 lastId = 0;
+    UnsentMessage message{++lastId, {text, std::move(file), now()}};
+    change(providers, conversation, [&message](Unsent& unsent) { unsent.messages.push_back(std::move(message)); });
+    sendAllWaiting(providers, conversation);
+}
+
+void sendFailedAgain(const Providers& providers, qint64 conversation) {
+    change(providers, conversation, [](Unsent& unsent) {
+        for (UnsentMessage& message : unsent.messages)
+            if (message.state == State::Failed) message.state = State::Waiting;
+    });
+    sendAllWaiting(providers, conversation);
+}
+
+void giveUp(const Providers& providers, qint64 conversation, quint64 id) {
+    change(providers, conversation, [id](Unsent& unsent) {
+        std::erase_if(unsent.messages, [id](const UnsentMessage& each) { return each.id == id; });
+    });
+}
+
+const MessageModel* arrivalOf(const Providers& providers, const UnsentMessage& message, const Messages& thread) {
+    constexpr int wholeSecond = 1000;  // the service may tell no more of the time
+    const auto arrived = std::ranges::find_if(thread.all, [&](const MessageModel& found) {
+        return isAlike(message.entry, found) && found.createdAt &&
+               !found.createdAt->addMilliseconds(wholeSecond).isBefore(message.entry.begun) &&
+               !providers.read(sentProvider).contains(found.id);
+    });
+    return arrived == thread.all.end() ? nullptr : &*arrived;
+}
+
+void forgetArrived(const Providers& providers, qint64 conversation, const Messages& thread) {
+    for (const UnsentMessage& message : unsentIn(providers.read(unsentProvider), conversation).messages) {
+        if (message.state != State::Failed || hasTwin(providers, conversation, message)) continue;
+        const MessageModel* arrival = arrivalOf(providers, message, thread);
+        if (!arrival) continue;
+        noteSent(providers, *arrival, message.entry);
+        giveUp(providers, conversation, message.id);
+    }
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "app/network/services/conversations.h"
+
+// What the user has written and hasn't sent yet, or not with success. It stays until it is sent or given up, wherever
+// the user goes; it is gone with its user.
+
+struct UnsentMessage {
+    quint64 id;  // in this run
+    MessageEntry entry;
+    enum class State { Waiting, Sending, Failed } state = State::Waiting;
+    QString failure = {};
+
+    bool operator==(const UnsentMessage& other) const {
+        return id == other.id && state == other.state && failure == other.failure;
+    }
+};
+
+struct Unsent {
+    QString draft;  // in the field
+    std::vector<UnsentMessage> messages;
+
+    bool isEmpty() const { return draft.trimmed().isEmpty() && messages.empty(); }
+    const UnsentMessage* failed() const;
+    bool operator==(const Unsent&) const = default;
+};
+using UnsentByConversation = std::map<qint64, Unsent>;
+extern const Provider<UnsentByConversation> unsentProvider;
+Unsent unsentIn(const UnsentByConversation& all, qint64 conversation);
+
+void keepDraft(const Providers& providers, qint64 conversation, const QString& text);
+
+// Messages of one conversation leave one after the other. Only those with a file are slow, and the others don't wait
+// for them.
+void sendInTurn(const Providers& providers, qint64 conversation, const QString& text,
+                std::optional<FormPart> file = {});
+void sendFailedAgain(const Providers& providers, qint64 conversation);
+void giveUp(const Providers& providers, qint64 conversation, quint64 message);
+
+// The line may lose the answer to a message that has arrived, or be late with it. The thread tells.
+const MessageModel* arrivalOf(const Providers& providers, const UnsentMessage& message, const Messages& thread);
+void forgetArrived(const Providers& providers, qint64 conversation, const Messages& thread);
+
+// The photos that were sent last, by message. They needn't be loaded again.
+extern const Provider<std::map<qint64, QByteArray>> sentPhotosProvider;
