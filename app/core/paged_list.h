@@ -171,7 +171,7 @@ Task<PageModel<T>> allPages(PageSource<T> source, qint64 last, PageModel<T> know
         known = std::move(next);
         if (isEnd) break;
     }
-    co_return PageModel<T>{std::move(known)};
+    co_return known;
 }
 
 template <class T>
@@ -179,7 +179,7 @@ Task<std::optional<T>> findInPages(PageSource<T> source, std::function<bool(cons
     for (qint64 number = 1;; ++number) {
         const PageModel<T> page = co_await source(number);
         const auto found = std::ranges::find_if(page.elements, isWanted);
-        if (found != page.elements.end()) co_return std::optional{*found};
-        if (page.isEmpty() || number >= page.dernierePage) co_return std::optional<T>{};
+        if (found != page.elements.end()) co_return *found;
+        if (page.isEmpty() || number >= page.dernierePage) co_return std::nullopt;
     }
 }

@@ -37,5 +37,5 @@ template <class T>
 Task<std::optional<T>> needed(Context from, Task<T> work) {
     const auto result = std::make_shared<std::optional<T>>();
     if (!co_await isNeededStill(from, keepResult(std::move(work), result))) co_return std::nullopt;
-    co_return std::optional<T>{*result};
+    co_return *result;
 }

@@ -301,11 +301,6 @@ void focusFirstField(const Context& within) {
         if (auto* field = dynamic_cast<FieldPart*>(part)) return field->enter();
 }
 
-QString textWithKeyboard(const Context& within) {
-    const FieldPart* field = fieldWithKeyboard(within);
-    return field ? field->text() : QString{};
-}
-
 std::function<void()> wayBackOfTyping(const Context& within) {
     const FieldPart* field = fieldWithKeyboard(within);
     return field ? field->wayBack() : nullptr;

@@ -56,10 +56,9 @@ struct Field {
 // Gives the keyboard to the first field, unless another one within has it already.
 void focusFirstField(const Context& within);
 
-// For keys that turn out to be meant for something else than the field that has the keyboard. The function that
-// `wayBackOfTyping` gives puts everything in that field back to where it was at that call: text, selection, caret and
-// the steps that can be undone. The field's owner is told.
-QString textWithKeyboard(const Context& within);
+// For keys that turn out to be meant for something else than the field that has the keyboard. The function given puts
+// everything in that field back to where it was at this call: text, selection, caret and the steps that can be undone.
+// The field's owner is told.
 std::function<void()> wayBackOfTyping(const Context& within);
 
 struct FieldLook {

@@ -54,11 +54,11 @@ Task<std::optional<VenteModel>> standingSale(Providers providers, qint64 id) {
     constexpr int notFound = 404;
     try {
         const VenteModel sale = co_await ApiClient{providers}.getFresh<VenteModel>(pathOf(id));
-        if (!sale.isCancelled()) co_return std::optional{sale};
+        if (!sale.isCancelled()) co_return sale;
     } catch (const ApiException& failure) {
         if (failure.statusCode != notFound) throw;
     }
-    co_return std::optional<VenteModel>{};
+    co_return std::nullopt;
 }
 
 // --- Recording
