@@ -56,12 +56,12 @@ void agreeOn(SaleDraft& draft, TradeInDeal deal) {
 
 bool isExchangeOpen(const SaleDraft& draft) { return draft.deal && draft.deal->goods != pricedGoods(draft.lines); }
 
-std::optional<QString> phonesToEnter(const SaleDraft& draft) {
+std::optional<QString> noteOfExchange(const SaleDraft& draft) {
     if (!isExchange(draft)) return std::nullopt;
     QStringList phones;
     for (const TradeInPhone& phone : draft.deal->phones)
         phones += formatProductLabel(phone.product) + (phone.imei ? ", IMEI " + *phone.imei : "");
-    return "Repris en échange, à entrer en stock : " + phones.join(" ; ") + ".";
+    return "Repris en échange : " + phones.join(" ; ") + ".";
 }
 
 bool isPhoneGivenBack(const SaleDraft& draft) {

@@ -27,8 +27,10 @@ void removeTradeIn(SaleDraft& draft, quint64 key);
 // What the client adds is agreed on for the goods as they are then. With others it has to be asked for again.
 void agreeOn(SaleDraft& draft, TradeInDeal deal);
 bool isExchangeOpen(const SaleDraft& draft);
-std::optional<QString> phonesToEnter(const SaleDraft& draft);  // for the sale's notes, where nobody does it at once
-bool isPhoneGivenBack(const SaleDraft& draft);                 // that of the corrected sale: it is still in stock
+bool isPhoneGivenBack(const SaleDraft& draft);  // that of the corrected sale: it is still in stock
+
+// For whoever enters the phones into stock later. The client's papers show it as well.
+std::optional<QString> noteOfExchange(const SaleDraft& draft);
 
 // When a correction changes the price, the amount that the client has paid stays the same, unless it is typed anew.
 void keepPayment(SaleDraft& draft);

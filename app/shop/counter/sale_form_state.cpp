@@ -459,7 +459,7 @@ Task<void> SaleFormState::recordNow() {
     if (!isShown() || isBusy()) co_return;
 
     NewSale sale{saleRequest(draft_), draft_.corrected, begun_};
-    if (!entersStock(providers())) sale.request.notes = phonesToEnter(draft_);
+    if (!entersStock(providers())) sale.request.notes = noteOfExchange(draft_);
     const auto sold = co_await form_.save([this, sale] { return send(sale); });
     if (!isShown()) co_return;
     if (sold) co_return co_await finish(*sold);
