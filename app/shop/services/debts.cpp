@@ -198,16 +198,19 @@ Task<DetteModel> createDebt(Providers providers, NewDebt debt) {
 
 namespace {
 
-// A colleague was quicker, and the user has to know.
-[[noreturn]] void refuse(const Providers& providers, const QString& why) {
+// A colleague was quicker, and the user has to know. The next attempt begins with what was told now, though the line
+// may be too slow to load it again by then.
+[[noreturn]] void refuse(const Providers& providers, const DebtFile& now, const QString& why) {
     constexpr int conflict = 409;
     noteShopDataChange(providers);
+    providers.setData(debtFileProvider, now.debt->id, now);
     throw ApiException{why, conflict};
 }
 
-void checkPaidSoFar(const Providers& providers, const DetteModel& now, qint64 known) {
-    if (now.montantPaye != known)
-        refuse(providers, "Un règlement vient d’être enregistré : il reste " + formatMoney(now.resteAPayer) + ".");
+void checkPaidSoFar(const Providers& providers, const DebtFile& now, qint64 known) {
+    if (now.debt && now.debt->montantPaye != known)
+        refuse(providers, now,
+               "Un règlement vient d’être enregistré : il reste " + formatMoney(now.debt->resteAPayer) + ".");
 }
 
 Task<void> change(Providers providers, qint64 id, QString verb, Json body,
@@ -223,8 +226,7 @@ Task<void> change(Providers providers, qint64 id, QString verb, Json body,
 
 Task<void> cancelDebt(Providers providers, DetteModel debt) {
     const DebtReminder remind = debtReminder(providers);
-    const DebtFile file = fileIn(co_await ApiClient{providers}.getFresh(pathOf(debt.id)));
-    if (file.debt) checkPaidSoFar(providers, *file.debt, debt.montantPaye);
+    checkPaidSoFar(providers, fileIn(co_await ApiClient{providers}.getFresh(pathOf(debt.id))), debt.montantPaye);
     co_await change(providers, debt.id, "/annuler", nullptr, [](const DetteModel& now) { return now.isCancelled(); });
     showEdited(providers, remind, debt, [](DetteModel& shown) {
         shown.statut = "annulee";
@@ -278,10 +280,9 @@ Task<std::vector<DebtPaymentLine>> paymentsNow(Providers providers, qint64 debt,
 }
 
 Task<DebtPaymentLine> pay(Providers providers, std::shared_ptr<Settling> settling, QString path, Json body) {
-    if (const auto& now = settling->file.debt) {
-        if (now->isCancelled()) refuse(providers, "Cette dette vient d’être annulée.");
-        checkPaidSoFar(providers, *now, settling->paidBefore);
-    }
+    const DebtFile& now = settling->file;
+    if (now.debt && now.debt->isCancelled()) refuse(providers, now, "Cette dette vient d’être annulée.");
+    checkPaidSoFar(providers, now, settling->paidBefore);
     settling->file.debt = co_await ApiClient{providers}.post<DetteModel>(path, std::move(body));
     co_return DebtPaymentLine{};
 }

@@ -4,6 +4,7 @@
 #include "app/kit/text_format.h"
 #include "app/shop/services/debt_reminders.h"
 #include "app/shop/services/debts.h"
+#include "app/shop/services/sales.h"
 
 namespace {
 
@@ -117,6 +118,7 @@ Task<PaidInAll> collect(Providers providers, qint64 paidBefore, std::shared_ptr<
     constexpr int conflict = 409;
     if (sale->montantPaye != paidBefore || sale->isCancelled()) {
         noteShopDataChange(providers);
+        providers.setData(saleDetailProvider, sale->id, *sale);  // the next attempt begins with it, on a slow line too
         throw ApiException{sale->isCancelled() ? "Cette vente vient d’être annulée."
                                                : "Un paiement vient d’être enregistré : il reste " +
                                                      formatMoney(sale->amountDue()) + ".",

@@ -178,6 +178,7 @@ TEST(Sales, WhatSomebodyElseHasCollectedMeanwhileIsToldFirst) {
     app.tap("Encaisser…");
     app.type("Montant", "1000");
     app.shop().payments.push_back({.id = app.shop().newId(), .isIncoming = true, .amount = 500, .sale = sale.id});
+    app.service.answerSlowly(500ms, "GET /ventes");
     app.tap("Enregistrer le paiement");
     EXPECT_TRUE(app.shows("Un paiement vient d’être enregistré : il reste " + formatMoney(owed - 500) + "."));
     app.tap("Enregistrer le paiement");
