@@ -142,6 +142,7 @@ protected:
         showCaret();
     }
     void markEdited() { isEdited_ = true; }
+    bool isComposing() const { return isComposing_; }
 
     // Looks at what the user did when Qt is done with it, and with the events it sends itself meanwhile.
     template <class Handler>
@@ -281,6 +282,7 @@ public:
         setStyle(style);
         setFrame(false);
         connect(this, &QLineEdit::textEdited, this, [this] { markEdited(); });
+        connect(this, &QLineEdit::textChanged, this, [this] { colourEmojis(); });
     }
 
 private:
@@ -289,6 +291,18 @@ private:
     void mouseDoubleClickEvent(QMouseEvent* event) override {
         QLineEdit::mouseDoubleClickEvent(event);
         if (std::ranges::none_of(text(), [](QChar each) { return each.isLetter(); })) selectAll();
+    }
+
+    // Qt takes formats for one line only as input methods give them, told from the caret.
+    void colourEmojis() {
+        const auto formats = emojiFormats(text(), font());
+        if ((formats.isEmpty() && !hasColours_) || isComposing()) return;
+        hasColours_ = !formats.isEmpty();
+        QList<QInputMethodEvent::Attribute> colours;
+        for (const auto& [start, length, format] : formats)
+            colours.emplace_back(QInputMethodEvent::TextFormat, start - cursorPosition(), length, format);
+        QInputMethodEvent event{{}, colours};
+        inputMethodEvent(&event);
     }
 
     void setLook(const Look& look) override {
@@ -341,6 +355,8 @@ private:
                 area.height()};
     }
     bool usesKey(int key) const override { return key != Qt::Key_Return && key != Qt::Key_Enter; }
+
+    bool hasColours_ = false;
 };
 
 class EmojiColours final : public QSyntaxHighlighter {
@@ -401,6 +417,16 @@ private:
 
     bool viewportEvent(QEvent* event) override {
         return handle([&] { return QPlainTextEdit::viewportEvent(event); });
+    }
+    // Qt leaves what is clicked around the letters, or with another button, to the page, which takes the keyboard then.
+    bool event(QEvent* event) override {
+        const auto* mouse = dynamic_cast<QMouseEvent*>(event);
+        if (!mouse) return EditorOf::event(event);
+        QMouseEvent onText{mouse->type(),           viewport()->mapFromParent(mouse->position()),
+                           mouse->globalPosition(), mouse->button(),
+                           mouse->buttons(),        mouse->modifiers()};
+        viewportEvent(&onText);
+        return true;
     }
     QWidget* canvas() override { return viewport(); }
     QString shownText() const override {  // with the hard blanks that toPlainText() softens

@@ -88,6 +88,19 @@ TEST_F(FieldTest, ADoubleClickTakesAWholeNumberOrOneWord) {
     }
 }
 
+TEST_F(FieldTest, IsMeantByEveryClickWithinItsFrame) {
+    for (const int lines : {1, 4}) {
+        const TextControl control;
+        show(Field{.control = control, .maxLines = lines, .padding = 20});
+        for (const auto button : {Qt::LeftButton, Qt::RightButton})
+            for (const QPoint place : {QPoint{30, 25}, QPoint{2, 2}}) {
+                QTest::mouseClick(app.stage().windowHandle(), button, {}, field(0)->mapTo(app.stage().window(), place));
+                type("a");
+            }
+        EXPECT_EQ(control.text(), "aaaa") << lines;
+    }
+}
+
 TEST_F(FieldTest, PastedTextFitsTheField) {
     const TextControl control;
     show(Field{.control = control, .formatters = {atMost(12)}});
@@ -361,7 +374,9 @@ TEST_F(FieldTest, EmojisHaveTheirColoursWhereverTheyStand) {
         text.setText(emoji);
         show(Text{emoji, {.size = 24}});
         EXPECT_TRUE(hasColour()) << emoji;
-        show(Field{.control = text, .maxLines = 4});
-        EXPECT_TRUE(app.waitUntil(hasColour)) << emoji << " in a field";
+        for (const int lines : {1, 4}) {
+            show(Field{.control = text, .maxLines = lines});
+            EXPECT_TRUE(app.waitUntil(hasColour)) << emoji << " in a field";
+        }
     }
 }
