@@ -9,8 +9,7 @@
 
 struct FormField::Shared {
     QString name, error;
-    std::function<void()> onChange;  // of the form
-    std::weak_ptr<FormState*> form = {};
+    std::weak_ptr<FormState*> form;
     std::function<bool()> isReadable = {};
     Context place;  // where it is shown
     QString label;
@@ -19,12 +18,15 @@ struct FormField::Shared {
     void touched() const {
         if (const auto self = form.lock()) (*self)->touched();
     }
+    void changed() const {
+        if (const auto self = form.lock()) (*self)->onChange_();
+    }
 };
 
 // --- fields
 
 FormField::FormField(FormState& form, const QString& name)
-    : field_{std::make_shared<Shared>(Shared{.name = name, .onChange = form.onChange_, .form = form.self_})} {
+    : field_{std::make_shared<Shared>(Shared{.name = name, .form = form.self_})} {
     std::erase_if(form.fields_, [](const auto& field) { return field.expired(); });
     form.fields_.push_back(field_);
 }
@@ -32,7 +34,7 @@ FormField::FormField(FormState& form, const QString& name)
 QString FormField::error() const { return field_ ? field_->error : QString{}; }
 
 void FormField::refuse(const QString& why) const {
-    if (field_ && std::exchange(field_->error, why) != why) field_->onChange();
+    if (field_ && std::exchange(field_->error, why) != why) field_->changed();
 }
 
 void FormField::rename(const QString& name) const { field_->name = name; }
@@ -49,13 +51,13 @@ LookUp FormField::lookUp() const {
 void FormField::changed() const {
     if (!field_) return;
     field_->error.clear();
-    field_->onChange();
+    field_->changed();
     field_->touched();
 }
 
 FormText::FormText(FormState& form, const QString& name) : FormField{form, name} {
     field_->typing = listen([field = field_.get()] {
-        if (!std::exchange(field->error, {}).isEmpty()) field->onChange();
+        if (!std::exchange(field->error, {}).isEmpty()) field->changed();
         field->touched();
     });
 }

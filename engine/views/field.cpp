@@ -15,6 +15,7 @@ struct TextControl::Shared {
     std::map<int, std::function<void()>> listeners;
     int lastListener = 0;
 
+    FieldPart* shownIn() const;
     void tellListeners() const {
         for (const auto& [id, onChange] : std::map{listeners})
             if (listeners.contains(id)) callSafely(onChange);  // an earlier one may have ended it
@@ -28,7 +29,7 @@ public:
         letGoOfText();
         delete widget_;
         // A window made narrower shows the same text elsewhere.
-        if (hadKeyboard && text_ && text_->part) text_->part->takeFocus();
+        if (FieldPart* other = hadKeyboard && text_ ? text_->shownIn() : nullptr) other->takeFocus();
     }
 
     QWidget* widget() const override { return widget_; }
@@ -49,8 +50,8 @@ public:
     // What was typed may have built the field anew, or closed it.
     std::function<void()> wayBack() const {
         return [text = text_, value = text_->value, steps = editor_->steps()] {
-            if (text->part)
-                text->part->bringBack(value, steps);
+            if (FieldPart* field = text->shownIn())
+                field->bringBack(value, steps);
             else
                 text->value = value;
         };
@@ -244,6 +245,9 @@ private:
     bool hadFocus_ = false;
 };
 
+// While what is around a field is closed its widget may be gone, and screens still put in order what they leave.
+FieldPart* TextControl::Shared::shownIn() const { return part && part->widget() ? part : nullptr; }
+
 TextControl::TextControl(const QString& text) : text_{std::make_shared<Shared>(TextValue::endingIn(text))} {}
 
 const TextValue& TextControl::value() const { return text_->value; }
@@ -255,8 +259,8 @@ void TextControl::setText(const QString& text) const {
 void TextControl::setValue(const TextValue& value) const {
     const bool isOtherText = value.text != text();
     const auto text = text_;  // a listener may drop this control
-    if (text->part)
-        text->part->change(value);
+    if (FieldPart* field = text->shownIn())
+        field->change(value);
     else
         text->value = value;
     if (isOtherText) text->tellListeners();
@@ -271,13 +275,16 @@ void TextControl::insert(const QString& text) const {
 void TextControl::selectAll() const { setValue({text(), 0, int(text().size())}); }
 
 void TextControl::focus() const {
-    if (text_->part)
-        text_->part->takeFocus();
+    if (FieldPart* field = text_->shownIn())
+        field->takeFocus();
     else
         text_->wantsFocus = true;
 }
 
-bool TextControl::hasKeyboard() const { return text_->part && text_->part->widget()->hasFocus(); }
+bool TextControl::hasKeyboard() const {
+    const FieldPart* field = text_->shownIn();
+    return field && field->widget()->hasFocus();
+}
 
 Subscription TextControl::listen(std::function<void()> onChange) const {
     const int id = ++text_->lastListener;

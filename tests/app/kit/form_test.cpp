@@ -82,3 +82,13 @@ TEST(Form, TakesNoNumberForNoneThatCantBeRead) {
     EXPECT_TRUE(app.shows("Enregistrement…")) << "it is being saved";
     saved.give({});
 }
+
+TEST(Form, IsNotToldOfAFieldThatOutlivesIt) {
+    int changes = 0;
+    auto form = std::make_unique<FormState>([&changes] { ++changes; });
+    const FormText name{*form, "nom"};
+    name.refuse("Il manque.");
+    form.reset();
+    name.setText("Awa");
+    EXPECT_EQ(changes, 1);
+}

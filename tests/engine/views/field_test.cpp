@@ -45,6 +45,16 @@ TextValue upperCase(const TextValue&, TextValue now) {
 
 TextValue at(const QString& text, int caret) { return {text, caret, caret}; }
 
+// Empties its field when it is left.
+struct Tidy {
+    TextControl text;
+    class State;
+};
+class Tidy::State final : public ViewState<Tidy> {
+    void closed() override { view().text.focus(), view().text.setText({}); }
+    View build(Context&) override { return Field{.control = view().text}; }
+};
+
 }  // namespace
 
 TEST_F(FieldTest, FormattersKeepTheCaretAfterTheSameLetter) {
@@ -249,6 +259,13 @@ TEST_F(FieldTest, AFieldMayBeRemovedByWhatItTells) {
         show(Field{.onFocusChanged = [&](bool) { remove(); }, .takesFocus = true, .lines = lines});
     }
     EXPECT_EQ(removed, 6);
+}
+
+TEST_F(FieldTest, ItsTextMayBeChangedWhileAllAroundItCloses) {
+    const TextControl text{"35"};
+    show(Scroll{.child = Tidy{text}});
+    show(nullptr);
+    EXPECT_EQ(text.text(), "");
 }
 
 TEST_F(FieldTest, ASwitchedOffFieldGetsTheKeyboardBack) {
