@@ -1,9 +1,8 @@
-#include "app/account/account_screen.h"
-
 #include "app/account/account_deletion.h"
 #include "app/account/change_code.h"
 #include "app/account/computer_sign_in.h"
 #include "app/account/legal_notice.h"
+#include "app/account/pages.h"
 #include "app/account/profile_edit.h"
 #include "app/account/sign_out.h"
 #include "app/core/app_settings.h"

@@ -1,5 +1,4 @@
-#include "app/account/activity_screen.h"
-
+#include "app/account/pages.h"
 #include "app/account/services/activity_log.h"
 #include "app/account/services/team.h"
 #include "app/core/navigation.h"

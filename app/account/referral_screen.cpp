@@ -1,5 +1,4 @@
-#include "app/account/referral_screen.h"
-
+#include "app/account/pages.h"
 #include "app/core/api_client.h"
 #include "app/core/app_settings.h"
 #include "app/kit/avatars.h"

@@ -1,7 +1,6 @@
-#include "app/account/registration_screen.h"
-
 #include "app/account/auth_page_frame.h"
 #include "app/account/legal_notice.h"
+#include "app/account/pages.h"
 #include "app/account/services/secret_code.h"
 #include "app/account/services/session_actions.h"
 #include "app/account/shop_images.h"

@@ -1,7 +1,6 @@
-#include "app/account/sign_in_screen.h"
-
 #include "app/account/auth_page_frame.h"
 #include "app/account/legal_notice.h"
+#include "app/account/pages.h"
 #include "app/account/qr_sign_in.h"
 #include "app/account/secret_field.h"
 #include "app/account/services/secret_code.h"

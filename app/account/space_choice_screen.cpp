@@ -1,6 +1,5 @@
-#include "app/account/space_choice_screen.h"
-
 #include "app/account/auth_page_frame.h"
+#include "app/account/pages.h"
 #include "app/account/sign_out.h"
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"

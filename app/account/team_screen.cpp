@@ -1,6 +1,5 @@
-#include "app/account/team_screen.h"
-
 #include "app/account/member_form.h"
+#include "app/account/pages.h"
 #include "app/account/services/team.h"
 #include "app/core/my_shops.h"
 #include "app/core/navigation.h"

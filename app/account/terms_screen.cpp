@@ -1,5 +1,4 @@
-#include "app/account/terms_screen.h"
-
+#include "app/account/pages.h"
 #include "app/core/navigation.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"

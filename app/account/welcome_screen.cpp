@@ -1,8 +1,7 @@
-#include "app/account/welcome_screen.h"
-
 #include "app/account/apple_sign_in.h"
 #include "app/account/auth_page_frame.h"
 #include "app/account/legal_notice.h"
+#include "app/account/pages.h"
 #include "app/core/navigation.h"
 #include "app/core/platform_services.h"
 #include "app/kit/brand_marks.h"

@@ -1,7 +1,6 @@
-#include "app/admin/accounts_screen.h"
-
 #include "app/admin/account_support.h"
 #include "app/admin/console_parts.h"
+#include "app/admin/pages.h"
 #include "app/admin/services/accounts.h"
 #include "app/kit/badges.h"
 #include "app/kit/cards.h"

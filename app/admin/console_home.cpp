@@ -1,9 +1,6 @@
-#include "app/admin/console_home.h"
-
 #include "app/admin/console_parts.h"
-#include "app/admin/invoice_templates_screen.h"
 #include "app/admin/message_form.h"
-#include "app/admin/sellers_screen.h"
+#include "app/admin/pages.h"
 #include "app/admin/services/platform_figures.h"
 #include "app/core/navigation.h"
 #include "app/kit/buttons.h"

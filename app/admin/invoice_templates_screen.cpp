@@ -1,5 +1,4 @@
-#include "app/admin/invoice_templates_screen.h"
-
+#include "app/admin/pages.h"
 #include "app/admin/services/invoice_templates.h"
 #include "app/core/navigation.h"
 #include "app/kit/avatars.h"

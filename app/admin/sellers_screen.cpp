@@ -1,7 +1,6 @@
-#include "app/admin/sellers_screen.h"
-
 #include "app/admin/account_support.h"
 #include "app/admin/console_parts.h"
+#include "app/admin/pages.h"
 #include "app/admin/services/platform_figures.h"
 #include "app/core/navigation.h"
 #include "app/kit/cards.h"

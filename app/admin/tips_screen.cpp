@@ -1,5 +1,4 @@
-#include "app/admin/tips_screen.h"
-
+#include "app/admin/pages.h"
 #include "app/admin/services/tips.h"
 #include "app/admin/tip_form.h"
 #include "app/kit/cards.h"

@@ -1,7 +1,6 @@
-#include "app/admin/usage_screen.h"
-
 #include "app/admin/account_support.h"
 #include "app/admin/console_parts.h"
+#include "app/admin/pages.h"
 #include "app/admin/services/platform_figures.h"
 #include "app/kit/cards.h"
 #include "app/kit/charts.h"

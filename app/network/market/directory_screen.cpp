@@ -1,5 +1,3 @@
-#include "app/network/market/directory_screen.h"
-
 #include "app/core/my_shops.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
@@ -10,6 +8,7 @@
 #include "app/kit/search_field.h"
 #include "app/kit/text_format.h"
 #include "app/network/market/market_page.h"
+#include "app/network/market/pages.h"
 #include "app/network/parts/network_marks.h"
 #include "app/network/services/market.h"
 #include "app/openers/shops.h"

@@ -1,5 +1,3 @@
-#include "app/network/market/feed_screen.h"
-
 #include <QApplication>
 
 #include "app/core/navigation.h"
@@ -17,6 +15,7 @@
 #include "app/network/market/feed_filters.h"
 #include "app/network/market/market_news.h"
 #include "app/network/market/market_page.h"
+#include "app/network/market/pages.h"
 #include "app/network/market/shop_cards.h"
 #include "app/network/parts/listing_card.h"
 #include "app/network/parts/listing_rows.h"

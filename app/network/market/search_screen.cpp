@@ -1,5 +1,3 @@
-#include "app/network/market/search_screen.h"
-
 #include "app/core/navigation.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
@@ -15,6 +13,7 @@
 #include "app/kit/tiles.h"
 #include "app/network/market/feed_filters.h"
 #include "app/network/market/market_page.h"
+#include "app/network/market/pages.h"
 #include "app/network/market/shop_cards.h"
 #include "app/network/parts/listing_rows.h"
 #include "app/network/services/listing_facts.h"

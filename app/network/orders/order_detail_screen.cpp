@@ -1,5 +1,3 @@
-#include "app/network/orders/order_detail_screen.h"
-
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/kit/avatars.h"
@@ -17,6 +15,7 @@
 #include "app/kit/toast.h"
 #include "app/network/orders/order_review.h"
 #include "app/network/orders/order_steps.h"
+#include "app/network/orders/pages.h"
 #include "app/network/services/market.h"
 #include "app/network/services/orders.h"
 #include "app/openers/documents.h"

@@ -1,6 +1,3 @@
-#include "app/network/orders/order_form.h"
-#include "app/openers/orders.h"
-
 #include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
@@ -14,8 +11,10 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
+#include "app/network/orders/pages.h"
 #include "app/network/services/listings.h"
 #include "app/network/services/orders.h"
+#include "app/openers/orders.h"
 #include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 

@@ -1,5 +1,3 @@
-#include "app/network/orders/orders_screen.h"
-
 #include "app/core/session.h"
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"
@@ -11,9 +9,9 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
-#include "app/network/orders/order_detail_screen.h"
 #include "app/network/orders/order_review.h"
 #include "app/network/orders/order_steps.h"
+#include "app/network/orders/pages.h"
 #include "app/network/services/orders.h"
 #include "app/openers/orders.h"
 #include "app/records/value.h"

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "engine/views/view.h"
+
+// The pages where one signs in, and those of the account and its team.
+
+// "/bienvenue": the ways in, for whoever has no session.
+struct WelcomeScreen {
+    View build(Context& context) const;
+};
+
+// Where everybody without a session arrives: a wide window shows a code for the phone first, and asks for the number
+// and the secret code on request.
+struct SignInScreen {
+    class State;
+    static OpenedPart open();
+};
+
+// "/inscription": an account, its shop and its stock, opened at once.
+struct RegistrationScreen {
+    class State;
+    static OpenedPart open();
+};
+
+// The terms of use, for everybody to read.
+struct TermsScreen {
+    bool operator==(const TermsScreen&) const = default;
+    View build(Context& context) const;
+};
+
+// For those who work in several shops: which one it is now.
+struct SpaceChoiceScreen {
+    class State;
+    static OpenedPart open();
+};
+
+// "/compte": who the user is, and what they can change.
+struct AccountScreen {
+    View build(Context& context) const;
+};
+
+// "/equipe": who works in the shop, and what they may open.
+struct TeamScreen {
+    class State;
+    static OpenedPart open();
+};
+
+// "/equipe/activite": what everybody did in the shop, day by day.
+struct ActivityScreen {
+    class State;
+    static OpenedPart open();
+};
+
+// "/parrainage": the user's code, and who signed up with it.
+struct ReferralScreen {
+    class State;
+    static OpenedPart open();
+};

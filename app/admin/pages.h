@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/tasks.h"
+#include "engine/views/view.h"
+
+// What the administrators see of the service.
+
+// How the service is doing, on the administrators' dashboard.
+struct ConsoleHome {
+    class State;
+    static OpenedPart open();
+};
+
+// "/admin/comptes": everybody who has an account.
+struct AdminAccountsScreen {
+    View build(Context& context) const;
+};
+
+// "/admin/usage": what the program is used for.
+struct AdminUsageScreen {
+    View build(Context& context) const;
+};
+
+// "/admin/astuces": the tips that the dashboards show.
+struct AdminTipsScreen {
+    View build(Context& context) const;
+};
+
+// What the accounts with a shop have sold, earned and hold in stock.
+Task<void> openSellers(Context from);
+
+// The shops whose documents have a look of their own.
+Task<void> openInvoiceTemplates(Context from);
