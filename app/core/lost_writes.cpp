@@ -304,10 +304,10 @@ namespace {
 // On a poor line the user may have left, or gone to another shop, while a write is prepared or looked for. It must not
 // go on in somebody else's name.
 template <class Result, class... Arguments>
-std::function<Result(Arguments...)> whileSameOwner(const Providers& providers,
+std::function<Result(Arguments...)> whileSameOwner(const std::function<bool()>& isSameOwner,
                                                    std::function<Result(Arguments...)> call) {
-    return [=, owner = ownPlace(providers, {})](Arguments... arguments) {
-        if (ownPlace(providers, {}) == owner) return call(arguments...);
+    return [=](Arguments... arguments) {
+        if (isSameOwner()) return call(arguments...);
         ApiException failure{"Vous avez changé de compte ou de boutique entre-temps : rien n’a été enregistré."};
         failure.isConnectivity = true;
         throw failure;
@@ -349,15 +349,16 @@ Task<AnyRecord> recordAtPlace(Providers providers, AnyWrite write) {
 }  // namespace
 
 Task<AnyRecord> recordAnyOnce(Providers providers, AnyWrite write) {
-    write.place = ownPlace(providers, write.place);
-    write.send = whileSameOwner(providers, std::move(write.send));
-    write.list = whileSameOwner(providers, std::move(write.list));
+    const QString own = ownPlace(providers, write.place);
+    const auto isSameOwner = [=, place = write.place] { return ownPlace(providers, place) == own; };
+    write.place = own;
+    write.send = whileSameOwner(isSameOwner, std::move(write.send));
+    write.list = whileSameOwner(isSameOwner, std::move(write.list));
     try {
         co_return co_await recordAtPlace(providers, write);
     } catch (const ApiException&) {
         // The user hears of it now, and not again when the program starts, unless they have left.
-        if (write.place.startsWith(ownPlace(providers, {})))
-            providers.read(unansweredWritesProvider).markTold(write.place);
+        if (isSameOwner()) providers.read(unansweredWritesProvider).markTold(write.place);
         throw;
     }
 }

@@ -131,16 +131,23 @@ void UnansweredWrites::forget(const QString& place) const {
 const Provider<UnansweredWrites> unansweredWritesProvider{
     [](Ref&) { return UnansweredWrites{supportFolder() + "/sans_reponse.json"}; }};
 
+namespace {
+
+QString ownerName(const Providers& providers, qint64 shop) {
+    return QString{"%1/%2 "}.arg(providers.read(currentUserProvider)).arg(shop);
+}
+
+}  // namespace
+
 QString ownPlace(const Providers& providers, const QString& place) {
-    return QString{"%1/%2 %3"}
-        .arg(providers.read(currentUserProvider))
-        .arg(providers.read(currentShopProvider).value_or(0))
-        .arg(place);
+    const bool isOfUser = place.startsWith("/messagerie/");  // in whichever shop they are
+    return ownerName(providers, isOfUser ? 0 : providers.read(currentShopProvider).value_or(0)) + place;
 }
 
 QStringList takeInterruptedWrites(const Providers& providers) {
     QStringList paths;
-    for (const QString& place : providers.read(unansweredWritesProvider).takeUntold(ownPlace(providers, {})))
-        paths += place.mid(place.indexOf('/')).section(' ', 0, 0);  // a change is noted as "PUT /clients/7 …"
+    for (const qint64 shop : {providers.read(currentShopProvider).value_or(0), qint64(0)})
+        for (const QString& place : providers.read(unansweredWritesProvider).takeUntold(ownerName(providers, shop)))
+            paths += place.mid(place.indexOf('/')).section(' ', 0, 0);  // a change is noted as "PUT /clients/7 …"
     return paths;
 }

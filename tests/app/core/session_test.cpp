@@ -164,6 +164,14 @@ TEST_F(SessionTest, OpensTheSameShopBeforeItIsChosenAsAfter) {
     EXPECT_EQ(ownPlace(providers, "/ventes"), place) << "what was lost there is found again";
 }
 
+TEST_F(SessionTest, SomethingLostInOneShopIsLookedForThereButMessagesAreTheUsersOwn) {
+    signIn();
+    const QString sale = ownPlace(providers, "/ventes"), message = ownPlace(providers, "/messagerie/conversations/2");
+    setActiveSpace(providers, 999);
+    EXPECT_NE(ownPlace(providers, "/ventes"), sale);
+    EXPECT_EQ(ownPlace(providers, "/messagerie/conversations/2"), message);
+}
+
 TEST_F(SessionTest, WhoSignsOutDuringARefreshStaysOut) {
     signIn();
     service.holdBack("GET /auth/moi");
