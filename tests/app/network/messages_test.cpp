@@ -59,7 +59,7 @@ TEST(Messages, AreSentOnceWhateverTheLineDoes) {
     app.service.cutAnswer("POST", 1);
     app.type("Passe demain.");
     app.press("Return");
-    EXPECT_TRUE(app.waitUntil([&] { return app.valueOf("Écrire un message").isEmpty(); }));
+    EXPECT_TRUE(app.hides("Envoi en cours"));
     EXPECT_EQ(countSaid(app, "Passe demain."), 1) << "it had arrived";
 
     app.service.failWith(500, "POST", 1);
