@@ -6,6 +6,8 @@
 
 #include "app/core/app_settings.h"
 #include "app/core/http_transport.h"
+#include "app/core/loading.h"
+#include "app/core/navigation.h"
 #include "app/core/offline_cache.h"
 #include "app/core/session.h"
 #include "app/core/session_store.h"
@@ -32,7 +34,7 @@ struct ApiRequest {
     Millis limit = ApiClient::patience;
     bool wantsBytes = false;
     bool isFresh = false;             // the offline cache is no answer
-    bool isAside = false;             // whatever it writes, the shop's data stays as it was
+    bool isAside = false;             // whatever it reads or writes, the shop's pages stay as they were
     std::optional<qint64> shop = {};  // none: the active one
 
     bool isReading() const { return method == "GET"; }
@@ -140,7 +142,8 @@ void keepForOffline(const OfflineCacheStore& cache, const CacheRequest& request,
 
 // After a write the screens show more than an answer from before it, which is then no help to those that had one.
 struct Answered {
-    QSet<QString> requests;  // read in this run
+    QSet<QString> requests;          // read in this run
+    QHash<QString, DateTime> pages;  // when they were last read, by location
     std::optional<DateTime> lastWrite;
 
     bool isNewerThan(const CacheEntry& entry, const CacheRequest& request) const {
@@ -153,26 +156,45 @@ const Provider<Answered> answeredProvider{[](Ref& ref) {
     return Answered{};
 }};
 
-void noteWrite(const Providers& providers) {
+void countUp(const Providers& providers, const Provider<int>& revision) {
+    providers.set(revision, providers.read(revision) + 1);
+}
+
+// Not people and money. Whatever else is written may.
+bool mayMoveGoods(const QString& path) {
+    static const QRegularExpression others{"^/(budget|caisses|clients|dettes|factures|fournisseurs|paiements)(/|$)"};
+    return !others.match(path).hasMatch();
+}
+
+void noteWrite(const Providers& providers, bool hasMovedGoods) {
     Answered answered = providers.read(answeredProvider);
     answered.lastWrite = now();
     providers.set(answeredProvider, std::move(answered));
-    noteShopDataChange(providers);
+    countUp(providers, shopDataRevisionProvider);
+    if (hasMovedGoods) countUp(providers, goodsRevisionProvider);
 }
 
-void noteRead(const Providers& providers, const QString& signature) {
+void noteRead(const Providers& providers, const QString& signature, bool isAside) {
     Answered answered = providers.read(answeredProvider);
-    if (answered.requests.contains(signature)) return;
     answered.requests.insert(signature);
+    if (!isAside) answered.pages.insert(currentLocation(providers), now());
     providers.set(answeredProvider, std::move(answered));
 }
 
 Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCacheStore cache, CacheRequest request,
-                                               bool mayBeOld) {
+                                               bool mayBeOld, bool isAside) {
     if (mayBeOld) providers.set(isMissingAnswersProvider, true);
     std::optional<CacheEntry> entry;
     if (mayBeOld && request.isCacheable()) entry = co_await cache.readCacheEntry(request);
-    markServedOffline(providers, entry ? std::optional{entry->date} : std::nullopt);
+    // What stands beside every page tells nothing of how old this one is.
+    const auto& pages = providers.read(answeredProvider).pages;
+    const auto page = pages.find(currentLocation(providers));
+    std::optional<DateTime> shown;
+    if (entry && !isAside)
+        shown = entry->date;
+    else if (page != pages.end())
+        shown = *page;
+    markServedOffline(providers, shown);
     if (!entry) co_return std::nullopt;
     if (providers.read(answeredProvider).isNewerThan(*entry, request)) co_return std::nullopt;
     co_return ApiAnswer{.body = {std::move(entry->body)}};
@@ -220,12 +242,13 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
         !failure || failure->reason == HttpFailure::Other || failure->reason == HttpFailure::AnswerTooLong;
     const bool isOutOfReach = !hasAnswered || http.status >= 500;
     if (isOutOfReach) {
-        auto kept = co_await answerFromCache(providers, cache, cached, request.isReading() && !request.isFresh);
+        auto kept = co_await answerFromCache(providers, cache, cached, request.isReading() && !request.isFresh,
+                                             request.isAside);
         if (kept) co_return *std::move(kept);
     }
     if (failure) {
         const ApiException told = failureOf(*failure);
-        if (told.isDone && request.changesShopData()) noteWrite(providers);
+        if (told.isDone && request.changesShopData()) noteWrite(providers, mayMoveGoods(request.path));
         throw told;
     }
 
@@ -246,9 +269,9 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     if (!isDoor && answer.isSuccess() && areCurrent(providers, credentials)) cache.noteCacheSession(cached.session);
     if (request.isReading()) {
         keepForOffline(cache, cached, answer);
-        noteRead(providers, cached.signature);
+        noteRead(providers, cached.signature, request.isAside);
     }
-    if (request.changesShopData()) noteWrite(providers);
+    if (request.changesShopData()) noteWrite(providers, answer.isSuccess() && mayMoveGoods(request.path));
     if (!isDoor && areCurrent(providers, credentials)) reviewAccess(providers, request.path, answer.status);
     co_return answer;
 }
@@ -360,7 +383,8 @@ QString ApiException::fieldError(const QString& field) const {
 }
 
 Task<Json> ApiClient::getJson(QString path, Json query) const {
-    return succeedWithObject(providers_, {.method = "GET", .path = path, .query = withoutEmpty(query)});
+    return succeedWithObject(providers_,
+                             {.method = "GET", .path = path, .query = withoutEmpty(query), .isAside = isAside_});
 }
 
 Task<Json> ApiClient::getFresh(QString path, Json query) const {
@@ -414,15 +438,22 @@ const Provider<ApiClient> apiClientProvider{[](Ref& ref) {
     return ApiClient{ref};
 }};
 
-const Provider<int> shopDataRevisionProvider{[](Ref&) { return 0; }};
+const Provider<int> shopDataRevisionProvider{[](Ref&) { return 0; }}, goodsRevisionProvider{[](Ref&) { return 0; }},
+    hourProvider{[](Ref&) { return 0; }};
 
 ApiClient watchShopData(Ref& ref) {
     ref.watch(shopDataRevisionProvider);
     return ref.watch(apiClientProvider);
 }
 
+ApiClient watchGoods(Ref& ref) {
+    ref.watch(goodsRevisionProvider);
+    return ref.watch(apiClientProvider);
+}
+
 void noteShopDataChange(const Providers& providers) {
-    providers.set(shopDataRevisionProvider, providers.read(shopDataRevisionProvider) + 1);
+    countUp(providers, shopDataRevisionProvider);
+    countUp(providers, goodsRevisionProvider);
 }
 
 QDate dayAtService(const QDate& day) { return day.isValid() ? day : now().date(); }

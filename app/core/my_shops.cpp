@@ -1,12 +1,11 @@
 #include "app/core/my_shops.h"
 
-#include "app/core/api_client.h"
+#include "app/core/loading.h"
 #include "app/core/startup_values.h"
 
 using Shops = std::vector<BoutiqueModel>;
 
-const Loader<Shops> myShopsProvider{
-    [](Ref ref) { return ref.watch(apiClientProvider).get<Shops>("/boutiques/miennes"); }};
+const Loader<Shops> myShopsProvider{[](Ref ref) { return loadHourly<Shops>(ref, "/boutiques/miennes"); }};
 
 const Loader<std::optional<BoutiqueModel>> myShopProvider{[](Ref ref) -> Task<std::optional<BoutiqueModel>> {
     const auto active = ref.watch(activeSpaceIdProvider);

@@ -103,9 +103,14 @@ CacheRequest::CacheRequest(QString path, const Json& query, const QByteArray& au
       signature{canonicalRequest(this->path, query)},
       session{cacheSessionKey(authorization, space)} {}
 
+// What a shop needs for a day without a line: the first page of every list, and the whole stock. What is read on the
+// way further down would take the place of it.
 bool CacheRequest::isCacheable() const {
+    static const QRegularExpression search{"[?&]q=[^&]"}, laterPage{"[?&]page=(?!1(&|$))"},
+        stock{"^/stocks/\\d+/articles$"};
     const QString start = path.toLower();
-    return !start.startsWith(u"/auth") && !start.startsWith(u"/catalogue/depuis-imei") &&
+    return !signature.contains(search) && (!signature.contains(laterPage) || path.contains(stock)) &&
+           !start.startsWith(u"/auth") && !start.startsWith(u"/catalogue/depuis-imei") &&
            !start.startsWith(u"/imeis/verifier");
 }
 
@@ -185,9 +190,15 @@ struct OfflineCacheStore::Files {
     void prune(const DateTime& moment) const {
         QFileInfoList entries =
             QDir{folder}.entryInfoList({"*.json", "*.tmp"}, QDir::Files, QDir::Time);  // newest first
+        std::ranges::stable_partition(entries, [](const QFileInfo& entry) { return !isOfOneRecord(entry.fileName()); });
         const QDateTime oldest = moment.addDays(-daysKept).qt();
-        while (!entries.isEmpty() && (entries.size() > mostEntries || entries.last().lastModified() < oldest))
-            QFile::remove(entries.takeLast().filePath());
+        for (qsizetype i = 0; i < entries.size(); ++i)
+            if (i >= mostEntries || entries[i].lastModified() < oldest) QFile::remove(entries[i].filePath());
+    }
+    // "clients_12-…", of which many are opened in a day.
+    static bool isOfOneRecord(const QString& name) {
+        static const QRegularExpression number{"_\\d+[_-]"}, stock{"^stocks_\\d+_articles-"};
+        return name.contains(number) && !name.contains(stock);
     }
 
     void clear() {

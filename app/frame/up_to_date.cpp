@@ -1,5 +1,6 @@
 #include "app/frame/up_to_date.h"
 
+#include "app/core/loading.h"
 #include "app/core/offline_cache.h"
 #include "app/core/paged_list.h"
 #include "app/core/unread_notifications.h"
@@ -38,6 +39,7 @@ class UpToDate::State final : public ViewState<UpToDate> {
         if (!isAway && uptime() - lastInput_ < leftAlone) lookForChanges();
     }
     void lookForChanges() {
+        providers().set(hourProvider, int(uptime() / 3'600'000));
         if (!isListReadFurther(providers())) providers().loadAgainWhatIsOld();
     }
 

@@ -1,19 +1,18 @@
 #include "app/frame/usage_events.h"
 
-#include "app/core/api_client.h"
 #include "app/core/destinations.h"
+#include "app/core/loading.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/core/session_store.h"
 #include "app/records/value.h"
 
 const Loader<QStringList> usageHabitsProvider{[](Ref ref) -> Task<QStringList> {
-    const ApiClient client = ref.watch(apiClientProvider);
     QStringList paths;
+    ref.watch(sessionRevisionProvider);
     if (!ref.read(sessionProvider).session) co_return paths;
     try {
-        const Json answer = co_await client.getJson("/usage/habitudes");
-        for (const Json& habit : objectsIn(jsonAt(answer, "data")))
+        for (const Json& habit : objectsIn(co_await loadHourly<Json>(ref, "/usage/habitudes")))
             if (const auto path = looseText(jsonAt(habit, "ecran"))) paths += *path;
     } catch (...) {
         paths.clear();

@@ -54,6 +54,31 @@ View filterRows(const ListPage& page) {
     return rows;
 }
 
+// "Recherché dans 40 lignes sur 10 000."
+QString reachOf(const ListPaging& paging) {
+    return "Recherché dans " + formatCountOf(paging.loaded, "ligne") + " sur " +
+           formatCount(paging.loaded + paging.unsearched) + ".";
+}
+View searchFurther(const ListPaging& paging) {
+    return AppButton{.label = "Chercher plus loin", .look = ButtonLook::Outline, .onTap = paging.onMore};
+}
+View nothingFoundYet(const ListPaging& paging) {
+    if (paging.isLoading) return LoadingView{};
+    if (!paging.error.isEmpty()) return loadFailure(paging.error, paging.onMore);
+    return MessageState{.icon = "search",
+                        .title = "Rien trouvé pour l’instant",
+                        .message = reachOf(paging),
+                        .actions = {searchFurther(paging)}};
+}
+// Below what was found among the loaded rows.
+View searchedSoFar(const ListPaging& paging) {
+    if (paging.isLoading || !paging.error.isEmpty())
+        return LoadMoreFooter{paging.isLoading, paging.error, {}, paging.onMore};
+    return Column{.gap = gap8,
+                  .across = Across::Center,
+                  .children = {LoadMoreFooter{.endText = reachOf(paging)}, searchFurther(paging)}};
+}
+
 // The message in place of the rows, or nothing when there are rows.
 View insteadOfRows(const ListPage& page, bool isTable) {
     const ListSource& source = page.rows.source;
@@ -63,8 +88,7 @@ View insteadOfRows(const ListPage& page, bool isTable) {
         return isTable ? View{Provide<RowsToCome>{{expected}, page.rows.table}} : ListSkeleton{expected};
     }
     if (page.rows.count > 0) return {};
-    if (source.paging.isPartial && source.paging.error.isEmpty()) return LoadingView{};
-    if (source.paging.isPartial) return loadFailure(source.paging.error, source.paging.onMore);
+    if (source.paging.unsearched > 0) return nothingFoundYet(source.paging);
     if (isNarrowed(page)) return isTable ? noMatchInTable(showingAll(page)) : noMatchInList(showingAll(page));
     MessageState empty = page.empty;
     if (empty.actions.empty() && page.add.onTap)
@@ -91,9 +115,11 @@ QString countOf(const ListPage& page) {
 
 View widePage(const ListPage& page, const ScrollControl& scroll) {
     const ListPaging& paging = page.rows.source.paging;
-    const bool canGrow = !paging.isLoading && paging.error.isEmpty();
-    const View footer =
-        page.rows.count == 0 ? View{} : LoadMoreFooter{paging.isLoading, paging.error, countOf(page), paging.onMore};
+    const bool canGrow = !paging.isLoading && paging.error.isEmpty() && paging.unsearched == 0;
+    const View footer = page.rows.count == 0 ? View{}
+                        : paging.unsearched > 0
+                            ? searchedSoFar(paging)
+                            : LoadMoreFooter{paging.isLoading, paging.error, countOf(page), paging.onMore};
     std::vector<View> actions = page.actions;
     const View search = searchField(page, true), add = page.add.onTap ? addButton(page, page.add.label) : View{};
     const View head = search ? View{Row{.gap = gap8, .children = {Expanded{search}, add}}} : View{};
@@ -125,7 +151,8 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
 
     const ListPage& list() const { return view().page; }
     int pageCount() const {
-        const qint64 known = std::max<qint64>(list().rows.source.paging.total, list().rows.count);
+        const ListPaging& paging = list().rows.source.paging;
+        const qint64 known = std::max<qint64>(paging.onMore ? paging.total : 0, list().rows.count);
         return std::max(1, int((known + pageSize - 1) / pageSize));
     }
     int page() const { return std::clamp(page_, 1, pageCount()); }
@@ -186,12 +213,16 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     }
     View pager() {
         const ListPaging& paging = list().rows.source.paging;
-        if (list().rows.count == 0 || (pageCount() < 2 && paging.error.isEmpty())) return {};
+        const bool isAtEnd = page() == pageCount();
+        const View further = paging.unsearched > 0 && isAtEnd ? searchedSoFar(paging) : View{};
+        if (list().rows.count == 0 || (pageCount() < 2 && (further || paging.error.isEmpty()))) return further;
         const auto turn = [this](int by, bool isThere) {
             return actionIf(isThere, [this, by] { turnTo(page() + by); });
         };
-        return PagerBar{page(),       pageCount(), paging.error, turn(-1, page() > 1), turn(1, page() < pageCount()),
-                        paging.onMore};
+        const View pages = PagerBar{
+            page(),       pageCount(), further ? QString{} : paging.error, turn(-1, page() > 1), turn(1, !isAtEnd),
+            paging.onMore};
+        return stacked({further, pages}, gap16);
     }
 
     ScrollControl scroll_;
@@ -207,9 +238,9 @@ class ListPage::State : public ViewState<ListPage> {
 
     void follow() {
         const ListPaging& paging = view().rows.source.paging;
-        const bool isSearching = paging.isPartial && view().rows.count < pageSize;
         isComingBack_ = isComingBack();
-        if ((isSearching || isComingBack_) && !paging.isLoading && paging.error.isEmpty()) afterFrame(paging.onMore);
+        if ((isSearchingFurther() || isComingBack_) && !paging.isLoading && paging.error.isEmpty())
+            afterFrame(paging.onMore);
 
         if (!view().rows.source.state.isLoading && !isComingBack_) {
             last_ = view();
@@ -225,22 +256,41 @@ class ListPage::State : public ViewState<ListPage> {
         const ListPaging& paging = view().rows.source.paging;
         if (view().rows.source.state.isLoading || !paging.error.isEmpty()) return false;
         if (!last_ || last_->side != view().side || paging.loaded >= last_->rows.source.paging.loaded) return false;
-        if (paging.isPartial) return view().rows.count < last_->rows.count;
+        if (paging.unsearched > 0) return view().rows.count < last_->rows.count;
         return isWideLayout(context()) && view().rows.count < std::min<qint64>(paging.total, rowsDownToTheEdge());
     }
+
+    // One tap looks through so many rows at most, up to the next that matches: a whole book takes minutes.
+    void searchFurther() {
+        constexpr qint64 rowsAtOnce = 200;
+        const ListPaging& paging = view().rows.source.paging;
+        further_ = {view().search.text.value, view().rows.count, paging.loaded + rowsAtOnce};
+        paging.onMore();
+    }
+    bool isSearchingFurther() const {
+        const ListPaging& paging = view().rows.source.paging;
+        return paging.unsearched > 0 && paging.error.isEmpty() && paging.loaded < further_.end &&
+               view().rows.count == further_.found && view().search.text.value == further_.text;
+    }
+
     int rowsDownToTheEdge() {
         const double window = context().bounds().height();
         return int(last_->rows.count * (scroll_.offset() + window) / (scroll_.end() + window));
     }
 
     // While one types, the last rows stay for a moment: mostly the next ones are there by then.
-    ListPage shown() const {
+    ListPage shown() {
         const bool isWaiting = last_ && (view().rows.source.state.isLoading || isComingBack_);
         ListPage page = isWaiting ? *last_ : view();
         page.lead = view().lead;
         page.search = view().search;
         page.search.field = search_;
         page.filters = view().filters;
+        ListPaging& paging = page.rows.source.paging;
+        if (paging.unsearched > 0) {
+            paging.isLoading |= isSearchingFurther();
+            paging.onMore = [this] { searchFurther(); };
+        }
         return page;
     }
 
@@ -255,6 +305,11 @@ class ListPage::State : public ViewState<ListPage> {
     std::optional<ListPage> last_;
     const TextControl search_;
     bool isComingBack_ = false;
+    struct {
+        QString text;
+        int found = 0;
+        qint64 end = 0;  // of the rows to look through
+    } further_;
     ScrollControl scroll_;
     Timer wait_;
 };

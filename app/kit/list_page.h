@@ -56,7 +56,8 @@ struct ListPaging {
     qint64 total = 0;   // on the service
     qint64 loaded = 0;  // in hand, before they are searched
     bool hasMore = false;
-    bool isPartial = false;  // searched among the loaded rows only: further ones are loaded until a page is full
+    qint64 unsearched =
+        0;  // rows that the search hasn't seen: only those loaded are searched, until the user wants more
     std::function<void()> onMore = {};
     bool isLoading = false;
     QString error = {};
@@ -80,10 +81,11 @@ struct Listed {
     template <class Texts>
     Listed matching(const QString& search, const Texts& textsOf) const;
 
-    // What `totalsOf` makes of them, once they are known.
+    // What `totalsOf` makes of them, once they are known. While a search has found nothing yet, it has no sum either.
     template <class Totals>
     std::optional<Totals> summed(Totals (*totalsOf)(const std::vector<Record>&)) const {
-        return records ? std::optional{totalsOf(*records)} : std::nullopt;
+        const bool isKnown = records && (!records->empty() || source.paging.unsearched == 0);
+        return isKnown ? std::optional{totalsOf(*records)} : std::nullopt;
     }
 };
 template <class Page, class Filters>
@@ -215,8 +217,9 @@ Listed<Record> Listed<Record>::only(const Test& isMeant) const {
     std::vector<Record> found;
     std::ranges::copy_if(*records, std::back_inserter(found), isMeant);
     Listed narrowed{std::make_shared<const std::vector<Record>>(std::move(found)), source};
-    narrowed.source.paging.total = std::ssize(*narrowed.records);
-    narrowed.source.paging.isPartial = source.paging.hasMore;
+    ListPaging& paging = narrowed.source.paging;
+    paging.total = std::ssize(*narrowed.records);
+    if (paging.hasMore) paging.unsearched = std::max<qint64>(1, source.paging.total - paging.loaded);
     return narrowed;
 }
 

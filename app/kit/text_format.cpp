@@ -121,8 +121,9 @@ QString joinKnown(QStringList texts, const QString& between) {
 }
 
 QString searchForm(const QString& text) {
-    static const QRegularExpression accents{"\\p{Mn}"};
-    return text.toLower().normalized(QString::NormalizationForm_D).remove(accents).simplified();
+    QString form = text.toLower().normalized(QString::NormalizationForm_D);
+    form.removeIf([](QChar character) { return character.category() == QChar::Mark_NonSpacing; });
+    return form.simplified();
 }
 
 QString nameInitials(const QString& name) {

@@ -192,5 +192,6 @@ int main(int count, char** arguments) {
     measureNetwork();
     measureStatistics();
     measureDashboard();
+    measureLine();
     return isAnyOverLimit() ? 1 : 0;
 }

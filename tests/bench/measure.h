@@ -18,3 +18,4 @@ void measureStatistics();
 void measureStock();
 void measureDashboard();
 void measureNetwork();
+void measureLine();

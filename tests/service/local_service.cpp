@@ -6,6 +6,7 @@
 #include <QTcpSocket>
 
 #include "tests/service/control.h"
+#include "tests/service/line.h"
 #include "tests/service/router.h"
 #include "tests/service/sample.h"
 #include "tests/service/wire.h"
@@ -66,8 +67,10 @@ private:
     void answer(const ReceivedRequest& request, QTcpSocket* socket);
     HttpReply usualReply(const ReceivedRequest& request);
     std::vector<Trouble> troublesOf(const ReceivedRequest& request);
+    Millis timeOnLine(qsizetype bytes);
 
     LocalService& service_;
+    double lineIsFreeAt_ = 0;
     std::vector<Timer> waits_;
 };
 
@@ -116,6 +119,7 @@ void LocalService::Listener::answer(const ReceivedRequest& request, QTcpSocket* 
         if (socket) send(*socket, reply);
     };
     if (isHeld) return held.push_back(sendIt);
+    wait += timeOnLine(reply.body.size());
     if (wait == 0s) return sendIt();
     std::erase_if(waits_, [](const Timer& timer) { return !timer.isRunning(); });
     waits_.push_back(after(wait, sendIt));
@@ -125,6 +129,15 @@ HttpReply LocalService::Listener::usualReply(const ReceivedRequest& request) {
     const server::Answer answer = server::answer(world, request);
     if (answer.body.is_binary()) return {answer.status, answer.body.get<QByteArray>(), "application/pdf"};
     return {answer.status, writeJson(answer.body)};
+}
+
+// One answer arrives after the other.
+Millis LocalService::Listener::timeOnLine(qsizetype bytes) {
+    auto& [delay, bytesPerSecond, carried] = serviceLine;
+    carried += bytes;
+    if (bytesPerSecond == 0) return delay;
+    lineIsFreeAt_ = std::max(lineIsFreeAt_, uptime() + double(delay.count())) + 1000.0 * double(bytes) / bytesPerSecond;
+    return Millis{qint64(lineIsFreeAt_ - uptime())};
 }
 
 // Each counts as having happened once more.
@@ -138,7 +151,10 @@ std::vector<Trouble> LocalService::Listener::troublesOf(const ReceivedRequest& r
     return found;
 }
 
+ServiceLine serviceLine;
+
 LocalService::LocalService(quint16 port) : listener_{std::make_unique<Listener>(*this)} {
+    serviceLine = {};
     if (!listener_->listen(QHostAddress::LocalHost, port))
         throw std::runtime_error{"the local service cannot listen on port " + std::to_string(port)};
 }

@@ -51,6 +51,7 @@ Period periodOf(const Call& call) {
 }
 
 bool isFound(const QString& search, std::initializer_list<QString> texts) {
+    if (search.isEmpty()) return true;
     const QString wanted = searchForm(search);
     return std::any_of(texts.begin(), texts.end(),
                        [&](const QString& text) { return searchForm(text).contains(wanted); });

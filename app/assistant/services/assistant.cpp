@@ -2,6 +2,8 @@
 
 #include <QDataStream>
 
+#include "app/core/loading.h"
+
 namespace {
 
 constexpr Millis patience = 60s;  // the assistant takes time to answer
@@ -36,9 +38,8 @@ Task<T> ask(Providers providers, QString path, std::vector<FormPart> form) {
 }  // namespace
 
 const Loader<bool> assistantAvailableProvider{[](Ref ref) -> Task<bool> {
-    const ApiClient client = ref.watch(apiClientProvider);
-    const Json answer = co_await client.getJson("/assistant/disponible");
-    co_return jsonAt(jsonAt(answer, "data"), "disponible") == true;
+    const Json answer = co_await loadHourly<Json>(ref, "/assistant/disponible");
+    co_return jsonAt(answer, "disponible") == true;
 }};
 
 bool isSpeech(const QByteArray& samples) { return samples.size() >= samplesPerSecond * sampleSize * 4 / 5; }

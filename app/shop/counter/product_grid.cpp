@@ -198,14 +198,14 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         return chips;
     }
 
-    View products(const Context& context, const Loaded<StockToSell>& stock, const SellableArticles& articles) {
+    View products(Context& context, const Loaded<StockToSell>& stock, const SellableArticles& articles) {
         const LoadState state = loadStateOf(stock, "Le stock n’a pas pu être chargé.");
-        const SellableArticles found = articlesMatching(search_, kind_, articles);
+        const SellableArticles found = inSight_.matching(context, search_, kind_);
         const View tiles = found.empty() ? View{} : TileRows{view().sale, found};
         const auto tilesAnd = [&tiles](const View& rest) -> View {
             return Column{.gap = gapBetweenTiles, .across = Across::Stretch, .children = {tiles, rest}};
         };
-        if (state.isLoading) return tilesAnd(WaitingTiles{});
+        if (state.isLoading || inSight_.isSearching()) return tilesAnd(WaitingTiles{});
         if (!state.error.isEmpty())
             return tilesAnd(
                 loadFailure(state.error, [context] { context.providers().invalidate(stockToSellProvider); }));

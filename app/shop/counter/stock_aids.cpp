@@ -42,7 +42,7 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
                                             search_ = text;
                                             rebuild();
                                         }};
-        const SellableArticles found = articlesMatching(search_, {}, articles);
+        const SellableArticles found = inSight_.matching(context, search_);
         const QString depot = StockInSight::otherDepot(context);
         return titled(depot.isEmpty() ? view().title : "Dans le dépôt « " + depot + " »",
                       Column{.gap = gap8,

@@ -3,12 +3,28 @@
 #include "engine/views/stage.h"
 
 SellableArticles StockInSight::articles(Context& list) {
-    const auto& stock = list.watch(stockToSellProvider);
-    if (stock.hasData()) return inOrder(list, stock->articles);
-    const SellableArticles& arrived = list.watch(arrivedStockProvider).articles;
+    const SellableArticles& articles = list.watch(stockInHandProvider).articles;
+    if (list.watch(stockToSellProvider).hasData()) return inOrder(list, articles);
     places_.clear();
-    for (const auto& each : arrived) places_.insert(each->article.produitId, int(places_.size()));
-    return arrived;
+    for (const auto& each : articles) places_.insert(each->article.produitId, int(places_.size()));
+    return articles;
+}
+
+SellableArticles StockInSight::matching(Context& list, const QString& search, std::optional<Rayon> kind) {
+    SellableArticles found = articlesMatching(search, kind, articles(list));
+    const StockToSell& stock = list.watch(stockInHandProvider);
+    const bool isAllHere = list.watch(stockToSellProvider).hasData() && !stock.hasMore;
+    const QString wanted = search.trimmed();
+    isSearching_ = !isAllHere && wanted.size() > 1;
+    if (!isSearching_) return found;
+    if (std::exchange(typed_, wanted) != wanted) typing_ = after(250ms, rebuild_);
+    if (typing_.isRunning()) return found;
+    const auto& further = list.watch(articlesFoundProvider, wanted);
+    isSearching_ = further.isLoading && !further.hasData();
+    if (!further.hasData()) return found;
+    for (const auto& each : *further)
+        if (!stock.prices.contains(each->article.produitId) && (!kind || each->kind == kind)) found.push_back(each);
+    return found;
 }
 
 QString StockInSight::otherDepot(const Context& list) {

@@ -1,6 +1,6 @@
 #include "app/shop/dashboard/daily_tips.h"
 
-#include "app/core/api_client.h"
+#include "app/core/loading.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/kit/badges.h"
@@ -27,7 +27,7 @@ Fields Tip::fields() const {
              {"patron_seul", patronSeul, isTrue}}};
 }
 
-const Loader<Tips> tipsProvider{[](Ref ref) { return ref.watch(apiClientProvider).get<Tips>("/astuces"); }};
+const Loader<Tips> tipsProvider{[](Ref ref) { return loadHourly<Tips>(ref, "/astuces"); }};
 
 const Tips& builtInTips() {
     static const Tips tips{

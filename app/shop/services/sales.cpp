@@ -144,7 +144,7 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
     if (sale.corrected)
         forgetRemindersOfSale(sale.corrected->id);
     else
-        noteSold(providers, recorded.articles);
+        noteMoved(providers, recorded.articles);
     co_return recorded;
 }
 
@@ -158,6 +158,7 @@ Task<bool> isGone(Providers providers, qint64 id) { co_return !co_await standing
 
 Task<VenteModel> cancelSale(Providers providers, VenteModel sale) {
     co_await changeOnce(providers, {"POST", pathOf(sale.id) + "/annuler"}, [=] { return isGone(providers, sale.id); });
+    noteMoved(providers, sale.articles);
     forgetRemindersOfSale(sale.id);
     sale.statut = "annulee";
     sale.resteAPayer = 0;

@@ -1,7 +1,12 @@
 #include "app/shop/services/stock.h"
 
+#include <QScopeGuard>
+#include <set>
+
+#include "app/core/loading.h"
 #include "app/core/offline_cache.h"
 #include "app/core/paged_list.h"
+#include "app/core/session.h"
 #include "app/kit/text_format.h"
 
 namespace {
@@ -14,7 +19,7 @@ constexpr qint64 mostPagesShown = 10, mostPagesSold = 50;
 // --- Depots
 
 const Loader<std::vector<StockModel>> stocksProvider{
-    [](Ref ref) { return ref.watch(apiClientProvider).get<std::vector<StockModel>>("/stocks"); }};
+    [](Ref ref) { return loadHourly<std::vector<StockModel>>(ref, "/stocks"); }};
 
 const Provider<std::optional<qint64>> selectedStockIdProvider{nothingChosen<std::optional<qint64>>};
 
@@ -50,30 +55,25 @@ struct ArticlesQuery {
     bool operator==(const ArticlesQuery&) const = default;
 };
 
-void showArrived(const Ref& ref, const std::vector<ArticleStockModel>& articles);
-
 Task<Articles> fetchArticlesPage(Ref ref, QString depot, ArticlesQuery wanted, qint64 page) {
     if (!ref.isCurrent()) co_return Articles{};  // nobody waits for the other pages any more
     Json query = {{"page", page}, {"par_page", pageSize}, {"q", wanted.search}};
     if (wanted.isBelowThreshold) query["alerte"] = true;
-    const Articles articles = co_await ApiClient{ref}.get<Articles>(depot + "/articles", query);
-    if (wanted == ArticlesQuery{}) showArrived(ref, articles.elements);
-    co_return articles;
+    co_return co_await ApiClient{ref}.get<Articles>(depot + "/articles", query);
 }
 
-// Loads the articles of the current depot that follow the known ones.
-Task<Articles> fetchArticles(Ref ref, ArticlesQuery wanted, qint64 lastPage, Articles known) {
+Task<Articles> fetchArticles(Ref ref, ArticlesQuery wanted) {
     const QString depot = co_await depotPath(ref);
     if (depot.isEmpty()) co_return Articles{};
     const PageSource<ArticleStockModel> pages = [=](qint64 page) {
         return fetchArticlesPage(ref, depot, wanted, page);
     };
-    co_return co_await allPages<ArticleStockModel>(pages, lastPage, std::move(known));
+    co_return co_await allPages<ArticleStockModel>(pages, mostPagesShown);
 }
 
 const Loader<Articles, ArticlesQuery> articlesProvider{[](Ref ref, ArticlesQuery wanted) {
-    watchShopData(ref);
-    return fetchArticles(ref, wanted, mostPagesShown, {.pageCourante = 0});
+    watchGoods(ref);
+    return fetchArticles(ref, wanted);
 }};
 
 // --- To sell from
@@ -86,129 +86,168 @@ std::shared_ptr<const SellableArticle> sellable(const ArticleStockModel& article
         SellableArticle{article, label, searchForm(label) + '\n' + searchForm(brand), kindOf(product)});
 }
 
-void add(StockToSell& stock, const ArticleStockModel& article) {
-    if (!stock.prices.contains(article.produitId)) stock.prices[article.produitId] = article.usualPrice().value_or(0);
-    if (article.produit && article.available() > 0) stock.articles.push_back(sellable(article));
-}
-
 void sort(StockToSell& stock) { std::ranges::stable_sort(stock.articles, {}, &SellableArticle::searchText); }
 
-StockToSell toSellFrom(const std::vector<ArticleStockModel>& articles) {
-    StockToSell stock;
-    for (const ArticleStockModel& article : articles) add(stock, article);
-    sort(stock);
-    return stock;
-}
-
-// The loading may have begun again after a sale: what has arrived before keeps its place, unless it is sold out.
-void showArrived(const Ref& ref, const std::vector<ArticleStockModel>& articles) {
-    const auto* stock = ref.known(stockToSellProvider);
-    if (!stock || stock->hasData() || !ref.isCurrent()) return;
-    StockToSell all = ref.read(arrivedStockProvider);
-    const StockToSell more = toSellFrom(articles);
+// What is known already keeps its place, unless it is sold out.
+void update(StockToSell& stock, const std::vector<ArticleStockModel>& articles) {
     std::map<qint64, std::shared_ptr<const SellableArticle>> now;  // by product; none for what is sold out
-    for (const ArticleStockModel& article : articles) now[article.produitId];
-    for (const auto& each : more.articles) now[each->article.produitId] = each;
-    for (auto& known : all.articles)
+    for (const ArticleStockModel& article : articles) {
+        stock.prices[article.produitId] = article.usualPrice().value_or(0);
+        now[article.produitId] = article.produit && article.available() > 0 ? sellable(article) : nullptr;
+    }
+    for (auto& known : stock.articles)
         if (const auto news = now.extract(known->article.produitId)) known = news.mapped();
-    std::erase(all.articles, nullptr);
-    for (const auto& each : more.articles)
-        if (now.erase(each->article.produitId)) all.articles.push_back(each);
-    all.prices.insert(more.prices);
-    ref.set(arrivedStockProvider, std::move(all));
+    for (const ArticleStockModel& article : articles)
+        if (const auto news = now.extract(article.produitId)) stock.articles.push_back(news.mapped());
+    std::erase(stock.articles, nullptr);
 }
 
-// The goods of each sale, by the revision of the shop's data that it led to. After a sale only these goods are loaded
-// again, and the rest of the stock stays as it was.
-struct SoldGoods {
-    std::map<int, std::map<qint64, ProduitModel>> byRevision;
-    int revisionRead = -1;
-    double allReadAt = 0, allReadFor = 0;
+// The stock in hand, and how far it has followed what is sold. The goods' revision counts the shop's own changes.
+struct StockReading {
+    StockToSell stock = {};
+    qint64 depot = 0;
+    std::map<int, std::vector<ProduitModel>> moved = {};  // by the revision that this has led to
+    int revision = 0;                                     // up to which these were read again
+    int changed = 0;                                      // the last one that doesn't tell what has moved
+    int allRead = -1;                                     // the one at which all was read
+    double allReadAt = 0, allReadFor = 0, othersReadAt = 0;
+    qint64 latestMovement = 0;
 
-    // The goods that were sold since the stock was loaded. Gives nothing when anything else has changed, or after a
-    // while, since others sell and buy, too. Everything is loaded again then.
-    std::map<qint64, ProduitModel> until(int revision) const {
-        constexpr Millis longAgo = 10min;
-        std::map<qint64, ProduitModel> goods;
-        if (uptime() - allReadAt > double(longAgo.count())) return goods;
-        for (int each = revisionRead + 1; each <= revision; ++each) {
-            const auto sold = byRevision.find(each);
-            if (sold == byRevision.end()) return {};
-            goods.insert(sold->second.begin(), sold->second.end());
-        }
-        return goods;
+    // What others have changed, such as prices, is known only then. What takes long is done less often.
+    bool isOld(bool knowsMovements) const {
+        constexpr double young = 30'000;
+        return uptime() - allReadAt > std::max(young, (knowsMovements ? 50 : 10) * allReadFor);
     }
-
-    // True when the stock was loaded a moment ago. The moment is longer when loading takes long.
-    bool isYoung(int revision) const {
-        return revisionRead == revision && uptime() - allReadAt < std::max(2'000.0, 10 * allReadFor);
+    qint64 piecesOf(qint64 product) const {
+        const auto known =
+            std::ranges::find(stock.articles, product, [](const auto& each) { return each->article.produitId; });
+        return known == stock.articles.end() ? 0 : (*known)->article.quantite;
     }
 };
-const Provider<std::shared_ptr<SoldGoods>> soldGoodsProvider{[](Ref& ref) {
-    ref.watch(selectedStockIdProvider);
-    return std::make_shared<SoldGoods>();
-}};
+using Reading = std::shared_ptr<StockReading>;
 
-Task<StockToSell> readAgain(Ref ref, StockToSell stock, std::map<qint64, ProduitModel> goods) {
-    const std::optional<StockModel> depot = co_await ref.watchLoaded(selectedStockProvider);
-    for (const auto& [id, product] : goods) {
-        if (!depot || !ref.isCurrent()) break;
-        const std::optional<ArticleStockModel> now = co_await articleInDepot(ref, depot->id, product);
-        std::erase_if(stock.articles, [id = id](const auto& known) { return known->article.produitId == id; });
-        if (now) stock.prices.remove(id), add(stock, *now);
-    }
-    sort(stock);
-    co_return stock;
+// In order once all is there: until then articles keep their places, and others come after them.
+void show(const Ref& ref, StockReading& reading) {
+    if (!ref.isCurrent()) return;
+    if (reading.allRead >= 0) sort(reading.stock);
+    ref.set(stockInHandProvider, reading.stock);
 }
 
-Task<StockToSell> readAll(Ref ref) {
-    const Articles shown = co_await ref.watchLoaded(articlesProvider, ArticlesQuery{});
-    showArrived(ref, shown.elements);
-    Articles all = co_await fetchArticles(ref, {}, mostPagesSold, shown);
-    co_return co_await offLoop<StockToSell>([all = std::move(all)] { return toSellFrom(all.elements); });
+const Provider<Reading> stockReadingProvider{[](Ref& ref) {
+    ref.watch(apiClientProvider);
+    ref.watch(selectedStockIdProvider);
+    const int revision = ref.read(goodsRevisionProvider);
+    return std::make_shared<StockReading>(StockReading{.revision = revision, .changed = revision});
+}};
+
+Task<void> readAgain(Ref ref, Reading reading, std::vector<ProduitModel> goods) {
+    for (const ProduitModel& product : goods) {
+        const auto now = co_await articleInDepot(ref, reading->depot, product);
+        if (!ref.isCurrent()) co_return;
+        update(reading->stock, {now.value_or(ArticleStockModel{.produitId = product.id})});
+        show(ref, *reading);
+    }
+}
+
+Task<void> readMoved(Ref ref, Reading reading) {
+    while (ref.isCurrent() && reading->revision < ref.read(goodsRevisionProvider)) {
+        const int next = reading->revision + 1;
+        if (const auto moved = reading->moved.find(next); moved == reading->moved.end())
+            reading->changed = next;
+        else
+            co_await readAgain(ref, reading, moved->second);
+        if (ref.isCurrent()) reading->revision = next;
+    }
+}
+
+// The journal tells it those who may open it: how many pieces the last movements have left.
+Task<void> readMovedByOthers(Ref ref, Reading reading) {
+    const double begun = uptime();
+    const auto latest = co_await ApiClient{ref}.aside().get<PageModel<MouvementStockModel>>(
+        QString{"/stocks/%1/mouvements"}.arg(reading->depot), {{"page", 1}});
+    std::vector<ProduitModel> moved;
+    std::set<qint64> seen;
+    qint64 last = reading->latestMovement;
+    for (const MouvementStockModel& movement : latest.elements) {
+        last = std::max(last, movement.id);
+        if (movement.id <= reading->latestMovement || !movement.produit) continue;
+        const qint64 product = movement.produit->id;
+        if (seen.insert(product).second && movement.quantiteApres != reading->piecesOf(product))
+            moved.push_back(*movement.produit);
+    }
+    co_await readAgain(ref, reading, std::move(moved));
+    reading->latestMovement = last;
+    reading->othersReadAt = begun;
+}
+
+// What moves meanwhile is read again between the pages: a long reading is neither begun anew nor wrong at its end.
+Task<void> readAll(Ref ref, Reading reading) {
+    const double begun = uptime();
+    const int revision = ref.read(goodsRevisionProvider);
+    std::set<qint64> seen;
+    Articles page{.pageCourante = 0};
+    for (qint64 number = 1; number == 1 || number <= std::min(mostPagesSold, page.dernierePage); ++number) {
+        page = co_await fetchArticlesPage(ref, QString{"/stocks/%1"}.arg(reading->depot), {}, number);
+        if (!ref.isCurrent()) co_return;
+        update(reading->stock, page.elements);
+        for (const ArticleStockModel& article : page.elements) seen.insert(article.produitId);
+        show(ref, *reading);
+        co_await readMoved(ref, reading);
+    }
+    if (!ref.isCurrent()) co_return;
+    std::erase_if(reading->stock.articles,
+                  [&seen](const auto& each) { return !seen.contains(each->article.produitId); });
+    reading->stock.hasMore = page.dernierePage > mostPagesSold;
+    reading->allRead = revision;
+    reading->othersReadAt = begun;
+    reading->allReadFor = uptime() - begun;
+    // Without a line the stock is as old as the cache, and has to be read again once the line is back.
+    constexpr double longAgo = std::numeric_limits<double>::lowest();
+    reading->allReadAt = ref.read(offlineStateProvider).isOffline ? longAgo : begun;
+    show(ref, *reading);
+}
+
+Task<void> bringUpToDate(Ref ref, Reading reading) {
+    const auto& session = ref.read(sessionProvider).session;
+    const bool knowsMovements = session && session->hasModuleAccess("stock");
+    constexpr double aMoment = 30'000;
+    co_await readMoved(ref, reading);
+    bool isAllDue = reading->changed > reading->allRead || reading->isOld(knowsMovements);
+    if (!isAllDue && knowsMovements && uptime() - reading->othersReadAt > aMoment)
+        co_await readMovedByOthers(ref, reading);
+    for (; ref.isCurrent() && isAllDue; isAllDue = reading->changed > reading->allRead) co_await readAll(ref, reading);
 }
 
 }  // namespace
 
-const Provider<StockToSell> arrivedStockProvider{[](Ref& ref) {
-    ref.watch(selectedStockIdProvider);
-    return nothingChosen<StockToSell>(ref);
-}};
+const Provider<StockToSell> stockInHandProvider{nothingChosen<StockToSell>};
 
 const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
     ref.watch(apiClientProvider);
-    const auto sold = ref.watch(soldGoodsProvider);
-    const int revision = ref.watch(shopDataRevisionProvider);
-    const auto* known = ref.known(stockToSellProvider);
-    const std::shared_ptr<const StockToSell> last = known ? known->data : nullptr;
-    const std::map<qint64, ProduitModel> goods = sold->until(revision);
-    const bool isAlmostKnown = last && !goods.empty();
-    const double begun = uptime();
-    if (last && sold->isYoung(revision)) co_return *last;
-    StockToSell stock = co_await (isAlmostKnown ? readAgain(ref, *last, goods) : readAll(ref));
-    if (ref.isCurrent()) {
-        if (last) ref.set(arrivedStockProvider, {});  // nobody looks at it any more
-        sold->revisionRead = revision;
-        // Without a line the stock is as old as the cache, and has to be loaded again once the line is back.
-        const bool isOfNow = !ref.read(isMissingAnswersProvider);
-        if (!isAlmostKnown) sold->allReadAt = begun, sold->allReadFor = isOfNow ? uptime() - begun : 0;
-    }
-    co_return stock;
+    const Reading reading = ref.watch(stockReadingProvider);
+    // Only afterwards does a change begin another loading.
+    const auto follow = qScopeGuard([&ref] { ref.watch(goodsRevisionProvider), ref.watch(selectedStockProvider); });
+    if (ref.read(selectedStockProvider).hasFailed()) ref.invalidate(selectedStockProvider);
+    const std::optional<StockModel> depot = co_await ref.load(selectedStockProvider);
+    if (!depot) co_return StockToSell{};
+    if (depot->id != reading->depot) *reading = {.depot = depot->id, .revision = reading->revision};
+    co_await bringUpToDate(ref, reading);
+    co_return reading->stock;
 }};
 
-void noteSold(const Providers& providers, const std::vector<ArticleVente>& articles) {
-    std::map<qint64, ProduitModel> goods;
-    for (const ArticleVente& article : articles) {
-        if (!article.produit) return;
-        goods[article.produit->id] = *article.produit;
-    }
-    providers.read(soldGoodsProvider)->byRevision[providers.read(shopDataRevisionProvider)] = goods;
+void noteMoved(const Providers& providers, const std::vector<ArticleVente>& articles) {
+    std::vector<ProduitModel> goods;
+    for (const ArticleVente& article : articles)
+        if (article.produit) goods.push_back(*article.produit);
+    if (goods.empty() || goods.size() < articles.size()) return;  // it isn't told what has moved
+    auto& moved = providers.read(stockReadingProvider)->moved[providers.read(goodsRevisionProvider)];
+    moved.insert(moved.end(), goods.begin(), goods.end());
 }
 
 // Compares the articles themselves. Stock that was loaded again without any change then leaves the screens as they are.
 bool StockToSell::operator==(const StockToSell& other) const {
     const auto isSame = [](const auto& a, const auto& b) { return *a == *b; };
-    return prices == other.prices && std::ranges::equal(articles, other.articles, isSame);
+    return hasMore == other.hasMore && prices == other.prices && std::ranges::equal(articles, other.articles, isSame);
 }
 
 SellableArticles articlesMatching(const QString& search, std::optional<Rayon> kind, const SellableArticles& articles) {
@@ -226,9 +265,30 @@ std::map<Rayon, int> countByKind(const SellableArticles& articles) {
     return counts;
 }
 
+// --- Beyond the stock in hand
+
+namespace {
+
+const Provider<UsualPrices> foundPricesProvider{nothingChosen<UsualPrices>};
+
+}  // namespace
+
+const Loader<SellableArticles, QString> articlesFoundProvider{[](Ref ref, QString search) -> Task<SellableArticles> {
+    watchGoods(ref);
+    const QString depot = co_await depotPath(ref);
+    if (depot.isEmpty()) co_return SellableArticles{};
+    StockToSell found;
+    update(found, (co_await fetchArticlesPage(ref, depot, {search}, 1)).elements);
+    UsualPrices prices = ref.read(foundPricesProvider);
+    prices.insert(found.prices);
+    ref.set(foundPricesProvider, std::move(prices));
+    co_return found.articles;
+}};
+
 UsualPrices usualPrices(const Providers& providers) {
-    const auto& stock = providers.read(stockToSellProvider);
-    return stock.hasData() ? stock->prices : providers.read(arrivedStockProvider).prices;
+    UsualPrices prices = providers.read(foundPricesProvider);
+    prices.insert(providers.read(stockInHandProvider).prices);
+    return prices;
 }
 
 // --- As the stock screens show it
@@ -310,7 +370,7 @@ namespace {
 using Movements = PageModel<MouvementStockModel>;
 
 Task<Movements> fetchMovements(Ref ref, Json query) {
-    const ApiClient client = watchShopData(ref);
+    const ApiClient client = watchGoods(ref);
     const QString depot = co_await depotPath(ref);
     if (depot.isEmpty()) co_return Movements{};
     co_return co_await client.get<Movements>(depot + "/mouvements", query);
@@ -333,7 +393,7 @@ const Loader<std::vector<MouvementStockModel>, qint64> referenceMovementsProvide
     }};
 
 const Loader<DetailArticleModel, qint64> articleDetailProvider{[](Ref ref, qint64 product) -> Task<DetailArticleModel> {
-    const ApiClient client = watchShopData(ref);
+    const ApiClient client = watchGoods(ref);
     const QString depot = co_await depotPath(ref);
     if (depot.isEmpty()) throw ApiException{"Aucun dépôt n’est configuré."};
     co_return co_await client.get<DetailArticleModel>(depot + QString{"/articles/%1/appareils"}.arg(product));
@@ -351,7 +411,7 @@ Task<std::optional<ArticleStockModel>> articleInDepot(Providers providers, qint6
 
 const Loader<std::optional<ArticleStockModel>, qint64> stockArticleProvider{
     [](Ref ref, qint64 product) -> Task<std::optional<ArticleStockModel>> {
-        watchShopData(ref);
+        watchGoods(ref);
         const DetailArticleModel detail = co_await ref.watchLoaded(articleDetailProvider, product);
         const std::optional<StockModel> depot = co_await ref.watchLoaded(selectedStockProvider);
         std::optional<ArticleStockModel> article;
@@ -361,7 +421,7 @@ const Loader<std::optional<ArticleStockModel>, qint64> stockArticleProvider{
     }};
 
 const Loader<std::vector<ArticleStockModel>> stockAlertsProvider{[](Ref ref) -> Task<std::vector<ArticleStockModel>> {
-    co_return (co_await watchShopData(ref).get<Articles>("/stocks/alertes")).elements;
+    co_return (co_await watchGoods(ref).get<Articles>("/stocks/alertes")).elements;
 }};
 
 const Loader<std::vector<TransferDestination>> transferDestinationsProvider{

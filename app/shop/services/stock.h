@@ -28,15 +28,20 @@ using UsualPrices = QHash<qint64, qint64>;  // by product
 struct StockToSell {
     SellableArticles articles;  // by label
     UsualPrices prices;         // also of what is sold out
+    bool hasMore = false;       // the depot holds more than is loaded
     bool operator==(const StockToSell& other) const;
 };
 extern const Loader<StockToSell> stockToSellProvider;
 
-// What has come of it while it is loaded for the first time: a large stock takes long. Articles that come later follow.
-extern const Provider<StockToSell> arrivedStockProvider;
+// The same, with all that has come by now: a large stock takes long to load. The first time, articles stand as they
+// came.
+extern const Provider<StockToSell> stockInHandProvider;
 
-// The shop's last change was a sale of these: of the stock to sell from only they are read again.
-void noteSold(const Providers& providers, const std::vector<ArticleVente>& articles);
+// The shop's last change has moved these goods: of the stock to sell from only they are read again.
+void noteMoved(const Providers& providers, const std::vector<ArticleVente>& articles);
+
+// What the service finds, for where the stock isn't all in hand.
+extern const Loader<SellableArticles, QString> articlesFoundProvider;
 
 SellableArticles articlesMatching(const QString& search, std::optional<Rayon> kind, const SellableArticles& articles);
 std::map<Rayon, int> countByKind(const SellableArticles& articles);

@@ -221,10 +221,11 @@ class StockScreen::State : public ViewState<StockScreen> {
         static const ShownStock nothing;
         const ShownStock& shown = stock.hasData() ? *stock : nothing;
         const qint64 count = std::ssize(shown.articles);
-        const Listed<ArticleStockModel> articles{{stock.data, stock.hasData() ? &stock->articles : nullptr},
-                                                 {.state = loadStateOf(stock, "Le stock n’a pas pu être chargé."),
-                                                  .onRetry = [context] { reloadShownStock(context); },
-                                                  .paging = {.total = count, .loaded = count}}};
+        const Listed<ArticleStockModel> articles{
+            {stock.data, stock.hasData() ? &stock->articles : nullptr},
+            {.state = loadStateOf(stock, "Le stock n’a pas pu être chargé."),
+             .onRetry = [context] { reloadShownStock(context); },
+             .paging = {.total = qint64(shown.totals.references), .loaded = count}}};
         const auto& session = context.watch(sessionProvider).session;
         const bool hasResults = session && !session->hasAccessList();
         ListFilter ofKind = filterBy(kind, kindChips(context, kind.value, shown.unitsByKind));

@@ -278,6 +278,7 @@ TEST(MyTeam, IsAskedForOnceWhileTheShopsAreLoadedAgain) {
     ShopApp app;
     app.pass(clock, 10min);
     app.service.forgetRequests();
+    app.providers().invalidate(myShopsProvider);
     app.open("/equipe");
     EXPECT_TRUE(app.shows("Aïda Sène"));
     EXPECT_TRUE(app.waitUntil([&] {

@@ -25,10 +25,11 @@ TEST(WrittenTips, ReachTheShopsUntilTheyAreHidden) {
     app.signIn(logins::owner);
     app.open("/tableau-de-bord");
     EXPECT_TRUE(app.shows("Un geste"));
-    app.open("/ventes");
     app.service.world().tips.push_back({900, "Deux gestes", "Touchez encore."});
-    app.pass(clock, 5s);
-    app.open("/tableau-de-bord");
+    app.pass(clock, 1min);
+    EXPECT_TRUE(app.hides("Fiche 1 sur 2")) << "they aren’t asked for each minute";
+    clock.advance(1h);
+    app.hover("Ventes");
     EXPECT_TRUE(app.shows("Fiche 1 sur 2"));
     app.service.world().tips.pop_back();
 

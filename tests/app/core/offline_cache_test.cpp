@@ -135,6 +135,34 @@ TEST_F(OfflineCacheTest, ForgetsAfterAWeek) {
     EXPECT_EQ(entries(), QStringList{});
 }
 
+TEST_F(OfflineCacheTest, KeepsFirstPagesAndTheStockWhateverIsReadOnTheWay) {
+    const struct {
+        const char* path;
+        Json query;
+        bool isKept;
+    } cases[]{{"/clients", {{"page", 1}}, true},
+              {"/clients", {{"page", 12}}, false},
+              {"/clients", {{"q", "Awa"}, {"page", 1}}, false},
+              {"/stocks/31/articles", {{"page", 12}, {"par_page", 100}}, true},
+              {"/stocks/31/articles", {{"page", 1}, {"q", "Oriva"}}, false}};
+    for (const auto& [path, query, isKept] : cases)
+        EXPECT_EQ((CacheRequest{path, query, "", ""}.isCacheable()), isKept) << path << query;
+
+    ManualClock clock;
+    const OfflineCacheStore store{folder.filePath("cache")};
+    const auto request = [](const QString& path) { return CacheRequest{path, Json::object(), "", ""}; };
+    store.noteCacheSession(request("/clients").session);
+    store.writeCacheEntry(request("/clients"), R"({"data":[]})");
+    store.writeCacheEntry(request("/stocks/31/articles"), R"({"data":[]})");
+    for (int client = 0; client < 140; ++client) {
+        clock.advance(1min);
+        store.writeCacheEntry(request(QString{"/clients/%1"}.arg(client)), R"({"data":[]})");
+    }
+    EXPECT_TRUE(resultOf(store.readCacheEntry(request("/clients"))));
+    EXPECT_TRUE(resultOf(store.readCacheEntry(request("/stocks/31/articles"))));
+    EXPECT_FALSE(resultOf(store.readCacheEntry(request("/clients/0"))));
+}
+
 TEST_F(OfflineCacheTest, LivesWithADamagedFolder) {
     ask("/clients");
     QFile entry{cacheFolder() + '/' + entries().first()};

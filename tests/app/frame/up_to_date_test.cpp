@@ -2,6 +2,7 @@
 
 #include "app/shop/services/stock.h"
 #include "engine/views/motion.h"
+#include "tests/service/goods.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
 
@@ -118,6 +119,23 @@ TEST(UpToDate, TheCounterSellsWhatIsThereNow) {
     app.passInSilence(30s);
     app.pass(30s);
     EXPECT_EQ(shown(), 5);
+}
+
+TEST(UpToDate, TheCounterOfALargeShopReadsOnlyWhatOthersHaveSold) {
+    SharedShop app;
+    server::Shop& shop = app.service.world().shops.front();
+    const auto id = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name)->id;
+    const char* reading = "GET /stocks/31/articles";
+    app.service.answerSlowly(2s, reading);
+    app.open("/comptoir");
+    app.passInSilence(10s);
+    app.service.forgetRequests();
+    server::changePieces(shop, shop.depots.front().id, id, -3, server::becauseOf("sortie", "Vente"));
+    app.passInSilence(70s);
+    const auto& articles = app.providers().read(stockToSellProvider)->articles;
+    const auto cable = std::ranges::find_if(articles, [id](const auto& each) { return each->article.produitId == id; });
+    EXPECT_EQ((*cable)->article.quantite, std::ranges::find(shop.stock, id, &server::StockItem::product)->pieces);
+    EXPECT_EQ(app.service.countRequests(reading), 1);
 }
 
 TEST(UpToDate, OnceTheLineIsBackSoAreTheScreensWithinSeconds) {

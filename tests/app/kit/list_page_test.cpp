@@ -124,6 +124,38 @@ TEST(ListPage, KeepsItsRowsForAMomentWhileOthersLoad) {
     EXPECT_TRUE(app.hides("Vente 1"));
 }
 
+// A search that the service doesn't answer itself would else read a book of thousands of pages.
+TEST(ListPage, SearchesWhatIsLoadedAndGoesOnWhenAsked) {
+    for (const bool isWide : {true, false}) {
+        Fixture list;
+        list.loaded = list.total = 0;
+        const auto view = [&](int loaded) {
+            list.view(isWide);
+            list.page.rows.source.paging.loaded = loaded;
+            list.page.rows.source.paging.unsearched = 10'000 - loaded;
+            return inWindow(list.page, isWide);
+        };
+        TestApp app{view(20)};
+        EXPECT_TRUE(app.shows("Rien trouvé pour l’instant"));
+        EXPECT_TRUE(app.shows("Recherché dans 20 lignes sur 10 000."));
+        EXPECT_EQ(list.asked, 0);
+        app.tap("Chercher plus loin");
+        for (int loaded = 40; loaded <= 300; loaded += 20) {
+            app.show(view(loaded));
+            app.waitUntil([] { return true; });
+        }
+        EXPECT_EQ(list.asked, 10) << "not all of them at once";
+
+        app.tap("Chercher plus loin");
+        list.loaded = list.total = 1;
+        app.show(view(320));
+        EXPECT_TRUE(app.shows("Vente 1"));
+        EXPECT_EQ(list.asked, 11) << "it is found";
+        app.tap("Chercher plus loin");
+        EXPECT_EQ(list.asked, 12);
+    }
+}
+
 TEST(ListPage, GrowsWhileAWideWindowIsScrolled) {
     Fixture list;
     list.loaded = 100, list.total = 200;

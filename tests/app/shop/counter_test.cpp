@@ -266,6 +266,16 @@ TEST(Counter, AClickedPhoneWaitsForItsNumber) {
     EXPECT_EQ(app.sent()["lignes"][0]["imeis"], Json({phones[0].imei.toStdString(), phones[1].imei.toStdString()}));
 }
 
+// A large stock takes long to load, and of a very large one some never is.
+TEST(Counter, WhatIsTypedIsFoundThoughItIsNotLoadedYet) {
+    ShopApp app;
+    app.service.holdBack("GET /stocks/31/articles", 1);
+    app.open("/comptoir");
+    app.type("Rechercher un produit …", "oriva 12");
+    app.tap("Oriva 12 …");
+    EXPECT_TRUE(app.shows("IMEI 0/1"));
+}
+
 TEST(Counter, APhoneThatCantBeSoldIsToldApart) {
     CounterApp app;
     app.fill();

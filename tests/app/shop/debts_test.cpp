@@ -151,8 +151,9 @@ TEST(Debts, WithoutAConnectionNothingTypedIsLostAndNothingIsPaidTwice) {
 
     app.service.dropConnection();
     app.open("/clients");
-    EXPECT_TRUE(app.shows("Hors ligne — données …"));
+    EXPECT_TRUE(app.shows("Pas de connexion internet")) << "it has no data that could be old";
     app.openSettlement("Awa Diop");
+    EXPECT_TRUE(app.shows("Hors ligne — données …"));
     EXPECT_TRUE(app.shows("Le reste dû a pu changer : il est vérifié avant l’enregistrement."));
     app.tap("Tout le reste");
     app.tap("Oui, déjà compté");
@@ -382,6 +383,9 @@ TEST(Debts, TheSearchReachesDebtsThatAreNotLoadedYet) {
     oldest.party = "Oncle Baye";
     app.open("/dettes");
     app.type("Nom du client ou du fournisseur…", "oncle b");
+    EXPECT_TRUE(app.shows("Rien trouvé pour l’instant"));
+    EXPECT_EQ(app.service.countRequests("GET /dettes"), 1);
+    app.tap("Chercher plus loin");
     EXPECT_TRUE(app.shows("Oncle Baye"));
     app.type("Nom du client ou du fournisseur…", "personne");
     EXPECT_TRUE(app.shows("Aucun résultat"));
@@ -394,6 +398,7 @@ TEST(Debts, ASearchThatIsCutShortDoesNotSayThatNothingMatches) {
     EXPECT_TRUE(app.shows("Awa Diop"));
     app.service.failWith(503);
     app.type("Nom du client ou du fournisseur…", "personne");
+    app.tap("Chercher plus loin");
     EXPECT_TRUE(app.shows("Réessayer"));
     EXPECT_TRUE(app.hides("Aucun résultat"));
     app.service.behave();

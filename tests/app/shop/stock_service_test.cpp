@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "app/shop/services/catalogue.h"
+#include "app/shop/services/clients.h"
 #include "app/shop/services/imei.h"
+#include "app/shop/services/sales.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_line_check.h"
 #include "tests/app/core/core_fixture.h"
@@ -62,8 +64,8 @@ TEST_F(StockServiceTest, EverythingInTheDepotCanBeSoldWhateverItsScreensShow) {
     providers.set(stockFiltersProvider, {.search = "Oriva", .state = FiltreStock::rupture});
     service.forgetRequests();
     std::vector<size_t> arrived;
-    const auto count = [&] { arrived.push_back(providers.read(arrivedStockProvider).articles.size()); };
-    const Subscription arrival = providers.listen(count, arrivedStockProvider);
+    const auto count = [&] { arrived.push_back(providers.read(stockInHandProvider).articles.size()); };
+    const Subscription arrival = providers.listen(count, stockInHandProvider);
     const StockToSell stock = toSell();
     EXPECT_GT(stock.articles.size(), 1'250u);
     EXPECT_THAT(arrived, AllOf(SizeIs(Ge(12)), Contains(Lt(stock.articles.size())))) << "shown page by page";
@@ -80,6 +82,40 @@ TEST_F(StockServiceTest, EverythingInTheDepotCanBeSoldWhateverItsScreensShow) {
     EXPECT_THAT(labels("oriva", Rayon::montre), Contains("Étui n° 1249")) << "by its brand";
     EXPECT_EQ(countByKind(stock.articles).at(Rayon::montre), labels("", Rayon::montre).size());
     EXPECT_TRUE(std::ranges::none_of(stock.articles, [](const auto& each) { return each->article.available() < 1; }));
+}
+
+TEST_F(StockServiceTest, OnlyWhatIsSoldIsReadAgain) {
+    addReferences(250);
+    const auto piecesOf = [this](qint64 product) {
+        const auto& articles = providers.read(stockToSellProvider)->articles;
+        const auto isMeant = [product](const auto& each) { return each->article.produitId == product; };
+        const auto found = std::ranges::find_if(articles, isMeant);
+        return found == articles.end() ? 0 : (*found)->article.quantite;
+    };
+    const auto sell = [this](qint64 product, int pieces) {
+        const SaleRequestLine line{.produitId = product, .quantite = pieces, .prixVenteUnitaire = 3'000};
+        resultOf(recordSale(providers,
+                            {.request = {.lignes = {line}, .montantPaye = pieces * 3'000, .modePaiement = "especes"}}));
+    };
+    const char* reading = "GET /stocks/31/articles";
+    const Subscription shown = providers.listen([] {}, stockToSellProvider);
+    service.holdBack(reading, 1);
+    service.forgetRequests();
+    sell(10'000, 2);
+    sell(10'249, 5);
+    service.letGo();
+    toSell();
+    EXPECT_EQ(service.countRequests(reading), 3 + 2) << "what runs is finished";
+    EXPECT_EQ(piecesOf(10'000), 3);
+    EXPECT_EQ(piecesOf(10'249), 0);
+
+    sell(10'001, 1);
+    toSell();
+    EXPECT_EQ(piecesOf(10'001), 4);
+    EXPECT_EQ(service.countRequests(reading), 3 + 3);
+    resultOf(saveClient(providers, {.name = "Awa Ba"}));
+    toSell();
+    EXPECT_EQ(service.countRequests(reading), 3 + 3) << "no goods have moved";
 }
 
 TEST_F(StockServiceTest, AFailureIsOverWithTheNextAttempt) {

@@ -1,4 +1,5 @@
 #include <set>
+#include <unordered_map>
 
 #include "engine/clock.h"
 #include "tests/service/goods.h"
@@ -27,8 +28,10 @@ Answer listItems(Call& call) {
     const Shop& shop = *call.shop;
     const Depot& depot = named(call, call.shop->depots);
     std::vector<const StockItem*> found;
+    std::unordered_map<Id, const Product*> products;  // of thousands
+    for (const Product& product : shop.products) products[product.id] = &product;
     for (const StockItem& item : shop.stock) {
-        const Product& product = *find(shop.products, item.product);
+        const Product& product = *products.at(item.product);
         if (item.depot == depot.id && isFound(call.query("q"), {product.name, product.model}) &&
             (!call.isSet("alerte") || shop.isLow(item)))
             found.push_back(&item);

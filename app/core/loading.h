@@ -1,0 +1,29 @@
+#pragma once
+
+#include "app/core/api_client.h"
+#include "app/core/session_store.h"
+
+// When loaders ask the service again, other than by `watchShopData`.
+
+// For what lies in stock: after every write, but for those that move no goods.
+ApiClient watchGoods(Ref& ref);
+extern const Provider<int> goodsRevisionProvider, hourProvider;
+
+// For what hardly changes: once an hour, which this counts, and with another session. It tells nothing of how old a
+// page is.
+//     const Loader<Tips> tipsProvider{[](Ref ref) { return loadHourly<Tips>(ref, "/astuces"); }};
+template <class T>
+Task<T> loadHourly(Ref ref, QString path) {
+    ref.watch(sessionRevisionProvider);
+    ref.watch(hourProvider);
+    try {
+        const Json answer = co_await ApiClient{ref}.aside().getJson(path);
+        if constexpr (std::same_as<T, Json>)
+            co_return jsonAt(answer, "data");
+        else
+            co_return dataIn<T>(answer);
+    } catch (...) {
+        ref.watch(apiClientProvider);  // a failure is tried again like any other
+        throw;
+    }
+}

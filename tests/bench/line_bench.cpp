@@ -1,0 +1,101 @@
+#include <QTest>
+
+#include "app/shop/services/sales.h"
+#include "app/shop/services/stock.h"
+#include "engine/tasks.h"
+#include "tests/bench/measure.h"
+#include "tests/service/line.h"
+#include "tests/service/world.h"
+#include "tests/support/shop_app.h"
+
+// What a shop of five years asks of a poor line, which no faster computer mends.
+
+namespace {
+
+struct HeldTime {
+    ManualClock clock{now()};
+};
+
+class LineBench : HeldTime, ShopApp {
+public:
+    LineBench() {
+        waitForAnswers();
+        serviceLine = {.delay = 300ms, .bytesPerSecond = 64'000};
+    }
+
+    void lookAtDashboard() {
+        pass(30s);
+        service.forgetRequests();
+        for (int i = 0; i < 30; ++i) {
+            hover(i % 2 ? "Ventes" : "Clients");
+            pass(20s);
+        }
+        report("requests in ten minutes on the dashboard", double(service.requests().size()), 110, "");
+    }
+
+    void searchPayments() {
+        for (int i = 0; i < 10'000; ++i)
+            shop().payments.push_back({.id = shop().newId(), .amount = 1'000 + i, .method = "wave", .date = now()});
+        open("/paiements");
+        pass(5s);
+        service.forgetRequests();
+        type("Référence ou origine…", "Awa");
+        pass(30s);
+        report("requests for a search in 10,000 payments", service.countRequests("GET /paiements"), 0, "");
+    }
+
+    void sellOnABusyDay() {
+        constexpr int references = 5'000, sales = 12;
+        const qint64 first = stock(references);
+        open("/comptoir");
+        pass(2min);
+        service.forgetRequests();
+        for (int i = 0; i < sales; ++i) {
+            start(sell(providers(), first + 2 * i));
+            pass(25s);
+        }
+        report("requests for the stock after a sale", double(service.countRequests("GET /stocks")) / sales, 2, "");
+    }
+
+private:
+    server::Shop& shop() { return service.world().shops.front(); }
+
+    qint64 stock(int references) {
+        const server::Id depot = shop().depots.front().id, first = shop().newId() + 1;
+        for (int i = 0; i < references; ++i) {
+            const server::Id product = shop().newId();
+            shop().products.push_back(
+                {.id = product, .name = QString{"Article numéro %1"}.arg(i), .cost = 1'000, .price = 2'000});
+            shop().stock.push_back({.id = shop().newId(), .depot = depot, .product = product, .pieces = 100});
+        }
+        return first;
+    }
+
+    static Task<void> sell(Providers providers, qint64 product) {
+        const SaleRequestLine line{.produitId = product, .quantite = 1, .prixVenteUnitaire = 2'000};
+        co_await recordSale(providers,
+                            {.request = {.lignes = {line}, .montantPaye = 2'000, .modePaiement = "especes"}});
+    }
+
+    // In steps, each of which begins once nothing more comes of the last.
+    void pass(Millis time) {
+        constexpr Millis step = 250ms;
+        const auto sofar = [this] { return serviceLine.carried + qint64(service.requests().size()); };
+        for (; time > 0s; time -= step) {
+            clock.advance(step);
+            for (int calm = 0; calm < 3; ++calm) {
+                const qint64 before = sofar();
+                QTest::qWait(1);
+                if (before != sofar() || isWorkOffLoop()) calm = 0;
+            }
+        }
+    }
+};
+
+}  // namespace
+
+void measureLine() {
+    LineBench{}.lookAtDashboard();
+    LineBench{}.searchPayments();
+    LineBench{}.sellOnABusyDay();
+}
