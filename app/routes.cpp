@@ -2,7 +2,6 @@
 
 #include "app/account/change_code.h"
 #include "app/account/pages.h"
-#include "app/account/profile_edit.h"
 #include "app/admin/pages.h"
 #include "app/assistant/assistant_screen.h"
 #include "app/core/destinations.h"
@@ -11,7 +10,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
 #include "app/network/listings/listing_editor.h"
-#include "app/network/listings/my_listings_screen.h"
+#include "app/network/listings/pages.h"
 #include "app/network/market/pages.h"
 #include "app/network/messages/fresh_conversations.h"
 #include "app/network/messages/messaging_page.h"

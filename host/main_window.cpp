@@ -1,8 +1,9 @@
 #include "host/main_window.h"
 
+#include <QApplication>
 #include <QCloseEvent>
-#include <QCoreApplication>
 #include <QIcon>
+#include <QMouseEvent>
 #include <QScreen>
 #include <QTimer>
 #include <QWindow>
@@ -10,8 +11,63 @@
 #include "engine/channels/channel_names.h"
 #include "host/platform.h"
 #include "host/plugins/channel_methods.h"
-#include "host/window_edges.h"
 #include "host/window_frame.h"
+
+namespace {
+
+constexpr int thickness = 5;  // of the edges that resize the window
+
+Qt::CursorShape cursorFor(Qt::Edges edges) {
+    if (edges == (Qt::LeftEdge | Qt::TopEdge) || edges == (Qt::RightEdge | Qt::BottomEdge)) return Qt::SizeFDiagCursor;
+    if (edges == (Qt::RightEdge | Qt::TopEdge) || edges == (Qt::LeftEdge | Qt::BottomEdge)) return Qt::SizeBDiagCursor;
+    return edges & (Qt::LeftEdge | Qt::RightEdge) ? Qt::SizeHorCursor : Qt::SizeVerCursor;
+}
+
+// Lets the user resize a window without a frame by its edges and corners. It watches the window's own events, so the
+// application's view may fill it to the last pixel.
+class WindowEdges final : public QObject {
+public:
+    explicit WindowEdges(QWindow* window) : QObject{window}, window_{window} { window->installEventFilter(this); }
+    ~WindowEdges() override { pointTo({}); }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::Leave) pointTo({});
+        if (event->type() == QEvent::MouseMove) {
+            const auto* move = static_cast<QMouseEvent*>(event);
+            if (!move->buttons()) pointTo(edgesAt(move->position()));
+        }
+        if (event->type() == QEvent::MouseButtonPress) {
+            const auto* press = static_cast<QMouseEvent*>(event);
+            const Qt::Edges edges = edgesAt(press->position());
+            return press->button() == Qt::LeftButton && edges && window_->startSystemResize(edges);
+        }
+        return false;
+    }
+
+    Qt::Edges edgesAt(QPointF place) const {
+        if (window_->windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen)) return {};
+        if (!(window_->flags() & Qt::FramelessWindowHint)) return {};
+        Qt::Edges edges;
+        edges.setFlag(Qt::LeftEdge, place.x() < thickness);
+        edges.setFlag(Qt::RightEdge, place.x() >= window_->width() - thickness);
+        edges.setFlag(Qt::TopEdge, place.y() < thickness);
+        edges.setFlag(Qt::BottomEdge, place.y() >= window_->height() - thickness);
+        return edges;
+    }
+
+    void pointTo(Qt::Edges edges) {
+        if (edges == pointed_) return;
+        if (pointed_) QGuiApplication::restoreOverrideCursor();
+        pointed_ = edges;
+        if (pointed_) QGuiApplication::setOverrideCursor(cursorFor(pointed_));
+    }
+
+    QWindow* window_;
+    Qt::Edges pointed_;
+};
+
+}  // namespace
 
 QRect onMonitor(QRect place, double dpi) {
     const auto scaled = [scale = dpi / 96.0](int length) { return static_cast<int>(length * scale); };

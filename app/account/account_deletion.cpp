@@ -1,5 +1,4 @@
-#include "app/account/account_deletion.h"
-
+#include "app/account/pages.h"
 #include "app/account/secret_field.h"
 #include "app/account/services/secret_code.h"
 #include "app/account/services/session_actions.h"

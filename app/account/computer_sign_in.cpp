@@ -1,8 +1,7 @@
-#include "app/account/computer_sign_in.h"
-
 #include <QImage>
 #include <QPainter>
 
+#include "app/account/pages.h"
 #include "app/account/services/auth.h"
 #include "app/core/navigation.h"
 #include "app/kit/confirm_dialog.h"

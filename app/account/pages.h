@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/tasks.h"
 #include "engine/views/view.h"
 
 // The pages where one signs in, and those of the account and its team.
@@ -56,3 +57,22 @@ struct ReferralScreen {
     class State;
     static OpenedPart open();
 };
+
+// "/compte/modifier": the user's card, as other sellers see it.
+struct ProfileEditScreen {
+    class State;
+    static OpenedPart open();
+};
+
+// The same within the account's page. A narrow window shows something else there, until something is begun.
+struct ProfileCard {
+    View insteadWhenNarrow;
+    class State;
+    static OpenedPart open();
+};
+
+// Signs in the computer whose code the phone's camera reads. It is offered only where the platform has a camera.
+Task<void> openComputerSignIn(Context from);
+
+// Tells what is lost, asks for a proof that it is the user, and deletes the account.
+Task<void> openAccountDeletion(Context from);

@@ -1,5 +1,4 @@
-#include "app/account/profile_edit.h"
-
+#include "app/account/pages.h"
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
@@ -10,7 +9,6 @@
 #include "app/kit/field_pair.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
 #include "app/kit/photo_picker.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"

@@ -1,7 +1,9 @@
 #include "app/account/qr_sign_in.h"
 
+#include <QPainter>
+
 #include "app/account/auth_page_frame.h"
-#include "app/account/qr_code.h"
+#include "app/account/qr_squares.h"
 #include "app/account/services/auth.h"
 #include "app/core/session_store.h"
 #include "app/kit/buttons.h"
@@ -11,11 +13,34 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/spoken.h"
+#include "engine/views/tap.h"
 
 namespace {
 
 constexpr Millis pollPeriod = 2s;
 constexpr double cardSize = 232;
+
+// Every square is a whole number of pixels wide, since the code would blur otherwise.
+void paintCode(QPainter& painter, const QRectF& bounds, const QImage& code) {
+    const double ratio = painter.device()->devicePixelRatioF();
+    constexpr int edge = 4;  // readers need so many empty squares around the code
+    const double square = std::floor(bounds.width() * ratio / (code.width() + 2 * edge)) / ratio;
+    QRectF place{0, 0, square * code.width(), square * code.height()};
+    place.moveCenter(bounds.center());
+    place.moveTo(std::round(place.x() * ratio) / ratio, std::round(place.y() * ratio) / ratio);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
+    painter.drawImage(place, code);
+}
+
+// A text as a QR code: black, for a white ground.
+View qrCode(const QString& text) {
+    const QImage code = qrSquares(text.toUtf8());
+    return Spoken{
+        .label = "Code QR de connexion",
+        .child = Painted{.size = {cardSize, cardSize},
+                         .paint = [code](QPainter& painter, const QRectF& bounds) { paintCode(painter, bounds, code); },
+                         .inputs = {text}}};
+}
 
 View step(int number, const QString& text, const Theme& theme) {
     const View mark =
@@ -85,7 +110,7 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
             return AppButton{
                 .label = "Réessayer", .look = ButtonLook::Outline, .onTap = [this] { start(showNewCode()); }};
         if (ticket_.isEmpty()) return Spinner{24};
-        return QrCodeView{signInCodePrefix + ticket_, cardSize, "Code QR de connexion"};
+        return qrCode(signInCodePrefix + ticket_);
     }
 
     View message(const Theme& theme) const {

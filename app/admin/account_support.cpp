@@ -1,7 +1,5 @@
-#include "app/admin/account_support.h"
-
 #include "app/admin/console_parts.h"
-#include "app/admin/message_form.h"
+#include "app/admin/pages.h"
 #include "app/admin/services/accounts.h"
 #include "app/core/navigation.h"
 #include "app/kit/avatars.h"

@@ -1,5 +1,4 @@
 #include "app/admin/console_parts.h"
-#include "app/admin/message_form.h"
 #include "app/admin/pages.h"
 #include "app/admin/services/platform_figures.h"
 #include "app/core/navigation.h"

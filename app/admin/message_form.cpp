@@ -1,5 +1,4 @@
-#include "app/admin/message_form.h"
-
+#include "app/admin/pages.h"
 #include "app/admin/services/messages.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"

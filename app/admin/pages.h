@@ -31,3 +31,10 @@ Task<void> openSellers(Context from);
 
 // The shops whose documents have a look of their own.
 Task<void> openInvoiceTemplates(Context from);
+
+// One account: who it is, what they do, and what the support can do for them.
+void openAccount(const Context& from, qint64 id);
+
+// Messages arrive in the conversation that each seller has with the support.
+Task<void> writeToAllSellers(Context from);
+Task<void> writeToAccount(Context from, qint64 id, QString name);

@@ -1,4 +1,3 @@
-#include "app/admin/account_support.h"
 #include "app/admin/console_parts.h"
 #include "app/admin/pages.h"
 #include "app/admin/services/platform_figures.h"

@@ -1,13 +1,112 @@
 #include "app/admin/pages.h"
 #include "app/admin/services/tips.h"
-#include "app/admin/tip_form.h"
+#include "app/kit/adaptive_sheet.h"
+#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
+#include "app/kit/confirm_dialog.h"
+#include "app/kit/form_sheet.h"
 #include "app/kit/list_page.h"
+#include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/kit/toggles.h"
 
 namespace {
 
-using Tips = std::vector<WrittenTip>;
+struct TipForm {
+    std::optional<WrittenTip> tip;  // absent for a new tip
+    class State;
+};
+
+class TipForm::State final : public ViewState<TipForm> {
+    void opened() override {
+        if (!view().tip) return;
+        read_ = *view().tip;
+        title_.setText(read_.titre);
+        text_.setText(read_.texte);
+        isShown_.set(read_.active.value_or(true));
+    }
+
+    Task<void> save() {
+        const WrittenTip tip{read_.id, title_.trimmed(), text_.trimmed(), *isShown_};
+        if (!form_.accepts({{title_, tip.titre.isEmpty() ? "Donnez un titre." : ""},
+                            {text_, tip.texte.isEmpty() ? "Écrivez le texte de la fiche." : ""}}))
+            co_return;
+        bool isSaved = false;
+        std::optional<WrittenTip> others;
+        if (view().tip) {
+            const auto outcome = co_await form_.save([=, this] { return changeTip(providers(), tip, read_); });
+            isSaved = outcome && !*outcome;
+            if (outcome) others = *outcome;
+        } else {
+            isSaved = co_await form_.save([=, this] { return addTip(providers(), tip, form_.begun()); });
+        }
+        if (!isShown()) co_return;
+        if (isSaved) closeOverlay(context(), QString{"Fiche enregistrée."});
+        if (others) co_await replace(*others);
+    }
+
+    Task<void> replace(WrittenTip others) {
+        const Question question{.title = "Remplacer la fiche d’un autre administrateur ?",
+                                .message = "Il vient de la changer : « " + others.titre + " — " + others.texte + " »",
+                                .confirmLabel = "Remplacer",
+                                .isDestructive = true};
+        if (!co_await showConfirmDialog(context(), question) || !isShown()) co_return;
+        read_ = others;
+        co_await save();
+    }
+
+    Task<void> remove() {
+        const Question question{
+            .title = "Supprimer la fiche ?",
+            .message = "Elle ne s’affichera plus. Pour la cacher un temps, décochez plutôt « Visible ».",
+            .confirmLabel = "Supprimer",
+            .isDestructive = true};
+        if (!co_await showConfirmDialog(context(), question) || !isShown()) co_return;
+        const bool isDeleted = co_await form_.save([this] { return deleteTip(providers(), read_); });
+        if (isDeleted && isShown()) closeOverlay(context(), QString{"Fiche supprimée."});
+    }
+
+    View build(Context&) override {
+        const std::function<void()> onSave = [this] { start(save()); };
+        const View visible =
+            FieldWithError{.field = LabeledSwitchRow{.label = "Visible",
+                                                     .isOn = *isShown_,
+                                                     .onChanged = [this](bool isOn) { isShown_.choose(isOn); }},
+                           .help = "Décochée, la fiche ne s’affiche plus.",
+                           .entry = isShown_};
+        FormSheet sheet{.title = view().tip ? "Modifier la fiche" : "Nouvelle fiche",
+                        .fields = {LabelledTextField{.label = "Titre",
+                                                     .control = title_,
+                                                     .hint = "Scannez, Tolvi reconnaît",
+                                                     .formatters = {atMost(60)}},
+                                   LabelledTextField{.label = "Texte",
+                                                     .control = text_,
+                                                     .hint = "Une ou deux phrases, un seul geste.",
+                                                     .formatters = {atMost(200)},
+                                                     .lines = 4},
+                                   visible},
+                        .form = &form_,
+                        .onSave = onSave};
+        if (view().tip)
+            sheet.actions = {{.label = "Supprimer",
+                              .look = ButtonLook::Destructive,
+                              .icon = "trash-2",
+                              .onTap = actionIf(!form_.isSaving(), [this] { start(remove()); })},
+                             {.label = "Enregistrer", .isBusy = form_.isSaving(), .onTap = onSave}};
+        return sheet;
+    }
+
+    WrittenTip read_;  // the tip as the service last told it
+    FormState form_{[this] { rebuild(); }};
+    const FormText title_{form_, "titre"}, text_{form_, "texte"};
+    const FormChoice<bool> isShown_{form_, "active", true};
+};
+
+Task<void> openTipForm(Context from, std::optional<WrittenTip> tip) {
+    const auto told = co_await showAdaptiveSheet<QString>(from, TipForm{std::move(tip)}, {.dialogWidth = 440});
+    if (told) showToast(from, {*told});
+}
 
 View tipRow(const Context& page, const WrittenTip& tip) {
     return RecordListRow{

@@ -4,7 +4,7 @@
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/frame/account_menus.h"
-#include "app/frame/waiting_count.h"
+#include "app/frame/bar_buttons.h"
 #include "app/kit/avatars.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/theme.h"

@@ -1,7 +1,6 @@
 #include "app/account/services/activity_log.h"
 
 #include "app/kit/date_field.h"
-#include "app/kit/device_condition.h"
 #include "app/kit/text_format.h"
 #include "app/records/value.h"
 

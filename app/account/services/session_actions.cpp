@@ -1,6 +1,5 @@
 #include "app/account/services/session_actions.h"
 
-#include "app/account/services/secret_code.h"
 #include "app/core/session.h"
 #include "engine/channels/channel_names.h"
 

@@ -1,5 +1,3 @@
-#include "app/network/listings/listing_edit_screen.h"
-
 #include <set>
 
 #include "app/core/navigation.h"
@@ -14,6 +12,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/kit/toggles.h"
+#include "app/network/listings/pages.h"
 #include "app/network/parts/emojis.h"
 #include "app/network/parts/listing_form.h"
 #include "app/network/services/listing_facts.h"

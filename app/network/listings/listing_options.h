@@ -7,3 +7,7 @@
 // its seller or reports it.
 std::vector<Action> listingOptions(const Context& from, const PublicationModel& listing,
                                    const std::function<void()>& onDeleted = {});
+
+// What its owner can do with a listing: show it to others, correct it, take it off the network or put it back.
+std::vector<Action> ownListingOptions(const Context& from, const PublicationModel& listing,
+                                      const std::function<void()>& onDeleted);

@@ -1,4 +1,3 @@
-#include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
@@ -11,13 +10,13 @@
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/popovers.h"
+#include "app/kit/screen_state.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/network/listings/listing_gallery.h"
 #include "app/network/listings/listing_options.h"
-#include "app/network/listings/related_listings.h"
 #include "app/network/parts/listing_card.h"
-#include "app/network/parts/lot_lines.h"
+#include "app/network/parts/listing_rows.h"
 #include "app/network/parts/network_marks.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/listings.h"
@@ -175,6 +174,42 @@ struct SellerCard {
                                                              .radius = theme.cardRadius,
                                                              .child = head},
                                                          Box{.padding = {gap12, 0, gap12, gap12}, .child = ways}}}};
+    }
+};
+
+// --- where one goes on from here; nothing shows while there is nothing to offer
+
+struct ShopListings {  // the others of the same shop
+    PublicationModel listing;
+    View build(Context& context) const {
+        constexpr size_t mostShown = 8;
+        const auto shop = listing.boutique ? listing.boutique->id : std::nullopt;
+        if (!shop) return {};
+        const auto& page = context.watch(shopPageProvider, *shop);
+        const QString title = "Autres annonces de " + sellerOf(listing).name;
+        if (!page.hasData())
+            return page.isLoading ? View{PageSection{{.title = title}, ListingStripSkeleton{}}} : View{};
+        std::vector<PublicationModel> others = page->publications;
+        std::erase_if(others, [id = listing.id](const PublicationModel& each) { return each.id == id; });
+        if (others.empty()) return {};
+        if (others.size() > mostShown) others.resize(mostShown);
+        return PageSection{{.title = title}, ListingStrip{others}};
+    }
+};
+
+struct SimilarListings {  // of other shops
+    PublicationModel listing;
+    View build(Context& context) const {
+        const LikenessSearch search = searchForAlike(listing);
+        const auto& found = context.watch(similarListingsProvider, search);
+        const auto section = [](View content) -> View {
+            return PageSection{{.title = "Annonces similaires"}, std::move(content)};
+        };
+        if (found.hasData()) return found->empty() ? View{} : section(ListingStrip{*found});
+        if (found.isLoading) return section(ListingStripSkeleton{});
+        const auto retry = [context, search] { context.providers().invalidate(similarListingsProvider, search); };
+        return section(SectionFailure{
+            failureMessage(found.failure, "Les annonces similaires n’ont pas pu être chargées."), retry});
     }
 };
 

@@ -1,5 +1,3 @@
-#include "app/network/listings/my_listings_screen.h"
-
 #include "app/core/my_shops.h"
 #include "app/core/navigation.h"
 #include "app/kit/badges.h"
@@ -9,7 +7,8 @@
 #include "app/kit/popovers.h"
 #include "app/kit/text_format.h"
 #include "app/kit/tiles.h"
-#include "app/network/listings/own_listing_options.h"
+#include "app/network/listings/listing_options.h"
+#include "app/network/listings/pages.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/own_listings.h"
 #include "app/openers/listings.h"

@@ -3,7 +3,6 @@
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
-#include "app/kit/chips.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"

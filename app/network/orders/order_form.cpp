@@ -2,7 +2,6 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
-#include "app/kit/device_condition.h"
 #include "app/kit/message_state.h"
 #include "app/kit/option_picker.h"
 #include "app/kit/page_layout.h"

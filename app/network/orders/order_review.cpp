@@ -1,5 +1,3 @@
-#include "app/network/orders/order_review.h"
-
 #include <QPainter>
 
 #include "app/kit/adaptive_sheet.h"
@@ -15,6 +13,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
+#include "app/network/orders/order_actions.h"
 #include "app/network/services/orders.h"
 #include "app/openers/orders.h"
 #include "app/records/value.h"

@@ -1,5 +1,3 @@
-#include "app/network/orders/order_steps.h"
-
 #include <QScopeGuard>
 
 #include "app/kit/adaptive_sheet.h"
@@ -8,6 +6,7 @@
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/toast.h"
+#include "app/network/orders/order_actions.h"
 #include "app/network/services/orders.h"
 
 AppBadge statusBadge(const CommandeModel& order, const Theme& theme) {

@@ -17,6 +17,13 @@ struct ArrivalCard {
 
 // --- pieces that its page shows, too
 
+// What a batch that has just come in holds, or else what is said of it.
+struct LotLines {
+    PublicationModel listing;
+    int mostShown = 0;  // where it is one of many: small, and the rest is counted
+    View build(Context& context) const;
+};
+
 // Laid over the photo: its kind, a flash sale, the discount.
 View listingBadges(const PublicationModel& listing);
 View conditionBadge(const PublicationModel& listing);  // nothing when it isn't told

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/kit/message_state.h"
-#include "app/records/listings.h"
+#include "app/network/services/shops.h"
 #include "engine/views/view.h"
 
 // What the others don't see of a shop's listings. None where they aren't asked for.
@@ -15,3 +15,11 @@ struct ShopShowcase {
     View build(Context& context) const;
 };
 View showcaseWhileLoading(const LoadState& state, std::function<void()> onRetry);
+
+// The head of a shop's page: the photo behind its name, and the logo on the photo's edge.
+struct ShopPictures {
+    BoutiqueModel shop;
+    ShopImages picked = {};  // in place of those that the service has
+    View onCover = {}, besideLogo = {};
+    View build(Context& context) const;
+};

@@ -17,7 +17,7 @@
 #include "app/kit/toast.h"
 #include "app/kit/toggles.h"
 #include "app/network/services/shops.h"
-#include "app/network/shops/shop_pictures.h"
+#include "app/network/shops/shop_showcase.h"
 #include "engine/views/layout.h"
 
 namespace {

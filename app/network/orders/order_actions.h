@@ -12,3 +12,6 @@ AppBadge statusBadge(const CommandeModel& order, const Theme& theme);
 // `shown` follows how the work goes; `page` tells how it ended, even when the part with the buttons has gone by then.
 std::vector<Action> stepActions(const Context& shown, const Context& page, const CommandeModel& order,
                                 const std::vector<SuiteCommande>& steps);
+
+// What the two sides of a delivered order think of each other: to give a review, or to change it.
+Action reviewAction(const Context& page, const CommandeModel& order);

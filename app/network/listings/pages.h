@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/tasks.h"
 #include "engine/views/view.h"
 
 // What the shop offers the network, and what became of it.
@@ -7,3 +8,6 @@ struct MyListingsScreen {
     bool operator==(const MyListingsScreen&) const = default;
     View build(Context& context) const;
 };
+
+// Corrects a listing of the user's own. Ends when the page is left.
+Task<void> openListingEdit(Context from, qint64 listing);
