@@ -102,8 +102,9 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
         if (!isShown()) co_return;
         const bool isLongEnough = !file.isEmpty() && recorder->length() >= 1s;
         if (problem.isEmpty() && !isLongEnough) problem = "Maintenez pour enregistrer, relâchez pour envoyer.";
-        if (!problem.isEmpty()) co_return rest(problem);
-        callSafely(view().onRecorded, file);
+        if (problem.isEmpty()) co_return callSafely(view().onRecorded, file);
+        notice_ = problem;  // and no more: the next may be on its way already
+        rebuild();
     }
 
     Task<void> pauseOrResume() {
