@@ -111,6 +111,7 @@ void SaleFormState::begin(SaleDraft draft) {
     draft_ = std::move(draft);
     fields_.clear();
     typedPhones_.clear();
+    refusedNumber_.clear();
     scannedNumber.setText({});
     form_.forgetErrors();
     begun_ = now();
@@ -317,7 +318,13 @@ void SaleFormState::scan(const QString& number) {
 
 void SaleFormState::addScanned(const StockDeviceMatch& device) {
     typedPhones_[device.numeroImei] = {.inStock = device};
-    add([&](auto& lines, auto& prices) { addScannedDevice(lines, device, prices); });
+    const QString refused = std::exchange(refusedNumber_, {});
+    add([&](auto& lines, auto& prices) {
+        // The client gets this one instead.
+        for (BasketLine& line : lines)
+            if (line.product.id == device.produit.id && line.imeis.removeOne(refused)) break;
+        addScannedDevice(lines, device, prices);
+    });
 }
 
 bool SaleFormState::nameUnnumbered(const QString& number) {
@@ -348,7 +355,10 @@ void SaleFormState::refuseScansMeanwhile() {
 bool SaleFormState::askForNumberIn(const QString& refusal) {
     for (const BasketLine& line : draft_.lines)
         for (const TextControl& field : fieldsOf(line).numbers)
-            if (!field.text().isEmpty() && refusal.contains(field.text())) return ask(line, &field), true;
+            if (!field.text().isEmpty() && refusal.contains(field.text())) {
+                refusedNumber_ = normalizeDeviceIdentifier(field.text());
+                return ask(line, &field), true;
+            }
     return false;
 }
 

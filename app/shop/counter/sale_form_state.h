@@ -120,6 +120,7 @@ private:
     std::map<quint64, LineFields> fields_;  // by the key of the line
     quint64 lastKey_ = 0;
     std::map<QString, PhoneForSale> typedPhones_;  // by number
+    QString refusedNumber_;                        // for which the sale was last refused
     std::shared_ptr<PaymentChoice> lastPayment_;
     QStringList scannedMeanwhile_;
     DateTime begun_;
