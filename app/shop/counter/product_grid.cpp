@@ -14,6 +14,7 @@
 #include "app/openers/stock.h"
 #include "app/shop/counter/basket_line_card.h"
 #include "app/shop/counter/stock_in_sight.h"
+#include "app/shop/counter/trade_in.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
@@ -169,8 +170,10 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         if (co_await openNewStockForm(context()))
             showToast(context(), {"Nouveau stock entré. Les IMEI se tapent à la vente."});
     }
-    AppButton newStock(ButtonLook look) {
-        return {.label = "Nouveau stock", .look = look, .icon = "plus", .onTap = [this] { start(enterNewStock()); }};
+    View newStock(ButtonLook look) {
+        if (!entersStock(providers())) return {};
+        return AppButton{
+            .label = "Nouveau stock", .look = look, .icon = "plus", .onTap = [this] { start(enterNewStock()); }};
     }
 
     View header() {

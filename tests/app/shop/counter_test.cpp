@@ -185,6 +185,9 @@ TEST(Counter, APhoneThatSomebodyElseHasSoldIsShownAmongAllOthers) {
         const auto* field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
         return field && field->text() == sold;
     }));
+    app.scan(app.phones("Oriva 12")[1].imei);
+    EXPECT_TRUE(app.hides(sold)) << "another one takes its place";
+    EXPECT_TRUE(app.shows("Encaisser · 895 000 F"));
 }
 
 TEST(Counter, WhatIsScannedWhileASaleIsRecordedIsForTheNextClient) {
@@ -375,6 +378,7 @@ TEST(Counter, ATradedPhoneIsntForgottenWhereTheSellerHasNothingToDoWithTheStock)
     app.signIn(logins::employee);
     app.open("/comptoir");
     app.tap("Câble USB-C 1 m…");
+    EXPECT_TRUE(app.hides("Nouveau stock"));
     app.tap("Ajouter une reprise ou un échange");
     const auto& devices = app.service.world().shops.front().devices;
     const QString old = std::ranges::find(devices, QString{"vendu"}, &server::Device::state)->imei;
