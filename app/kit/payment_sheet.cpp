@@ -3,12 +3,14 @@
 #include "app/core/offline_cache.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/choice_field.h"
+#include "app/kit/code_scan.h"
 #include "app/kit/date_field.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "app/kit/toast.h"
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
 #include "engine/views/tap.h"
@@ -52,6 +54,7 @@ View BudgetQuestion::build(Context& context) const {
 struct PaymentSheet {
     QString title, subtitle;
     qint64 due = 0;
+    bool isCancelled = false;
     QString missingAmount, saveLabel;
     bool asksDate = false;
     std::optional<bool> asksBudgetOfReceivable = {};
@@ -70,7 +73,8 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
     QString amountRefusal() const {
         const std::optional<qint64> amount = amount_.number();
         if (amount.value_or(0) < 1) return view().missingAmount;
-        return *amount > view().due && !isInDoubt_ ? "Le reste à payer est de " + formatMoney(view().due) + "." : "";
+        const bool isTooMuch = *amount > view().due && !isInDoubt_ && !view().isCancelled;  // else `save` tells more
+        return isTooMuch ? "Le reste à payer est de " + formatMoney(view().due) + "." : "";
     }
 
     Task<void> save() {
@@ -136,7 +140,12 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
             .form = &form_,
             .saveLabel = sheet.saveLabel,
             .onSave = [this] { start(save()); }};
-        return KeyWatch{[this](const QKeyEvent& key) { return takesKey(key); }, form};
+        // The letters of a serial number have answered the questions by then, unseen.
+        const auto refuseScan = [this](const QString& number) {
+            if (!isValidImei(number)) isInBudget_.set({});
+            showToast(this->context(), {.title = "Terminez ou fermez avant de scanner.", .isFailure = true});
+        };
+        return ScanListener{refuseScan, KeyWatch{[this](const QKeyEvent& key) { return takesKey(key); }, form}};
     }
 
     FormState form_{[this] { rebuild(); }};
@@ -155,6 +164,7 @@ View DebtSettlementDialog::build(Context&) const {
     return PaymentSheet{.title = debt.isReceivable() ? "Encaisser" : "Régler",
                         .subtitle = (debt.tiers ? *debt.tiers + " · " : "") + "Reste " + formatMoney(debt.resteAPayer),
                         .due = debt.resteAPayer,
+                        .isCancelled = debt.isCancelled(),
                         .missingAmount = "Indiquez le montant réglé.",
                         .saveLabel = "Enregistrer le règlement",
                         .asksDate = true,
@@ -166,6 +176,7 @@ View CollectPaymentDialog::build(Context&) const {
     return PaymentSheet{.title = "Encaisser",
                         .subtitle = "Reste " + formatMoney(due) + " sur " + formatMoney(total),
                         .due = due,
+                        .isCancelled = isCancelled,
                         .missingAmount = "Indiquez le montant encaissé.",
                         .saveLabel = "Enregistrer le paiement",
                         .save = save};

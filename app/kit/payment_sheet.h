@@ -17,6 +17,7 @@ struct DebtSettlementDialog {
 struct CollectPaymentDialog {
     qint64 due = 0, total = 0;
     std::function<Task<void>(SettlementRequest request)> save;
+    bool isCancelled = false;  // by somebody else, while it is open
     View build(Context& context) const;
 };
 

@@ -86,7 +86,7 @@ class CollectionSheet::State : public ViewState<CollectionSheet> {
         const auto save = [providers = providers(), sale = sale_](SettlementRequest payment) {
             return collect(providers, sale, payment);
         };
-        return CollectPaymentDialog{sale_.amountDue(), sale_.totalVente, save};
+        return CollectPaymentDialog{sale_.amountDue(), sale_.totalVente, save, sale_.isCancelled()};
     }
     VenteModel sale_;
 };

@@ -119,10 +119,11 @@ Task<PaidInAll> collect(Providers providers, qint64 paidBefore, std::shared_ptr<
     if (sale->montantPaye != paidBefore || sale->isCancelled()) {
         noteShopDataChange(providers);
         providers.setData(saleDetailProvider, sale->id, *sale);  // the next attempt begins with it, on a slow line too
-        throw ApiException{sale->isCancelled() ? "Cette vente vient d’être annulée."
-                                               : "Un paiement vient d’être enregistré : il reste " +
-                                                     formatMoney(sale->amountDue()) + ".",
-                           conflict};
+        throw ApiException{
+            sale->isCancelled()
+                ? "Cette vente vient d’être annulée ou remplacée : cherchez le client dans vos ventes."
+                : "Un paiement vient d’être enregistré : il reste " + formatMoney(sale->amountDue()) + ".",
+            conflict};
     }
     const qint64 amount = body["montant"];
     const DebtReminder remind = debtReminder(providers);

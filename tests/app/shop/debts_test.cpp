@@ -127,6 +127,17 @@ TEST(Debts, FourKeysPayADebtInFull) {
     EXPECT_EQ(body["dans_le_budget"], false);
 }
 
+TEST(Debts, TheLettersOfAScannedNumberAnswerNothing) {
+    DebtsApp app;
+    app.openSettlement("Awa Diop");
+    app.tap("Oui, déjà compté");
+    app.type("Montant", "5000");
+    app.scan("TN1DPK7K9N");
+    EXPECT_EQ(app.valueOf("Montant"), "5.000");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Répondez à cette question."));
+}
+
 TEST(Debts, APaymentStartsFromWhatIsOwedNow) {
     DebtsApp app;
     app.openSettlement("Awa Diop");

@@ -184,6 +184,13 @@ TEST(Sales, WhatSomebodyElseHasCollectedMeanwhileIsToldFirst) {
     app.tap("Enregistrer le paiement");
     EXPECT_TRUE(app.shows("Paiement enregistré."));
     EXPECT_TRUE(app.shows(formatMoney(owed - 1'500)));
+
+    server::find(app.shop().sales, sale.id)->isCancelled = true;
+    app.tap("Encaisser…");
+    EXPECT_TRUE(app.shows("Reste : 0 F"));
+    app.type("Montant", "1000");
+    app.tap("Enregistrer le paiement");
+    EXPECT_TRUE(app.shows("Cette vente vient d’être annulée ou remplacée : …"));
 }
 
 TEST(Sales, ACorrectedOneTakesTheOldOnesPlaceAndWhatIsLostIsTold) {
