@@ -26,7 +26,8 @@ struct TeamModule {
 const std::vector<TeamModule> teamModules{{"ventes", "Ventes", "/ventes", "shopping-bag"},
                                           {"stock", "Stock", "/stock", "boxes"},
                                           {"clients", "Clients", "/clients", "users"},
-                                          {"caisse", "Mon budget", "/budget", "wallet"}};
+                                          {"caisse", "Mon budget", "/budget", "wallet"},
+                                          {"commandes", "Commandes", "/commandes", "shopping-cart"}};
 
 std::vector<QuickAction> actionsFor(const std::optional<SessionModel>& session, const QStringList& habits) {
     std::vector<QuickAction> actions;

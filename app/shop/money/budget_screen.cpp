@@ -18,7 +18,9 @@ namespace {
 std::vector<Action> actionsOn(const Context& page, const Loaded<BudgetModel>& budget) {
     // While it loads, a budget is taken to be defined, as most are.
     const bool isDefined = budget.hasData() ? budget->defini : budget.isLoading;
-    const std::optional<qint64> declared = budget.hasData() && isDefined ? budget->montantDepart : std::nullopt;
+    const bool isTold =
+        budget.hasData() && isDefined && seesMargins(page.read(sessionProvider));  // it counts the stock
+    const std::optional<qint64> declared = isTold ? budget->montantDepart : std::nullopt;
     const auto moving = [page](CashGesture gesture) {
         return [page, gesture] { start(showCashMoveForm(page, gesture)); };
     };

@@ -23,9 +23,24 @@ const Loader<std::vector<StockModel>> stocksProvider{
 
 const Provider<std::optional<qint64>> selectedStockIdProvider{nothingChosen<std::optional<qint64>>};
 
+namespace {
+
+// Those that are known serve on while the line is down: entries are typed then, too.
+Task<std::vector<StockModel>> watchDepots(Ref ref) {
+    try {
+        co_return co_await ref.watchLoaded(stocksProvider);
+    } catch (const ApiException&) {
+        const auto& known = ref.read(stocksProvider);
+        if (!known.hasData()) throw;
+        co_return *known;
+    }
+}
+
+}  // namespace
+
 const Loader<std::optional<StockModel>> selectedStockProvider{[](Ref ref) -> Task<std::optional<StockModel>> {
     const auto selected = ref.watch(selectedStockIdProvider);
-    const std::vector<StockModel> stocks = co_await ref.watchLoaded(stocksProvider);
+    const std::vector<StockModel> stocks = co_await watchDepots(ref);
     const auto firstWhere = [&stocks](auto isMeant) { return std::ranges::find_if(stocks, isMeant); };
     auto found = firstWhere([&](const StockModel& stock) { return stock.id == selected; });
     if (found == stocks.end()) found = firstWhere([](const StockModel& stock) { return stock.parDefaut; });

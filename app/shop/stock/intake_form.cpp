@@ -15,6 +15,7 @@
 #include "app/openers/parties.h"
 #include "app/openers/stock.h"
 #include "app/shop/parts/party_fields.h"
+#include "app/shop/services/clients.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_entry_queue.h"
@@ -126,6 +127,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
     // --- numbers
 
     void numberChanged(const DeviceRow& row) {
+        if (!std::exchange(problem_, {}).isEmpty()) rebuild();
         judgeNumbers();
         if (const QString number = row->cleanNumber(); isValidImei(number)) start(check(row, number));
     }
@@ -501,7 +503,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
     View party() {
         if (isEntry()) return SupplierNameField{.name = supplier_};
-        if (kind() == SensMouvement::ajuster) return {};
+        if (kind() == SensMouvement::ajuster || !mayChooseClients(providers())) return {};
         const View picker =
             ClientPickerField{.client = client_, .placeholder = "Aucun client (facultatif)", .isOptional = true};
         const View add =

@@ -16,6 +16,9 @@ quint64 nextKey() {
     return ++last;
 }
 
+// The keyboard is at a device without a number. A mistyped one is none: it gives way to the scan.
+bool isAwaited(const StockIntakeLine::Row& row) { return !row->isNumbered && row->number.hasKeyboard(); }
+
 }  // namespace
 
 StockIntakeLine::StockIntakeLine(SensMouvement kind, Owner owner)
@@ -110,7 +113,8 @@ void StockIntakeLine::take(const QString& number) {
     };
     if (has(number) != rows_.end()) return;  // the number may come twice: once as it is typed, and once after Enter
     if (isTablet() && isSerialNumber(number) && numberedDeviceCount() == 0) code_ = DeviceCode::SerialNumber;
-    auto free = has("");
+    auto free = std::ranges::find_if(rows_, isAwaited);
+    if (free == rows_.end()) free = has("");
     if (free == rows_.end()) {
         spare_.clear();
         addRow();
@@ -153,10 +157,7 @@ bool StockIntakeLine::wantsNumber() const {
     return std::ranges::any_of(rows_, [](const Row& row) { return row->cleanNumber().isEmpty(); });
 }
 
-bool StockIntakeLine::isTypedInto() const {
-    return std::ranges::any_of(
-        rows_, [](const Row& row) { return row->cleanNumber().isEmpty() && row->number.hasKeyboard(); });
-}
+bool StockIntakeLine::isTypedInto() const { return std::ranges::any_of(rows_, isAwaited); }
 
 bool StockIntakeLine::countsSerialNumbers() const {
     return (!model() || isTracked()) && codeAsked() != DeviceCode::Imei && std::ranges::none_of(numbers(), isValidImei);

@@ -123,6 +123,7 @@ TEST(Dashboard, ShowsAnEmployeeWhatIsOpenToThem) {
          {"Entrer du stock", "Suivre mes dettes", "Stock sous le seuil", "Valeur totale"}},
         {{"stock"}, {"Entrer du stock", "Stock sous le seuil"}, {"Ventes du jour", "Mes clients"}},
         {{"caisse"}, {"Mon budget"}, {"Votre patron ne vous a encore rien ouvert. …"}},
+        {{"commandes"}, {"Commandes"}, {"Votre patron ne vous a encore rien ouvert. …"}},
         {{},
          {"Employé · ce que votre patron vous a ouvert", "Votre patron ne vous a encore rien ouvert. …"},
          {"Ventes"}},

@@ -95,7 +95,8 @@ TEST(StockIntake, AWrongNumberIsRefusedOnItsRowAndTheOthersStay) {
     EXPECT_TRUE(app.shows("Ce numéro est saisi deux fois."));
     app.tap("Enregistrer l’entrée");
     EXPECT_TRUE(app.shows("Appareil 2 : Ce numéro est mal lu…"));
-    app.type("Appareil 2 sur 4", other);
+    app.scan(other);  // in its place
+    EXPECT_TRUE(app.hides("Appareil 2 : Ce numéro est mal lu…"));
     app.tap("Enregistrer l’entrée");
     EXPECT_TRUE(app.shows("Appareil 3 : Déjà dans votre stock."));
     EXPECT_EQ(app.service.countRequests("POST /stocks"), 0);

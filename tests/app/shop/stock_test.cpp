@@ -190,6 +190,30 @@ TEST(Stock, AnEntryThatWaitsForTheLineOpensAboveNoOtherPage) {
     EXPECT_TRUE(app.hides("Que voulez-vous entrer ?"));
 }
 
+TEST(Stock, IsEnteredWhileTheLineIsDown) {
+    StockApp app;
+    app.find("Chargeur double USB");
+    app.tap("Actions");
+    app.tap("Seuil d’alerte");
+    app.type("Quantité minimale", "12");
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Seuil d’alerte enregistré."));  // what was kept for such a time is older
+    app.service.dropConnection();
+    app.providers().invalidate(stocksProvider);
+    app.tap("Entrée");
+    EXPECT_TRUE(app.shows("Que voulez-vous entrer ?"));
+}
+
+TEST(Stock, LeavesWithoutAClientWhereOneMayChooseNone) {
+    StockApp app{ShopApp::nobody};
+    app.service.world().accountCalled(logins::employee.phone)->memberships.front().access = {"stock"};
+    app.signIn(logins::employee);
+    app.open("/stock");
+    app.tap("Sortie");
+    EXPECT_TRUE(app.shows("Quantité sortie"));
+    EXPECT_TRUE(app.hides("Nouveau client"));
+}
+
 TEST(Stock, IsHiddenFromOtherShops) {
     StockApp app;
     app.find("Kalyo K35");
