@@ -8,7 +8,6 @@
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/form_sheet.h"

@@ -13,11 +13,7 @@
 #include "app/kit/theme.h"
 #include "engine/views/layout.h"
 
-namespace {
-
 constexpr auto signInPath = "/connexion", title = "Ouvrir ma boutique";
-
-}  // namespace
 
 class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
     Registration typed() const {

@@ -14,7 +14,6 @@
 #include "app/kit/toast.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
-#include "engine/views/part.h"
 #include "engine/views/scroll.h"
 #include "engine/views/stage.h"
 #include "engine/views/tap.h"

@@ -15,11 +15,7 @@
 #include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 
-namespace {
-
 constexpr auto signUpPath = "/inscription";
-
-}  // namespace
 
 class SignInScreen::State final : public ViewState<SignInScreen> {
     void opened() override {

@@ -12,7 +12,6 @@
 #include "app/core/session.h"
 #include "app/core/session_store.h"
 #include "app/core/startup_values.h"
-#include "app/records/value.h"
 #include "engine/views/picture_source.h"
 
 namespace {

@@ -5,12 +5,8 @@
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
 
-namespace {
-
 // A shop that has always worked at the counter.
 constexpr qint64 counterShop = 32;
-
-}  // namespace
 
 const Provider<bool> counterViewProvider{[](Ref& ref) {
     const auto& session = ref.watch(sessionProvider).session;

@@ -1,7 +1,6 @@
 #include "app/core/paged_list.h"
 
 #include "app/core/navigation.h"
-#include "engine/clock.h"
 
 namespace {
 

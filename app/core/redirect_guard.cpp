@@ -5,7 +5,6 @@
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
-#include "engine/clock.h"
 
 namespace {
 

@@ -4,7 +4,6 @@
 #include "app/core/startup_values.h"
 #include "app/core/user_changes.h"
 #include "app/core/valid_session.h"
-#include "engine/clock.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include "app/core/startup_values.h"
 
 #include "app/core/secure_storage.h"
-#include "engine/clock.h"
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include "app/core/session_store.h"
 #include "app/core/user_changes.h"
 #include "engine/channels/work_threads.h"
-#include "engine/clock.h"
 #include "engine/save_file.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "app/core/unread_notifications.h"
 
 #include "app/core/api_client.h"
-#include "app/core/session.h"
+#include "app/core/session_store.h"
 #include "app/records/value.h"
 
 const Loader<qint64> unreadNotificationsProvider{[](Ref ref) -> Task<qint64> {

@@ -12,7 +12,6 @@
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
-#include "engine/views/overlay.h"
 #include "engine/views/tap.h"
 
 namespace {

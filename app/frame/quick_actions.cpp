@@ -8,11 +8,7 @@
 #include "app/openers/counter.h"
 #include "app/openers/stock.h"
 
-namespace {
-
 constexpr auto imeiPath = "/imei", stockPath = "/stock", salesPath = "/ventes";
-
-}  // namespace
 
 std::vector<Action> quickActionsFor(const Context& context) {
     const auto& session = context.watch(sessionProvider).session;

@@ -4,7 +4,6 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
-#include "engine/views/layout.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "app/kit/adaptive_sheet.h"
 
-#include "app/kit/confirm_dialog.h"
 #include "app/kit/input_watch.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/text_fields.h"

@@ -10,9 +10,7 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "engine/clock.h"
 #include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/stage.h"
 #include "engine/views/tap.h"
 

@@ -9,7 +9,6 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "engine/clock.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/tap.h"

@@ -1,7 +1,5 @@
 #include "app/kit/device_condition.h"
 
-#include "app/kit/text_format.h"
-
 const std::vector<ConditionChoice> conditionChoices{
     {"neuf", "Neuf"}, {"comme_neuf", "Comme neuf"}, {"occasion", "Occasion"}, {"reconditionne", "Reconditionné"}};
 

@@ -4,7 +4,6 @@
 
 #include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/text_fields.h"

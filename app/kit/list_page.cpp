@@ -1,7 +1,6 @@
 #include "app/kit/list_page.h"
 
 #include "app/core/navigation.h"
-#include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/page_layout.h"
@@ -10,9 +9,7 @@
 #include "app/kit/search_field.h"
 #include "app/kit/tables.h"
 #include "app/kit/text_format.h"
-#include "app/kit/theme.h"
 #include "app/kit/tiles.h"
-#include "engine/views/box.h"
 #include "engine/views/lasting.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"

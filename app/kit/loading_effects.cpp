@@ -6,10 +6,8 @@
 #include "app/kit/avatars.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
-#include "engine/clock.h"
 #include "engine/views/layout.h"
 #include "engine/views/motion.h"
-#include "engine/views/part.h"
 #include "engine/views/tap.h"
 
 // All blocks breathe together, and each picture asks for the next, so that what is out of sight costs nothing.

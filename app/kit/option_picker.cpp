@@ -1,6 +1,5 @@
 #include "app/kit/option_picker.h"
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
@@ -10,7 +9,6 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
 #include "engine/views/tap.h"

@@ -4,11 +4,9 @@
 #include "app/kit/figures.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
 #include "engine/views/icon.h"
 #include "engine/views/lasting.h"
 #include "engine/views/layout.h"
-#include "engine/views/scroll.h"
 #include "engine/views/stage.h"
 #include "engine/views/tap.h"
 

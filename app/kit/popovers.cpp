@@ -2,10 +2,8 @@
 
 #include <cmath>
 
-#include "app/kit/buttons.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
-#include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 
 namespace {

@@ -1,6 +1,5 @@
 #include "app/kit/spoken_sum.h"
 
-#include "engine/clock.h"
 #include "engine/views/spoken.h"
 
 class SpokenSum::State final : public ViewState<SpokenSum> {

@@ -6,7 +6,6 @@
 
 #include "engine/views/field.h"
 #include "engine/views/scroll.h"
-#include "engine/views/tap.h"
 #include "engine/views/tooltip.h"
 
 namespace {

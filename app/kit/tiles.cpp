@@ -5,7 +5,6 @@
 #include "app/kit/toggles.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 View ActionTile::build(Context& context) const {
     const Theme& theme = themeOf(context);

@@ -2,7 +2,6 @@
 
 #include "app/kit/date_field.h"
 #include "app/kit/text_format.h"
-#include "app/records/value.h"
 
 namespace {
 

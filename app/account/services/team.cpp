@@ -5,7 +5,6 @@
 #include "app/core/outside_links.h"
 #include "app/core/paged_list.h"
 #include "app/records/edits.h"
-#include "app/records/value.h"
 
 namespace {
 

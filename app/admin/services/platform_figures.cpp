@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "app/core/api_client.h"
-#include "engine/clock.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include "app/network/listings/listing_options.h"
 
 #include "app/core/app_settings.h"
-#include "app/kit/actions.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/confirm_dialog.h"

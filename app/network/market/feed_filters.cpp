@@ -6,7 +6,6 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/option_picker.h"
-#include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "app/kit/toggles.h"
 #include "app/network/market/market_page.h"

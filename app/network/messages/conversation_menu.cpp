@@ -4,7 +4,6 @@
 #include "app/core/navigation.h"
 #include "app/core/outside_links.h"
 #include "app/core/session.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/popovers.h"

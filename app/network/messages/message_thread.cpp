@@ -18,7 +18,6 @@
 #include "app/network/services/unsent_messages.h"
 #include "engine/views/layout.h"
 #include "engine/views/motion.h"
-#include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
 
 namespace {

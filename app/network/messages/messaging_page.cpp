@@ -1,4 +1,4 @@
-#include "app/network/messages/messaging_page.h"
+#include "app/network/messages/pages.h"
 
 #include "app/core/navigation.h"
 #include "app/kit/page_layout.h"

@@ -1,4 +1,4 @@
-#include "app/network/messages/notifications_screen.h"
+#include "app/network/messages/pages.h"
 
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"

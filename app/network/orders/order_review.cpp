@@ -16,7 +16,6 @@
 #include "app/network/orders/order_actions.h"
 #include "app/network/services/orders.h"
 #include "app/openers/orders.h"
-#include "app/records/value.h"
 #include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 

@@ -6,7 +6,6 @@
 #include "app/core/paged_list.h"
 #include "app/core/session_store.h"
 #include "app/kit/text_format.h"
-#include "app/records/value.h"
 
 namespace {
 
@@ -188,10 +187,6 @@ QString placeOf(const QString& path, const MessageEntry& entry) {
     const QString content = entry.type() + ' ' + entry.text;
     return path + ' ' + QCryptographicHash::hash(content.toUtf8(), QCryptographicHash::Sha256).toHex();
 }
-
-}  // namespace
-
-namespace {
 
 // The answer has told all of it, so the thread needn't be loaded again for it.
 void showInThread(const Providers& providers, qint64 conversation, const MessageModel& message) {

@@ -5,7 +5,6 @@
 
 #include "app/core/app_settings.h"
 #include "engine/channels/work_threads.h"
-#include "engine/clock.h"
 #include "engine/save_file.h"
 
 // Each photo has a file of its own, which is written once. All of this runs on the store's own thread.

@@ -2,7 +2,6 @@
 
 #include "app/core/paged_list.h"
 #include "app/kit/text_format.h"
-#include "app/records/value.h"
 
 const Loader<std::vector<StockHolderRow>, QString> stockHoldersProvider{
     [](Ref ref, QString model) -> Task<std::vector<StockHolderRow>> {

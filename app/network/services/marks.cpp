@@ -2,10 +2,8 @@
 
 #include "app/core/lost_writes.h"
 #include "app/core/session_store.h"
-#include "app/network/services/listings.h"
 #include "app/network/services/market.h"
 #include "app/network/services/shops.h"
-#include "app/records/value.h"
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include "app/kit/text_format.h"
 #include "app/network/services/listings.h"
 #include "app/network/services/own_listings.h"
-#include "app/records/value.h"
 
 namespace {
 
@@ -272,10 +271,6 @@ QString described(const CommandeModel& order) {
            formatCountOf(pieceCount(order), "pièce") + " · " + formatMoney(order.total) +
            clockSuffix(dateIn(order.dateCommande));
 }
-
-}  // namespace
-
-namespace {
 
 // As it is now. The seller may have sold it, or taken it off the network.
 Task<PublicationModel> newest(Providers providers, PublicationModel listing) {

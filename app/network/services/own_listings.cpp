@@ -3,7 +3,6 @@
 #include <QMimeDatabase>
 
 #include "app/core/lost_writes.h"
-#include "app/core/paged_list.h"
 #include "app/kit/input_filters.h"
 #include "app/network/services/feed.h"
 #include "app/network/services/listing_facts.h"

@@ -4,7 +4,6 @@
 #include "app/core/user_changes.h"
 #include "app/network/services/feed.h"
 #include "app/records/value.h"
-#include "engine/channels/channels.h"
 
 namespace {
 

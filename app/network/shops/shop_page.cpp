@@ -1,7 +1,6 @@
 #include "app/core/app_settings.h"
 #include "app/core/navigation.h"
 #include "app/kit/contact_sheet.h"
-#include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/popovers.h"
 #include "app/kit/theme.h"

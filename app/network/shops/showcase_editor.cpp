@@ -3,7 +3,6 @@
 #include "app/core/my_shops.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"

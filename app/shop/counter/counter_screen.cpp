@@ -1,4 +1,4 @@
-#include "app/shop/counter/counter_screen.h"
+#include "app/shop/counter/pages.h"
 
 #include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"

@@ -13,7 +13,6 @@
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/motion.h"
-#include "engine/views/scroll.h"
 #include "engine/views/tap.h"
 
 namespace {

@@ -17,7 +17,6 @@
 #include "app/shop/parts/sale_row.h"
 #include "app/shop/services/sales.h"
 #include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 

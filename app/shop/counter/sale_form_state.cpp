@@ -11,7 +11,6 @@
 #include "app/kit/text_format.h"
 #include "app/kit/toast.h"
 #include "app/shop/counter/sale_client_picker.h"
-#include "app/shop/counter/sale_line_editor.h"
 #include "app/shop/counter/trade_in.h"
 #include "app/shop/parts/device_selection.h"
 #include "app/shop/services/payments.h"

@@ -10,7 +10,6 @@
 #include "app/kit/landmark.h"
 #include "app/kit/message_state.h"
 #include "app/kit/quantity_field.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"

@@ -2,7 +2,6 @@
 
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
-#include "app/kit/cards.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"

@@ -1,4 +1,4 @@
-#include "app/shop/counter/sales_list.h"
+#include "app/shop/counter/pages.h"
 
 #include "app/core/session.h"
 #include "app/kit/badges.h"

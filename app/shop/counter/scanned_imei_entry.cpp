@@ -10,7 +10,6 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "app/shop/services/imei.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/spoken.h"

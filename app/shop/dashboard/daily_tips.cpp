@@ -10,8 +10,6 @@
 #include "app/kit/theme.h"
 #include "app/openers/counter.h"
 #include "app/openers/stock.h"
-#include "app/records/value.h"
-#include "engine/clock.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/pager.h"

@@ -1,4 +1,4 @@
-#include "app/shop/dashboard/dashboard_screen.h"
+#include "app/shop/dashboard/pages.h"
 
 #include <cmath>
 

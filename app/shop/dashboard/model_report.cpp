@@ -1,4 +1,4 @@
-#include "app/shop/dashboard/model_report.h"
+#include "app/shop/dashboard/pages.h"
 
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"

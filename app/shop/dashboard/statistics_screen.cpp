@@ -1,4 +1,4 @@
-#include "app/shop/dashboard/statistics_screen.h"
+#include "app/shop/dashboard/pages.h"
 
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"

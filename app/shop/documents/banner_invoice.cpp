@@ -1,4 +1,4 @@
-#include "app/shop/documents/banner_invoice.h"
+#include "app/shop/documents/invoice_layouts.h"
 
 #include <QPainter>
 

@@ -1,4 +1,4 @@
-#include "app/shop/documents/document_screen.h"
+#include "app/shop/documents/pages.h"
 
 #include <QDebug>
 
@@ -20,7 +20,6 @@
 #include "app/shop/documents/invoice_pdf.h"
 #include "app/shop/services/documents.h"
 #include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 

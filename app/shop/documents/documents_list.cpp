@@ -1,4 +1,4 @@
-#include "app/shop/documents/documents_list.h"
+#include "app/shop/documents/pages.h"
 
 #include "app/core/navigation.h"
 #include "app/kit/buttons.h"

@@ -1,4 +1,4 @@
-#include "app/shop/documents/double_frame_invoice.h"
+#include "app/shop/documents/invoice_layouts.h"
 
 #include <QRegularExpression>
 

@@ -6,9 +6,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/documents/amount_in_words.h"
-#include "app/shop/documents/banner_invoice.h"
-#include "app/shop/documents/double_frame_invoice.h"
-#include "app/shop/documents/plain_invoice.h"
+#include "app/shop/documents/invoice_layouts.h"
 #include "app/shop/services/documents.h"
 #include "engine/views/picture_source.h"
 

@@ -1,4 +1,4 @@
-#include "app/shop/documents/plain_invoice.h"
+#include "app/shop/documents/invoice_layouts.h"
 
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"

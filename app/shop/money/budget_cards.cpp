@@ -5,7 +5,6 @@
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
-#include "app/kit/figures.h"
 #include "app/kit/hidden_amounts.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
@@ -152,11 +151,7 @@ View BudgetTotalCard::build(Context& context) const {
 
 // --- no budget yet
 
-namespace {
-
 const Provider<bool> isSuggestionPutOffProvider{nothingChosen<bool>};
-
-}  // namespace
 
 View BudgetSuggestionCard::build(Context& context) const {
     const Theme& theme = themeOf(context);

@@ -1,8 +1,7 @@
-#include "app/shop/money/budget_screen.h"
+#include "app/shop/money/pages.h"
 
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/kit/list_page.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/round_button.h"
 #include "app/kit/theme.h"

@@ -9,7 +9,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/openers/money.h"
-#include "engine/views/icon.h"
 #include "engine/views/layout.h"
 #include "engine/views/text_formatters.h"
 

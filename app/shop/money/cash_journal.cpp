@@ -1,4 +1,4 @@
-#include "app/shop/money/cash_journal.h"
+#include "app/shop/money/pages.h"
 
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"

@@ -2,7 +2,6 @@
 
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/avatars.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
@@ -17,10 +16,9 @@
 #include "app/openers/counter.h"
 #include "app/openers/parties.h"
 #include "app/shop/parties/debt_settlement.h"
-#include "app/shop/parties/new_debt_form.h"
+#include "app/shop/parties/pages.h"
 #include "app/shop/parts/sale_row.h"
 #include "app/shop/services/clients.h"
-#include "engine/views/layout.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
-#include "app/shop/parties/clients_screen.h"
+#include "app/shop/parties/pages.h"
 
-#include "app/core/navigation.h"
 #include "app/core/platform_services.h"
 #include "app/kit/avatars.h"
 #include "app/kit/cards.h"

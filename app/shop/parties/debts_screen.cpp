@@ -1,4 +1,4 @@
-#include "app/shop/parties/debts_screen.h"
+#include "app/shop/parties/pages.h"
 
 #include "app/core/navigation.h"
 #include "app/kit/badges.h"

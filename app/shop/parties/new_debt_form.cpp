@@ -1,4 +1,4 @@
-#include "app/shop/parties/new_debt_form.h"
+#include "app/shop/parties/pages.h"
 
 #include "app/core/navigation.h"
 #include "app/kit/choice_field.h"

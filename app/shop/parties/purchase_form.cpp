@@ -5,7 +5,6 @@
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/quantity_field.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/toast.h"

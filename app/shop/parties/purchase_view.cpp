@@ -1,13 +1,10 @@
 #include "app/shop/parties/purchase_view.h"
 
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/code_scan.h"
-#include "app/kit/confirm_dialog.h"
 #include "app/kit/device_number_field.h"
 #include "app/kit/figures.h"
-#include "app/kit/input_filters.h"
 #include "app/kit/message_state.h"
 #include "app/kit/payment_sheet.h"
 #include "app/kit/text_fields.h"
@@ -17,9 +14,7 @@
 #include "app/shop/services/catalogue.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/purchases.h"
-#include "engine/clock.h"
 #include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 View PurchaseBody::build(Context& context) const {
     const double margin = context.find<PagePlace>().isInDialog ? 20 : gap16;

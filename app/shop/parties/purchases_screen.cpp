@@ -1,4 +1,4 @@
-#include "app/shop/parties/purchases_screen.h"
+#include "app/shop/parties/pages.h"
 
 #include <QScopeGuard>
 #include <set>

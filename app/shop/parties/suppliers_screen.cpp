@@ -1,4 +1,4 @@
-#include "app/shop/parties/suppliers_screen.h"
+#include "app/shop/parties/pages.h"
 
 #include "app/core/outside_links.h"
 #include "app/kit/actions.h"

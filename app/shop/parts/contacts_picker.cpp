@@ -10,7 +10,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "engine/channels/channel_names.h"
-#include "engine/views/box.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 

@@ -5,7 +5,6 @@
 #include "app/kit/message_state.h"
 #include "app/kit/option_picker.h"
 #include "app/kit/screen_state.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/services/catalogue.h"

@@ -1,7 +1,6 @@
 #include "app/shop/parts/party_fields.h"
 
 #include "app/core/platform_services.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/screen_state.h"
@@ -14,7 +13,6 @@
 #include "app/shop/services/clients.h"
 #include "app/shop/services/suppliers.h"
 #include "engine/channels/channel_names.h"
-#include "engine/views/layout.h"
 
 namespace {
 

@@ -284,10 +284,6 @@ std::vector<PdfBlock> pagesOf(const PdfDocument& document, QSizeF room) {
     return pages;
 }
 
-}  // namespace
-
-namespace {
-
 // Takes out the time at which the PDF was made. The same document then always has the same bytes, and sharing it twice
 // leaves one file.
 void blankCreationDate(QByteArray& pdf) {

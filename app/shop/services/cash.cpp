@@ -3,7 +3,6 @@
 #include "app/core/lost_writes.h"
 #include "app/core/session.h"
 #include "app/kit/text_format.h"
-#include "app/records/value.h"
 
 Fields CashBoxModel::fields() const {
     return {"CashBoxModel",

@@ -6,7 +6,6 @@
 #include "app/core/lost_writes.h"
 #include "app/core/session.h"
 #include "app/records/edits.h"
-#include "app/records/value.h"
 
 namespace {
 

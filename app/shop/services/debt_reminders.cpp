@@ -3,7 +3,6 @@
 #include "app/core/session_store.h"
 #include "app/kit/text_format.h"
 #include "engine/channels/channel_names.h"
-#include "engine/clock.h"
 
 namespace {
 

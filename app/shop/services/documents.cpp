@@ -4,7 +4,6 @@
 
 #include "app/core/lost_writes.h"
 #include "app/kit/text_format.h"
-#include "app/records/value.h"
 
 namespace {
 

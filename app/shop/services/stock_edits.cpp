@@ -2,7 +2,6 @@
 
 #include "app/core/lost_writes.h"
 #include "app/kit/text_format.h"
-#include "app/shop/services/stock.h"
 
 namespace {
 

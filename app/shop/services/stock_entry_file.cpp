@@ -4,7 +4,6 @@
 #include <QDir>
 #include <QLockFile>
 
-#include "app/records/value.h"
 #include "engine/save_file.h"
 
 namespace {

@@ -3,10 +3,8 @@
 #include <QLockFile>
 
 #include "app/core/app_settings.h"
-#include "app/core/lost_writes.h"
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
-#include "app/records/page.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock_entry_file.h"
 #include "engine/channels/work_threads.h"

@@ -2,7 +2,6 @@
 
 #include "app/core/lost_writes.h"
 #include "app/records/edits.h"
-#include "app/records/page.h"
 #include "app/shop/services/stock.h"
 
 namespace {

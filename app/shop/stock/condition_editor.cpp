@@ -1,8 +1,8 @@
 #include "app/shop/stock/condition_editor.h"
 
 #include "app/kit/choice_field.h"
+#include "app/kit/device_condition.h"
 #include "app/kit/theme.h"
-#include "app/shop/parts/device_labels.h"
 
 TypedCondition::TypedCondition(FormState& form)
     : state{form, "etat"}, battery{form, "batterie"}, defects{form}, photo{form, "photo"} {}

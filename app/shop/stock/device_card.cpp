@@ -8,7 +8,6 @@
 #include "app/kit/buttons.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/message_state.h"
 #include "app/kit/photo_viewer.h"
 #include "app/kit/photos.h"
 #include "app/kit/screen_state.h"

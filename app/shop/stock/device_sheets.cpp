@@ -10,7 +10,6 @@
 #include "app/kit/toast.h"
 #include "app/openers/stock.h"
 #include "app/shop/parts/device_labels.h"
-#include "app/shop/services/stock.h"
 #include "app/shop/services/stock_edits.h"
 #include "app/shop/stock/condition_editor.h"
 #include "app/shop/stock/device_card.h"

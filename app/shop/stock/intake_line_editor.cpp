@@ -16,7 +16,6 @@
 #include "app/kit/theme.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/parts/model_fields.h"
-#include "engine/clock.h"
 #include "engine/views/layout.h"
 #include "engine/views/motion.h"
 #include "engine/views/spoken.h"

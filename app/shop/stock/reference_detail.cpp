@@ -1,4 +1,4 @@
-#include "app/shop/stock/reference_detail.h"
+#include "app/shop/stock/pages.h"
 
 #include "app/core/destinations.h"
 #include "app/core/session.h"

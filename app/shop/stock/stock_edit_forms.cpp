@@ -11,7 +11,6 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/records/edits.h"
-#include "app/records/value.h"
 #include "app/shop/parts/model_fields.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_edits.h"

@@ -1,4 +1,4 @@
-#include "app/shop/stock/stock_screen.h"
+#include "app/shop/stock/pages.h"
 
 #include "app/core/navigation.h"
 #include "app/core/session.h"

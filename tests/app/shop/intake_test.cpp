@@ -1,8 +1,8 @@
 #include "app/kit/text_format.h"
 #include "app/openers/stock.h"
 #include "app/shop/services/stock_entry_queue.h"
-#include "app/shop/stock/device_verification.h"
 #include "app/shop/stock/intake_form.h"
+#include "app/shop/stock/pages.h"
 #include "tests/app/shop/sheets_app.h"
 #include "tests/service/goods.h"
 

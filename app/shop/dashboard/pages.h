@@ -8,3 +8,14 @@ struct DashboardScreen {
     class State;
     static OpenedPart open();
 };
+
+// "/bilan-modeles": what each model earned or cost.
+struct ModelReportScreen {
+    class State;
+    static OpenedPart open();
+};
+
+// "/statistiques": what a period brought in.
+struct StatisticsScreen {
+    View build(Context& context) const;
+};

@@ -9,3 +9,8 @@ struct CounterScreen {
     class State;
     static OpenedPart open();
 };
+
+// "/ventes": what the shop has sold.
+struct SalesListScreen {
+    View build(Context& context) const;
+};

@@ -8,3 +8,8 @@ struct InvoiceDetailScreen {
     class State;
     static OpenedPart open();
 };
+
+// "/factures": the shop's receipts, invoices and proformas.
+struct InvoiceListScreen {
+    View build(Context& context) const;
+};

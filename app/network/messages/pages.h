@@ -8,3 +8,9 @@ struct MessagingPage {
     class State;
     static OpenedPart open();
 };
+
+// "/notifications": what happened that concerns the user, and the ways to it.
+struct NotificationsScreen {
+    class State;
+    static OpenedPart open();
+};

@@ -1,9 +1,0 @@
-#pragma once
-
-#include "engine/views/view.h"
-
-// "/budget": where the shop's money is.
-struct BudgetScreen {
-    class State;
-    static OpenedPart open();
-};
