@@ -1,5 +1,5 @@
+#include "app/account/entry_parts.h"
 #include "app/account/pages.h"
-#include "app/account/secret_field.h"
 #include "app/account/services/secret_code.h"
 #include "app/account/services/session_actions.h"
 #include "app/core/session.h"

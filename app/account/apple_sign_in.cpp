@@ -1,9 +1,6 @@
-#include "app/account/apple_sign_in.h"
-
-#include "app/account/auth_page_frame.h"
+#include "app/account/entry_parts.h"
 #include "app/account/legal_notice.h"
 #include "app/account/services/session_actions.h"
-#include "app/account/shop_images.h"
 #include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"

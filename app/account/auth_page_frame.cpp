@@ -1,7 +1,6 @@
-#include "app/account/auth_page_frame.h"
-
 #include <QPainter>
 
+#include "app/account/entry_parts.h"
 #include "app/core/navigation.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/page_layout.h"

@@ -1,7 +1,6 @@
 #include "app/account/change_code.h"
 
-#include "app/account/auth_page_frame.h"
-#include "app/account/secret_field.h"
+#include "app/account/entry_parts.h"
 #include "app/account/services/secret_code.h"
 #include "app/account/services/session_actions.h"
 #include "app/account/sign_out.h"

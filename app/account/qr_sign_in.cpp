@@ -1,8 +1,6 @@
-#include "app/account/qr_sign_in.h"
-
 #include <QPainter>
 
-#include "app/account/auth_page_frame.h"
+#include "app/account/entry_parts.h"
 #include "app/account/qr_squares.h"
 #include "app/account/services/auth.h"
 #include "app/core/session_store.h"

@@ -1,7 +1,6 @@
-#include "app/account/secret_field.h"
-
 #include <QRegularExpression>
 
+#include "app/account/entry_parts.h"
 #include "app/kit/buttons.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/text_fields.h"

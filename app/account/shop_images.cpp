@@ -1,7 +1,6 @@
-#include "app/account/shop_images.h"
-
 #include <QDebug>
 
+#include "app/account/entry_parts.h"
 #include "app/core/my_shops.h"
 #include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"

@@ -1,4 +1,4 @@
-#include "app/account/auth_page_frame.h"
+#include "app/account/entry_parts.h"
 #include "app/account/pages.h"
 #include "app/account/sign_out.h"
 #include "app/core/destinations.h"

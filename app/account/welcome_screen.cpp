@@ -1,5 +1,4 @@
-#include "app/account/apple_sign_in.h"
-#include "app/account/auth_page_frame.h"
+#include "app/account/entry_parts.h"
 #include "app/account/legal_notice.h"
 #include "app/account/pages.h"
 #include "app/core/navigation.h"

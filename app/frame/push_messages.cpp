@@ -1,9 +1,8 @@
-#include "app/frame/push_messages.h"
-
 #include "app/core/api_client.h"
 #include "app/core/navigation.h"
 #include "app/core/platform_services.h"
 #include "app/core/session.h"
+#include "app/frame/silent_parts.h"
 #include "engine/channels/channel_names.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <QMatrix4x4>
 #include <QPainter>
 
-#include "app/frame/usage_events.h"
+#include "app/frame/silent_parts.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/pictograms.h"
 #include "app/kit/theme.h"

@@ -1,9 +1,8 @@
-#include "app/frame/up_to_date.h"
-
 #include "app/core/loading.h"
 #include "app/core/offline_cache.h"
 #include "app/core/paged_list.h"
 #include "app/core/unread_notifications.h"
+#include "app/frame/silent_parts.h"
 #include "app/kit/input_watch.h"
 
 namespace {

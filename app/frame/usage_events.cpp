@@ -1,10 +1,9 @@
-#include "app/frame/usage_events.h"
-
 #include "app/core/destinations.h"
 #include "app/core/loading.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/core/session_store.h"
+#include "app/frame/silent_parts.h"
 #include "app/records/value.h"
 
 const Loader<QStringList> usageHabitsProvider{[](Ref ref) -> Task<QStringList> {

@@ -7,7 +7,7 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/search_field.h"
 #include "app/kit/text_format.h"
-#include "app/network/market/market_page.h"
+#include "app/network/market/market_parts.h"
 #include "app/network/market/pages.h"
 #include "app/network/parts/network_marks.h"
 #include "app/network/services/market.h"

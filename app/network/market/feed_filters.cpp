@@ -1,5 +1,3 @@
-#include "app/network/market/feed_filters.h"
-
 #include "app/kit/badges.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/device_condition.h"
@@ -8,7 +6,7 @@
 #include "app/kit/option_picker.h"
 #include "app/kit/theme.h"
 #include "app/kit/toggles.h"
-#include "app/network/market/market_page.h"
+#include "app/network/market/market_parts.h"
 #include "app/network/services/market.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"

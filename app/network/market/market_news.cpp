@@ -1,5 +1,3 @@
-#include "app/network/market/market_news.h"
-
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/kit/badges.h"
@@ -11,7 +9,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
-#include "app/network/market/market_page.h"
+#include "app/network/market/market_parts.h"
 #include "app/network/parts/listing_rows.h"
 #include "app/network/services/market.h"
 #include "app/openers/listings.h"

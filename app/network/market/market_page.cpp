@@ -1,10 +1,9 @@
-#include "app/network/market/market_page.h"
-
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/kit/chips.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
+#include "app/network/market/market_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/recent_searches.h"
 #include "engine/views/icon.h"

@@ -1,5 +1,3 @@
-#include "app/network/market/shop_cards.h"
-
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
@@ -10,7 +8,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "app/network/market/market_page.h"
+#include "app/network/market/market_parts.h"
 #include "app/network/parts/listing_rows.h"
 #include "app/network/parts/network_marks.h"
 #include "app/network/services/market.h"

@@ -7,7 +7,7 @@
 #include "app/core/session.h"
 #include "app/frame/account_menus.h"
 #include "app/frame/bar_buttons.h"
-#include "app/frame/usage_events.h"
+#include "app/frame/silent_parts.h"
 #include "app/kit/badges.h"
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
