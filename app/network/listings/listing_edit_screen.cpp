@@ -11,7 +11,6 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "app/kit/toggles.h"
 #include "app/network/listings/pages.h"
 #include "app/network/parts/emojis.h"
 #include "app/network/parts/listing_form.h"
@@ -132,32 +131,11 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
 
     // --- the form
 
-    View price() {
-        if (isWantedAd())
-            return AmountInputField{.label = "Budget (FCFA)",
-                                    .control = price_,
-                                    .hint = "300.000",
-                                    .help = "Facultatif. Sans budget, la carte dit « à discuter »."};
-        return AmountInputField{.label = "Prix (FCFA)", .control = price_, .hint = "350.000"};
-    }
-
-    View discount() {
-        return LabelledTextField{.label = "Remise (%)",
-                                 .control = discount_,
-                                 .hint = "10",
-                                 .help = discountHelp(price_.number(), discount_.number()),
-                                 .formatters = {keepDigits(), atMost(2)}};
-    }
-
     View switches() {
-        const auto row = [](const QString& label, const FormChoice<bool>& choice) -> View {
-            return LabeledSwitchRow{
-                .label = label, .isOn = *choice, .onChanged = [choice](bool isOn) { choice.choose(isOn); }};
-        };
-        return BorderedCard{
-            .padding = {gap16, gap4},
-            .child = Column{.across = Across::Stretch,
-                            .children = {row("Prix négociable", isNegotiable_), row("Vente flash", isFlashSale_)}}};
+        return BorderedCard{.padding = {gap16, gap4},
+                            .child = Column{.across = Across::Stretch,
+                                            .children = {switchRow("Prix négociable", isNegotiable_),
+                                                         switchRow("Vente flash", isFlashSale_)}}};
     }
 
     View build(Context& context) override {
@@ -167,12 +145,12 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
             return RecordPage{.title = pageTitle,
                               .sections = {whileLoading(loadStateOf(loaded, "Cette annonce n’a pas pu être chargée."),
                                                         [this] { reload(); })}};
+        const View price = priceField(price_, isWantedAd()),
+                   discount = discountField(discount_, discountHelp(price_.number(), discount_.number()));
         const View quantity = LabelledTextField{.label = "Quantité",
                                                 .control = quantity_,
                                                 .help = "Zéro affiche « épuisé » sans retirer l’annonce.",
                                                 .formatters = {keepDigits(), atMost(6)}};
-        const View battery = LabelledTextField{
-            .label = "Batterie (%)", .control = battery_, .hint = "89", .formatters = {keepDigits(), atMost(3)}};
         const View title =
             LabelledTextField{.label = "Titre", .control = title_, .hint = "iPhone 13 128 Go, très bon état"};
         const View text = LabelledTextField{.label = "Description",
@@ -181,15 +159,15 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
                                             .lines = 3,
                                             .trailing = QuickEmojiButton{text_}};
         const View town = LabelledTextField{.label = "Ville", .control = town_, .hint = "Dakar"};
-        return FormPage{
-            .title = pageTitle,
-            .subtitle = listing_->titre + " · " + stateOf(*listing_),
-            .fields = {title, isWantedAd() ? price() : FieldPair{price(), discount()}, FieldPair{quantity, battery},
-                       text, town, isWantedAd() ? View{} : switches(), photos(themeOf(context))},
-            .form = form_,
-            .onSave = [this] { start(save()); },
-            .holdsEntry = hasChanges(),
-            .maxWidth = 672};
+        return FormPage{.title = pageTitle,
+                        .subtitle = listing_->titre + " · " + stateOf(*listing_),
+                        .fields = {title, isWantedAd() ? price : FieldPair{price, discount},
+                                   FieldPair{quantity, batteryField(battery_)}, text, town,
+                                   isWantedAd() ? View{} : switches(), photos(themeOf(context))},
+                        .form = form_,
+                        .onSave = [this] { start(save()); },
+                        .holdsEntry = hasChanges(),
+                        .maxWidth = 672};
     }
 
     FormState form_{[this] { rebuild(); }};

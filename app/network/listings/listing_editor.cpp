@@ -15,7 +15,6 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "app/kit/toggles.h"
 #include "app/network/listings/listing_entry.h"
 #include "app/network/parts/emojis.h"
 #include "app/network/services/listing_draft_store.h"
@@ -55,10 +54,6 @@ struct RestoredNotice {
                                                             .onTap = clear}}}}};
     }
 };
-
-LabeledSwitchRow switchRow(const QString& label, const FormChoice<bool>& choice) {
-    return {.label = label, .isOn = *choice, .onChanged = [choice](bool isOn) { choice.choose(isOn); }};
-}
 
 Task<bool> offerToShare(Context from) {
     return showConfirmDialog(std::move(from), {.title = "Votre annonce est en ligne",
@@ -187,25 +182,17 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
         if (*entry_.kind == TypeAnnonce::arrivage) return LotField{&entry_.lot};
         const View quantity =
             LabelledTextField{.label = "Quantité", .control = entry_.quantity, .formatters = {keepDigits(), atMost(6)}};
-        if (*entry_.kind == TypeAnnonce::recherche) {
-            const View budget = AmountInputField{.label = "Budget (FCFA)",
-                                                 .control = entry_.price,
-                                                 .hint = "300.000",
-                                                 .help = "Facultatif. Sans budget, la carte dit « à discuter »."};
-            return FieldPair{budget, quantity};
-        }
-        const View price = AmountInputField{.label = "Prix (FCFA)", .control = entry_.price, .hint = "350.000"};
-        const View discount = LabelledTextField{.label = "Remise (%)",
-                                                .control = entry_.discount,
-                                                .hint = "10",
-                                                .help = "Facultatif, de 1 à 90 %. Le prix barré apparaît sur la carte.",
-                                                .formatters = {keepDigits(), atMost(2)}};
+        const bool isWish = *entry_.kind == TypeAnnonce::recherche;
+        const FieldPair amounts{priceField(entry_.price, isWish), quantity};
+        if (isWish) return amounts;
+        const View discount =
+            discountField(entry_.discount, "Facultatif, de 1 à 90 %. Le prix barré apparaît sur la carte.");
         const std::optional<qint64> full = entry_.price.number(), percent = entry_.discount.number();
         const View preview = reducedPrice(full, percent) ? View{DiscountPreview{full, percent}} : View{};
-        return Column{.gap = gap24,
-                      .across = Across::Stretch,
-                      .children = {FieldPair{price, quantity},
-                                   Column{.gap = gap8, .across = Across::Stretch, .children = {discount, preview}}}};
+        return Column{
+            .gap = gap24,
+            .across = Across::Stretch,
+            .children = {amounts, Column{.gap = gap8, .across = Across::Stretch, .children = {discount, preview}}}};
     }
 
     View photos() {
@@ -252,8 +239,6 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
     }
 
     View condition() {
-        const View battery = LabelledTextField{
-            .label = "Batterie (%)", .control = entry_.battery, .hint = "89", .formatters = {keepDigits(), atMost(3)}};
         const std::optional<QString> none;
         const View lock =
             ChoiceField<std::optional<QString>>{.label = "iCloud",
@@ -266,8 +251,9 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
         const View heading =
             FieldWithError{.label = "Préciser l’état",
                            .help = "Facultatif, mais ce sont les questions que le réseau posera de toute façon."};
-        const View facts = Column{
-            .gap = gap24, .across = Across::Stretch, .children = {battery, entry_.asksForLock() ? lock : View{}}};
+        const View facts = Column{.gap = gap24,
+                                  .across = Across::Stretch,
+                                  .children = {batteryField(entry_.battery), entry_.asksForLock() ? lock : View{}}};
         return Column{.gap = gap24,
                       .across = Across::Stretch,
                       .children = {heading, DefectsField{&entry_.defects}, Growing{.child = facts}}};

@@ -8,6 +8,7 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "app/kit/toggles.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/market.h"
 #include "engine/views/icon.h"
@@ -178,6 +179,28 @@ View DiscountPreview::build(Context& context) const {
                 .children = {Text{before, {.color = theme.mutedText, .isStruck = true}},
                              Icon{"arrow-right", 14, theme.mutedText}, Text{now, {.weight = 700}},
                              AppBadge{.label = QString{"-%1 %"}.arg(*percent), .variant = BadgeVariant::Primaire}}}};
+}
+
+View priceField(const FormNumber& price, bool isWanted) {
+    if (!isWanted) return AmountInputField{.label = "Prix (FCFA)", .control = price, .hint = "350.000"};
+    return AmountInputField{.label = "Budget (FCFA)",
+                            .control = price,
+                            .hint = "300.000",
+                            .help = "Facultatif. Sans budget, la carte dit « à discuter »."};
+}
+
+View discountField(const FormNumber& percent, const QString& help) {
+    return LabelledTextField{
+        .label = "Remise (%)", .control = percent, .hint = "10", .help = help, .formatters = {keepDigits(), atMost(2)}};
+}
+
+View batteryField(const FormNumber& percent) {
+    return LabelledTextField{
+        .label = "Batterie (%)", .control = percent, .hint = "89", .formatters = {keepDigits(), atMost(3)}};
+}
+
+View switchRow(const QString& label, const FormChoice<bool>& choice) {
+    return LabeledSwitchRow{.label = label, .isOn = *choice, .onChanged = [choice](bool isOn) { choice.choose(isOn); }};
 }
 
 View ListingTown::build(Context& context) const {

@@ -47,6 +47,13 @@ struct DiscountPreview {
     View build(Context& context) const;
 };
 
+// --- fields that a new listing and its correction share
+
+View priceField(const FormNumber& price, bool isWanted);
+View discountField(const FormNumber& percent, const QString& help);
+View batteryField(const FormNumber& percent);
+View switchRow(const QString& label, const FormChoice<bool>& choice);
+
 // Not asked, but told: it is that of the account.
 struct ListingTown {
     QString town;
