@@ -1,5 +1,4 @@
-#include "app/account/member_form.h"
-
+#include "app/account/pages.h"
 #include "app/account/services/team.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"

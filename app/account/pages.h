@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/records/account.h"
 #include "engine/tasks.h"
 #include "engine/views/view.h"
 
@@ -76,3 +77,8 @@ Task<void> openComputerSignIn(Context from);
 
 // Tells what is lost, asks for a proof that it is the user, and deletes the account.
 Task<void> openAccountDeletion(Context from);
+
+// Adding somebody to the team, or changing what a member may open. A new account's secret code stays in sight until the
+// user has noted it.
+Task<void> addMemberTo(Context from, Team team);
+Task<void> editMemberOf(Context from, Team team, TeamMember member);

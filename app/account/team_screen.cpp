@@ -1,4 +1,3 @@
-#include "app/account/member_form.h"
 #include "app/account/pages.h"
 #include "app/account/services/team.h"
 #include "app/core/my_shops.h"

@@ -2,11 +2,16 @@
 
 #include "app/core/api_client.h"
 #include "app/core/app_settings.h"
-#include "app/frame/notice_bars.h"
 #include "app/frame/program_end.h"
 #include "app/kit/input_watch.h"
+#include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/channels/channel_names.h"
+#include "engine/views/box.h"
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
+#include "engine/views/spoken.h"
+#include "engine/views/tap.h"
 
 namespace {
 
@@ -36,6 +41,33 @@ Task<bool> hasStarted(QString version) {
         co_return false;
     }
 }
+
+// A line below the title bar.
+struct UpdateReadyBanner {
+    QString version;
+    bool isInstalling = false;
+    std::function<void()> onRestart;
+
+    View build(Context& context) const {
+        const Theme& theme = themeOf(context);
+        TextStyle style{.size = theme.text.extraSmall, .weight = 500, .color = theme.accent, .maxLines = 1};
+        const QString text =
+            isInstalling ? "Mise à jour en cours, Tolvi va se rouvrir…" : "Tolvi " + version + " est prête";
+        const View news = News{Text{text, style}};
+        style.weight = 700;
+        const View restart = isInstalling ? View{}
+                                          : Tap{.onTap = onRestart,
+                                                .spokenLabel = "Redémarrer pour mettre à jour",
+                                                .role = Role::Link,
+                                                .radius = theme.controlRadius,
+                                                .child = Box{.padding = {gap8, 6}, .child = Text{"Redémarrer", style}}};
+        return Box{
+            .height = 28,
+            .padding = {16, 0, gap8, 0},
+            .fill = faded(theme.accent, 0.1),
+            .child = Row{.gap = gap8, .children = {Icon{"refresh-cw", 14, theme.accent}, Expanded{news}, restart}}};
+    }
+};
 
 std::array<int, 3> numbersOf(const QString& version) {
     const QStringList parts = version.split('.');

@@ -5,12 +5,15 @@
 
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
-#include "app/frame/notice_bars.h"
+#include "app/core/offline_cache.h"
 #include "app/frame/window_control.h"
 #include "app/kit/brand_marks.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/drag.h"
+#include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/spoken.h"
 #include "engine/views/tap.h"
 
 namespace {
@@ -81,6 +84,25 @@ struct CaptionButton {
                    .takesFocus = false,
                    .tooltip = label,
                    .look = look};
+    }
+};
+
+// The line goes and comes at any time, and nothing may move under the pointer: so its notice has its place up here.
+struct OfflineNotice {
+    bool operator==(const OfflineNotice&) const = default;
+
+    View build(Context& context) const {
+        const OfflineState& state = context.watch(offlineStateProvider);
+        if (!state.isOffline) return nullptr;
+        const Theme& theme = themeOf(context);
+        const QColor fill = mixed(theme.accents.amber, theme.background, 0.15);
+        const TextStyle style{.size = theme.text.extraSmall, .weight = 500, .color = theme.foreground, .maxLines = 1};
+        return Box{.padding = {gap12, gap4},
+                   .fill = fill,
+                   .radius = 12,
+                   .child = Row{.gap = gap8,
+                                .children = {Icon{"wifi-off", 14, readableOn(fill, theme.accents.amber)},
+                                             Shrinking{News{Text{offlineBannerText(state), style}}}}}};
     }
 };
 

@@ -12,7 +12,6 @@
 #include "app/network/services/own_listings.h"
 #include "app/network/services/shops.h"
 #include "app/network/shops/shop_showcase.h"
-#include "app/network/shops/showcase_editor.h"
 #include "app/openers/shops.h"
 
 namespace {

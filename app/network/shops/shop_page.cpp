@@ -9,7 +9,6 @@
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/shops.h"
 #include "app/network/shops/shop_showcase.h"
-#include "app/network/shops/showcase_editor.h"
 #include "app/openers/messages.h"
 #include "app/openers/orders.h"
 #include "app/openers/shops.h"

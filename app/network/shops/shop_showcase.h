@@ -23,3 +23,9 @@ struct ShopPictures {
     View onCover = {}, besideLogo = {};
     View build(Context& context) const;
 };
+
+// The way to what its owner can change: its names, its place, its pictures.
+struct EditShowcaseButton {
+    BoutiqueModel shop;
+    View build(Context& context) const;
+};

@@ -1,5 +1,3 @@
-#include "app/network/shops/showcase_editor.h"
-
 #include "app/core/my_shops.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
@@ -151,14 +149,14 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
     const FormChoice<bool> isStockVisible_{form_, "stock_visible", true};
 };
 
-}  // namespace
+Task<void> openEditor(Context from, BoutiqueModel shop) { co_await pushPage(from, ShowcaseEditor{shop}); }
 
-Task<void> openShowcaseEditor(Context from, BoutiqueModel shop) { co_await pushPage(from, ShowcaseEditor{shop}); }
+}  // namespace
 
 View EditShowcaseButton::build(Context& context) const {
     return AppButton{.label = "Modifier",
                      .look = ButtonLook::Secondary,
                      .icon = "pencil",
                      .isWide = themeOf(context).isTouch,
-                     .onTap = [context, shop = shop] { start(openShowcaseEditor(context, shop)); }};
+                     .onTap = [context, shop = shop] { start(openEditor(context, shop)); }};
 }
