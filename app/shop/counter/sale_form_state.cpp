@@ -408,6 +408,11 @@ bool SaleFormState::refuses(const QString& refusal) {
 
 // --- Its end
 
+// A number that was typed without Enter belongs to the sale, too.
+void SaleFormState::end(const std::function<void()>& how) {
+    if (!isEnding() && (!takeTyped || takeTyped())) whenAllIsKnown(how);
+}
+
 void SaleFormState::whenAllIsKnown(const std::function<void()>& goOn) {
     if (!form_.postpones(context(), goOn)) goOn();
 }
@@ -416,7 +421,7 @@ void SaleFormState::checkOut() {
     if (isEnding()) return;
     for (const auto& [number, phone] : typedPhones_)
         if (!phone.refusal.isEmpty()) start(lookUpTyped(number));  // the phone may be back in stock by now
-    whenAllIsKnown([this] {
+    end([this] {
         if (draft_.lines.empty() || refuses(checkoutRefusal(draft_)) ||
             refuses(refusalOfTyped(draft_.lines, typedPhones_)))
             return;
@@ -447,7 +452,7 @@ Task<void> SaleFormState::takeMoney() {
 }
 
 void SaleFormState::record() {
-    if (!isEnding()) whenAllIsKnown([this] { start(recordNow()); });
+    end([this] { start(recordNow()); });
 }
 
 Task<bool> SaleFormState::confirmCorrection() {

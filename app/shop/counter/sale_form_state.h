@@ -70,6 +70,7 @@ public:
     // --- phones by their number
     void scan(const QString& number);
     std::function<void(const QString& number)> onScan;  // set by the entry that looks phones up, while it is there
+    std::function<bool()> takeTyped;                    // likewise; false when it refuses what is left in its field
     FormState& form() { return form_; }                 // which waits with its end for phones on their way
     void addScanned(const StockDeviceMatch& device);
     bool nameUnnumbered(const QString& number);  // a phone that came into stock without it; false when none waits
@@ -108,6 +109,7 @@ private:
     Task<void> editTradeInNow();
     Task<bool> isExchangeAgreed();
 
+    void end(const std::function<void()>& how);
     void whenAllIsKnown(const std::function<void()>& goOn);
     Task<void> checkStock(std::shared_ptr<QString> missing);
     Task<void> takeMoney();

@@ -18,11 +18,17 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     void opened() override {
         sale_ = view().sale->place();
         view().sale->onScan = [this](const QString& code) { take(code); };
+        view().sale->takeTyped = [this] { return takeTyped(); };
     }
     void updated(const ScannedImeiEntry& previous) override {
-        if (previous.begun != view().begun) outcome_ = {};
+        if (previous.begun == view().begun) return;
+        outcome_ = {};
+        refused_.clear();
     }
-    void closed() override { view().sale->onScan = nullptr; }
+    void closed() override {
+        view().sale->onScan = nullptr;
+        view().sale->takeTyped = nullptr;
+    }
 
     const TextControl& field() const { return view().sale->scannedNumber; }
 
@@ -36,6 +42,14 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         const QString number = scannedDeviceNumber(code);
         if (validateImeiOrSerial(number).isEmpty()) start(find(providers(), number, waiting_.back().phone));
         if (!isBusy_) start(lookUpAll());
+    }
+
+    // What was refused already, the sale goes on without.
+    bool takeTyped() {
+        const QString typed = field().text();
+        if (typed.isEmpty() || typed == refused_ || isBusy_) return true;
+        take(typed);
+        return refused_ != typed;
     }
 
     static Task<void> find(Providers providers, QString number, Answer<PhoneForSale> phone) {
@@ -64,9 +78,11 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         if (const QString refusal = refusalOf(number); !refusal.isEmpty()) co_return refuse(refusal);
         show({});
         PhoneForSale phone;
+        bool isAnswered = true;
         try {
             phone = co_await found;
         } catch (...) {
+            isAnswered = false;
             phone.refusal =
                 failureMessage(std::current_exception(), "La recherche n’a pas abouti. Vérifiez la connexion.");
         }
@@ -82,10 +98,12 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
                    ? "Ce numéro de série n’est pas dans votre stock. Pour un téléphone, scannez l’IMEI."
                    : "Ce téléphone n’est pas dans votre stock.");
         if (phone.refusal.isEmpty()) outcome_.offStockNumber = number;
+        if (!isAnswered) refused_.clear();
     }
 
     void accept(const QString& confirmation) {
         field().setText({});
+        refused_.clear();
         takeKeyboard();
         show({.confirmation = confirmation});
     }
@@ -99,6 +117,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     // The refused number stays in the field, and the next scan replaces it. When that scan is waiting already, a notice
     // tells the refusal.
     void refuse(const QString& message) {
+        refused_ = field().text();
         view().sale->form().dropPostponed();  // the user has to see first why
         if (!waiting_.empty() || !isShown())
             showToast(sale_, {.title = message, .description = field().text(), .isFailure = true});
@@ -178,6 +197,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     Context sale_;
     Outcome outcome_;
+    QString refused_;
     std::deque<Scan> waiting_;
     TypingMeanwhile typing_;
     bool isBusy_ = false;

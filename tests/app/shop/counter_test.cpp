@@ -170,6 +170,18 @@ TEST(Counter, APhoneThatIsStillLookedForIsWaitedFor) {
     EXPECT_TRUE(app.hides("Montant reçu"));
 }
 
+TEST(Counter, ANumberTypedWithoutEnterIsPaidForToo) {
+    CounterApp app;
+    app.scan(app.phones("Oriva 12").front().imei);
+    app.type("IMEI du téléphone vendu", "35990001301295");
+    app.press("F2");
+    EXPECT_TRUE(app.shows("Un IMEI compte 15 chiffres — celui-ci en a 14."));
+    EXPECT_TRUE(app.hides("Montant reçu"));
+    app.type("IMEI du téléphone vendu", app.phones("Oriva 13").front().imei);
+    app.press("F2");
+    EXPECT_TRUE(app.shows("Confirmer · 455 000 F"));
+}
+
 TEST(Counter, APhoneThatSomebodyElseHasSoldIsShownAmongAllOthers) {
     CounterApp app;
     const QString sold = app.phones("Oriva 12").front().imei;
