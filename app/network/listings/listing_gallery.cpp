@@ -6,7 +6,7 @@
 #include "app/kit/photo_viewer.h"
 #include "app/kit/photos.h"
 #include "app/kit/theme.h"
-#include "app/network/parts/listing_card.h"
+#include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "engine/views/layer.h"
 #include "engine/views/layout.h"

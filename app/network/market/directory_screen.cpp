@@ -9,7 +9,7 @@
 #include "app/kit/text_format.h"
 #include "app/network/market/market_parts.h"
 #include "app/network/market/pages.h"
-#include "app/network/parts/network_marks.h"
+#include "app/network/parts/listing_parts.h"
 #include "app/network/services/market.h"
 #include "app/openers/shops.h"
 #include "engine/views/icon.h"

@@ -10,7 +10,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/network/market/market_parts.h"
-#include "app/network/parts/listing_rows.h"
+#include "app/network/parts/listing_parts.h"
 #include "app/network/services/market.h"
 #include "app/openers/listings.h"
 #include "engine/views/icon.h"

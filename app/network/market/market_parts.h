@@ -36,7 +36,7 @@ struct MarketShelf {
     View build(Context& context) const;
 };
 
-// What narrows the feed: all of these show and change the one choice that the feed and the search share.
+// --- what narrows the feed: all of these show and change the one choice that the feed and the search share
 
 struct FeedFilterButton {  // tells it in short, and opens the rest
     bool operator==(const FeedFilterButton&) const = default;
@@ -56,7 +56,7 @@ struct FeedOrderField {
     View build(Context& context) const;
 };
 
-// What the network looks for, pays and sells: every line of it leads to a search or to a listing.
+// --- what the network looks for, pays and sells: every line of it leads to a search or to a listing
 
 struct MarketNews {  // of today, one section open at a time
     bool operator==(const MarketNews&) const = default;
@@ -70,7 +70,7 @@ struct MarketTrends {  // of the season, likewise
     static OpenedPart open();
 };
 
-// Other shops among what the market shows, and what stands there when nothing is found. A tap opens a shop's page.
+// --- other shops, a tap on which opens their page, and what stands there when nothing is found
 
 struct StockHolders {  // who has a model in stock, below its listings or instead of them
     QString model;

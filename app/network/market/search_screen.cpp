@@ -12,7 +12,7 @@
 #include "app/kit/tiles.h"
 #include "app/network/market/market_parts.h"
 #include "app/network/market/pages.h"
-#include "app/network/parts/listing_rows.h"
+#include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/market.h"
 #include "app/network/services/recent_searches.h"

@@ -1,5 +1,3 @@
-#include "app/network/parts/listing_card.h"
-
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
 #include "app/kit/cards.h"
@@ -7,7 +5,7 @@
 #include "app/kit/photos.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "app/network/parts/network_marks.h"
+#include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/openers/listings.h"
 #include "engine/views/icon.h"

@@ -1,9 +1,7 @@
-#include "app/network/parts/listing_rows.h"
-
 #include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/theme.h"
-#include "app/network/parts/listing_card.h"
+#include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"

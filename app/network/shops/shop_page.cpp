@@ -5,7 +5,7 @@
 #include "app/kit/popovers.h"
 #include "app/kit/theme.h"
 #include "app/network/parts/account_report.h"
-#include "app/network/parts/network_marks.h"
+#include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/shops.h"
 #include "app/network/shops/shop_showcase.h"

@@ -12,7 +12,7 @@
 #include "app/kit/photo_picker.h"
 #include "app/kit/photo_viewer.h"
 #include "app/kit/theme.h"
-#include "app/network/parts/listing_rows.h"
+#include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/market.h"
 #include "engine/views/icon.h"
