@@ -270,7 +270,8 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
         keepForOffline(cache, cached, answer);
         noteRead(providers, cached.signature, request.isAside);
     }
-    if (request.changesShopData()) noteWrite(providers, answer.isSuccess() && mayMoveGoods(request.path));
+    // Also when it is refused: somebody else may have been quicker.
+    if (request.changesShopData()) noteWrite(providers, mayMoveGoods(request.path));
     if (!isDoor && areCurrent(providers, credentials)) reviewAccess(providers, request.path, answer.status);
     co_return answer;
 }

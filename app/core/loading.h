@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/core/api_client.h"
+#include "app/core/offline_cache.h"
 #include "app/core/session_store.h"
 
 // When loaders ask the service again, other than by `watchShopData`.
@@ -18,6 +19,7 @@ Task<T> loadHourly(Ref ref, QString path) {
     ref.watch(hourProvider);
     try {
         const Json answer = co_await ApiClient{ref}.aside().getJson(path);
+        if (ref.read(offlineStateProvider).isOffline) ref.watch(apiClientProvider);  // the line may bring another one
         if constexpr (std::same_as<T, Json>)
             co_return jsonAt(answer, "data");
         else

@@ -103,11 +103,12 @@ std::shared_ptr<const SellableArticle> sellable(const ArticleStockModel& article
 
 void sort(StockToSell& stock) { std::ranges::stable_sort(stock.articles, {}, &SellableArticle::searchText); }
 
-// What is known already keeps its place, unless it is sold out.
+// What is known already keeps its place, unless it is sold out. Its price is known even then.
 void update(StockToSell& stock, const std::vector<ArticleStockModel>& articles) {
     std::map<qint64, std::shared_ptr<const SellableArticle>> now;  // by product; none for what is sold out
     for (const ArticleStockModel& article : articles) {
-        stock.prices[article.produitId] = article.usualPrice().value_or(0);
+        qint64& price = stock.prices[article.produitId];
+        if (article.produit) price = article.usualPrice().value_or(0);
         now[article.produitId] = article.produit && article.available() > 0 ? sellable(article) : nullptr;
     }
     for (auto& known : stock.articles)
@@ -175,8 +176,9 @@ Task<void> readMoved(Ref ref, Reading reading) {
     }
 }
 
-// The journal tells it those who may open it: how many pieces the last movements have left.
-Task<void> readMovedByOthers(Ref ref, Reading reading) {
+// The journal tells it those who may open it: how many pieces the last movements have left. False when more has moved
+// than its first page tells.
+Task<bool> readMovedByOthers(Ref ref, Reading reading) {
     const double begun = uptime();
     const auto latest = co_await ApiClient{ref}.aside().get<PageModel<MouvementStockModel>>(
         QString{"/stocks/%1/mouvements"}.arg(reading->depot), {{"page", 1}});
@@ -190,9 +192,13 @@ Task<void> readMovedByOthers(Ref ref, Reading reading) {
         if (seen.insert(product).second && movement.quantiteApres != reading->piecesOf(product))
             moved.push_back(*movement.produit);
     }
-    co_await readAgain(ref, reading, std::move(moved));
+    const bool isAllTold = reading->latestMovement == 0 || latest.dernierePage < 2 || latest.isEmpty() ||
+                           latest.elements.back().id <= reading->latestMovement;
+    if (isAllTold) co_await readAgain(ref, reading, std::move(moved));
+    if (!ref.isCurrent()) co_return true;
     reading->latestMovement = last;
     reading->othersReadAt = begun;
+    co_return isAllTold;
 }
 
 // What moves meanwhile is read again between the pages: a long reading is neither begun anew nor wrong at its end.
@@ -200,10 +206,13 @@ Task<void> readAll(Ref ref, Reading reading) {
     const double begun = uptime();
     const int revision = ref.read(goodsRevisionProvider);
     std::set<qint64> seen;
+    bool isOfNow = true;
     Articles page{.pageCourante = 0};
     for (qint64 number = 1; number == 1 || number <= std::min(mostPagesSold, page.dernierePage); ++number) {
         page = co_await fetchArticlesPage(ref, QString{"/stocks/%1"}.arg(reading->depot), {}, number);
         if (!ref.isCurrent()) co_return;
+        if (ref.read(offlineStateProvider).isOffline) isOfNow = false;
+        if (reading->allRead < 0) reading->stock.hasMore = number < page.dernierePage;
         update(reading->stock, page.elements);
         for (const ArticleStockModel& article : page.elements) seen.insert(article.produitId);
         show(ref, *reading);
@@ -216,21 +225,31 @@ Task<void> readAll(Ref ref, Reading reading) {
     reading->allRead = revision;
     reading->othersReadAt = begun;
     reading->allReadFor = uptime() - begun;
-    // Without a line the stock is as old as the cache, and has to be read again once the line is back.
+    // What came without a line is as old as the cache, and has to be read again once the line is back.
     constexpr double longAgo = std::numeric_limits<double>::lowest();
-    reading->allReadAt = ref.read(offlineStateProvider).isOffline ? longAgo : begun;
+    reading->allReadAt = isOfNow ? begun : longAgo;
     show(ref, *reading);
+}
+
+// Also with what the shop itself changes meanwhile.
+Task<void> followOwnChanges(Ref ref, Reading reading, bool isAllDue) {
+    co_await readMoved(ref, reading);
+    for (; ref.isCurrent() && (isAllDue || reading->changed > reading->allRead); isAllDue = false)
+        co_await readAll(ref, reading);
 }
 
 Task<void> bringUpToDate(Ref ref, Reading reading) {
     const auto& session = ref.read(sessionProvider).session;
     const bool knowsMovements = session && session->hasModuleAccess("stock");
     constexpr double aMoment = 30'000;
-    co_await readMoved(ref, reading);
-    bool isAllDue = reading->changed > reading->allRead || reading->isOld(knowsMovements);
-    if (!isAllDue && knowsMovements && uptime() - reading->othersReadAt > aMoment)
-        co_await readMovedByOthers(ref, reading);
-    for (; ref.isCurrent() && isAllDue; isAllDue = reading->changed > reading->allRead) co_await readAll(ref, reading);
+    co_await followOwnChanges(ref, reading, reading->isOld(knowsMovements));
+    if (!ref.isCurrent() || !knowsMovements || uptime() - reading->othersReadAt < aMoment) co_return;
+    bool isAllTold = true;
+    try {
+        isAllTold = co_await readMovedByOthers(ref, reading);
+    } catch (const std::exception&) {  // the stock in hand is good to sell from, and the journal is asked again soon
+    }
+    co_await followOwnChanges(ref, reading, !isAllTold);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_line_check.h"
 #include "tests/app/core/core_fixture.h"
+#include "tests/service/goods.h"
 #include "tests/service/world.h"
 
 using namespace testing;
@@ -33,6 +34,17 @@ struct StockServiceTest : CoreTest {
             shop().products.push_back({.id = product, .name = QString{"Étui n° %1"}.arg(i), .price = 3'000});
             shop().stock.push_back({product, shop().depots.front().id, product, 5});
         }
+    }
+    qint64 piecesToSell(qint64 product) {
+        const auto& articles = providers.read(stockToSellProvider)->articles;
+        const auto isMeant = [product](const auto& each) { return each->article.produitId == product; };
+        const auto found = std::ranges::find_if(articles, isMeant);
+        return found == articles.end() ? 0 : (*found)->article.quantite;
+    }
+    void sell(qint64 product, int pieces) {
+        const SaleRequestLine line{.produitId = product, .quantite = pieces, .prixVenteUnitaire = 3'000};
+        resultOf(recordSale(providers,
+                            {.request = {.lignes = {line}, .montantPaye = pieces * 3'000, .modePaiement = "especes"}}));
     }
 };
 
@@ -86,17 +98,6 @@ TEST_F(StockServiceTest, EverythingInTheDepotCanBeSoldWhateverItsScreensShow) {
 
 TEST_F(StockServiceTest, OnlyWhatIsSoldIsReadAgain) {
     addReferences(250);
-    const auto piecesOf = [this](qint64 product) {
-        const auto& articles = providers.read(stockToSellProvider)->articles;
-        const auto isMeant = [product](const auto& each) { return each->article.produitId == product; };
-        const auto found = std::ranges::find_if(articles, isMeant);
-        return found == articles.end() ? 0 : (*found)->article.quantite;
-    };
-    const auto sell = [this](qint64 product, int pieces) {
-        const SaleRequestLine line{.produitId = product, .quantite = pieces, .prixVenteUnitaire = 3'000};
-        resultOf(recordSale(providers,
-                            {.request = {.lignes = {line}, .montantPaye = pieces * 3'000, .modePaiement = "especes"}}));
-    };
     const char* reading = "GET /stocks/31/articles";
     const Subscription shown = providers.listen([] {}, stockToSellProvider);
     service.holdBack(reading, 1);
@@ -106,16 +107,55 @@ TEST_F(StockServiceTest, OnlyWhatIsSoldIsReadAgain) {
     service.letGo();
     toSell();
     EXPECT_EQ(service.countRequests(reading), 3 + 2) << "what runs is finished";
-    EXPECT_EQ(piecesOf(10'000), 3);
-    EXPECT_EQ(piecesOf(10'249), 0);
+    EXPECT_EQ(piecesToSell(10'000), 3);
+    EXPECT_EQ(piecesToSell(10'249), 0);
 
     sell(10'001, 1);
     toSell();
-    EXPECT_EQ(piecesOf(10'001), 4);
+    EXPECT_EQ(piecesToSell(10'001), 4);
     EXPECT_EQ(service.countRequests(reading), 3 + 3);
     resultOf(saveClient(providers, {.name = "Awa Ba"}));
     toSell();
     EXPECT_EQ(service.countRequests(reading), 3 + 3) << "no goods have moved";
+}
+
+TEST_F(StockServiceTest, WhateverMovesMeanwhileIsFollowed) {
+    ManualClock clock{now()};
+    addReferences(60);
+    const char* reading = "GET /stocks/31/articles";
+    const Subscription shown = providers.listen([] {}, stockToSellProvider);
+    service.holdBack(reading, 1);
+    sell(10'000, 1);
+    clock.advance(5s);  // what takes long isn't read again soon
+    service.letGo();
+    toSell();
+    const auto lookAgain = [&] {
+        clock.advance(40s);
+        providers.invalidate(stockToSellProvider);
+    };
+
+    service.forgetRequests();
+    service.holdBack("GET /stocks/31/mouvements", 1);
+    lookAgain();
+    sell(10'001, 1);
+    service.letGo();
+    toSell();
+    EXPECT_EQ(piecesToSell(10'001), 4) << "sold while the journal was read";
+    EXPECT_EQ(service.countRequests(reading), 1);
+
+    for (qint64 product = 10'002; product < 10'060; ++product)
+        server::changePieces(shop(), shop().depots.front().id, product, -1, server::becauseOf("sortie", "Vente"));
+    lookAgain();
+    toSell();
+    for (const qint64 product : {10'002, 10'059})
+        EXPECT_EQ(piecesToSell(product), 4) << "more has moved than one page of the journal tells";
+
+    sell(10'001, 4);
+    toSell();
+    service.forgetRequests();
+    EXPECT_NE(failureOf(client().post("/ventes/999999/annuler")), "");
+    toSell();
+    EXPECT_GT(service.countRequests(reading), 0) << "a refusal tells that others have changed something";
 }
 
 TEST_F(StockServiceTest, AFailureIsOverWithTheNextAttempt) {
