@@ -89,8 +89,7 @@ ApiClient watchShopData(Ref& ref);
 extern const Provider<int> shopDataRevisionProvider;
 void noteShopDataChange(const Providers& providers);  // made by somebody else, or one whose answer was lost
 
-// The day of a record; an invalid one is today. The service refuses one that is still to come there: the computer may
-// be in another part of the world.
+// The day of a record; an invalid one is today.
 QDate dayAtService(const QDate& day);
 
 // A text from outside (a scanned code, an identifier) as one part of a path.

@@ -24,6 +24,16 @@ QRectF withEdge(const QRectF& area, const QPaintDevice& device) {
     return area.adjusted(-edge, -edge, edge, edge);
 }
 
+void moveKeepingKeyboard(QWidget& own, QWidget& host, Stage& stage) {
+    const QPointer focused = stage.window()->focusWidget();
+    const bool hasKeyboard = focused && (focused == &own || own.isAncestorOf(focused));
+    own.setParent(&host);
+    if (!hasKeyboard) return;
+    stage.afterFrame([focused] {
+        if (focused && focused->isVisible()) focused->setFocus(Qt::PopupFocusReason);
+    });
+}
+
 }  // namespace
 
 Room Room::inset(double horizontal, double vertical) const {
@@ -64,54 +74,11 @@ void Part::openAsRoot(Stage& stage) {
 }
 
 std::unique_ptr<Part> Part::open(const View& view, Part& parent) {
-    struct Lasting {
-        // What has a key of its own is something else, as another page is, and hands nothing on.
-        static std::unique_ptr<Part> takeFrom(std::vector<std::unique_ptr<Part>>& parts, const View& view) {
-            for (auto& part : parts) {
-                if (!part) continue;
-                const bool lasts = isLasting(part->shown_.key_);
-                if (lasts && part->shown_.isSameKind(view)) {
-                    std::erase(part->parent_->present_, part.get());
-                    return std::move(part);
-                }
-                if (part->shown_.isKeyed() && !lasts) continue;
-                if (auto found = takeFrom(part->slots_, view)) return found;
-            }
-            return nullptr;
-        }
-
-        // With everything within, and the keyboard.
-        static void standIn(Part& parent, Part& part) {
-            const bool isBuildDue = std::exchange(part.buildDue_, false);
-            if (isBuildDue) part.stage_->forget(part);
-            part.parent_ = &parent;
-            part.depth_ = parent.depth_ + 1;
-            if (part.scope_ != &part) part.scope_ = parent.scope_;
-            const QWidget* before = std::exchange(part.host_, parent.childHost_);
-            if (part.childHost_ == before) part.childHost_ = part.host_;
-            if (QWidget* own = part.widget(); own && own->parentWidget() != part.host_) moveWidget(part, *own);
-            part.painted_ = {};
-            part.layoutDue_ = part.settleDue_ = part.paintDue_ = true;
-            if (isBuildDue) part.buildLater();
-            if (!part.inheritedTypes_.empty()) part.inheritedChanged();
-            for (Part* child : part.present_) standIn(part, *child);
-        }
-        static void moveWidget(const Part& part, QWidget& own) {
-            const QPointer focused = part.stage_->window()->focusWidget();
-            const bool hasKeyboard = focused && (focused == &own || own.isAncestorOf(focused));
-            own.setParent(part.host_);
-            if (hasKeyboard)
-                part.stage_->afterFrame([focused] {
-                    if (focused && focused->isVisible()) focused->setFocus(Qt::PopupFocusReason);
-                });
-        }
-    };
-
     if (!view.blueprint_) return nullptr;
     if (isLasting(view.key_))
         for (auto* parts : givingWay | std::views::reverse)
-            if (auto known = Lasting::takeFrom(*parts, view)) {
-                Lasting::standIn(parent, *known);
+            if (auto known = takeLasting(*parts, view)) {
+                known->moveInto(parent);
                 known->moveTo({0, 0});  // as a new one has it
                 known->update(view);
                 return known;
@@ -125,6 +92,37 @@ std::unique_ptr<Part> Part::open(const View& view, Part& parent) {
     part->attached();
     part->shown_ = view;
     return attempt([&] { part->take(nullptr); }) ? std::move(part) : nullptr;
+}
+
+// What has a key of its own is something else, as another page is, and hands nothing on.
+std::unique_ptr<Part> Part::takeLasting(std::vector<std::unique_ptr<Part>>& parts, const View& view) {
+    for (auto& part : parts) {
+        if (!part) continue;
+        const bool lasts = isLasting(part->shown_.key_);
+        if (lasts && part->shown_.isSameKind(view)) {
+            std::erase(part->parent_->present_, part.get());
+            return std::move(part);
+        }
+        if (part->shown_.isKeyed() && !lasts) continue;
+        if (auto found = takeLasting(part->slots_, view)) return found;
+    }
+    return nullptr;
+}
+
+void Part::moveInto(Part& parent) {
+    const bool isBuildDue = std::exchange(buildDue_, false);
+    if (isBuildDue) stage_->forget(*this);
+    parent_ = &parent;
+    depth_ = parent.depth_ + 1;
+    if (scope_ != this) scope_ = parent.scope_;
+    const QWidget* before = std::exchange(host_, parent.childHost_);
+    if (childHost_ == before) childHost_ = host_;
+    if (QWidget* own = widget(); own && own->parentWidget() != host_) moveKeepingKeyboard(*own, *host_, *stage_);
+    painted_ = {};
+    layoutDue_ = settleDue_ = paintDue_ = true;
+    if (isBuildDue) buildLater();
+    if (!inheritedTypes_.empty()) inheritedChanged();
+    for (Part* child : present_) child->moveInto(*this);
 }
 
 void Part::update(const View& view) {

@@ -139,6 +139,8 @@ private:
     };
 
     static std::unique_ptr<Part> open(const View& view, Part& parent);
+    static std::unique_ptr<Part> takeLasting(std::vector<std::unique_ptr<Part>>& parts, const View& view);
+    void moveInto(Part& parent);  // with everything within, and the keyboard
     void update(const View& view);
     void erase() const;
     void updatePainted(bool isLookNew);
