@@ -173,26 +173,26 @@ void noteWrite(const Providers& providers, bool hasMovedGoods) {
     if (hasMovedGoods) countUp(providers, goodsRevisionProvider);
 }
 
-void noteRead(const Providers& providers, const QString& signature, bool isAside) {
+void noteRead(const Providers& providers, const QString& signature, const std::optional<QString>& page) {
     Answered answered = providers.read(answeredProvider);
     answered.requests.insert(signature);
-    if (!isAside) answered.pages.insert(currentLocation(providers), now());
+    if (page) answered.pages.insert(*page, now());
     providers.set(answeredProvider, std::move(answered));
 }
 
 Task<std::optional<ApiAnswer>> answerFromCache(Providers providers, OfflineCacheStore cache, CacheRequest request,
-                                               bool mayBeOld, bool isAside) {
+                                               bool mayBeOld, bool isAside, QString page) {
     if (mayBeOld) providers.set(isMissingAnswersProvider, true);
     std::optional<CacheEntry> entry;
     if (mayBeOld && request.isCacheable()) entry = co_await cache.readCacheEntry(request);
     // What stands beside every page tells nothing of how old this one is.
     const auto& pages = providers.read(answeredProvider).pages;
-    const auto page = pages.find(currentLocation(providers));
+    const auto read = pages.find(page);
     std::optional<DateTime> shown;
     if (entry && !isAside)
         shown = entry->date;
-    else if (page != pages.end())
-        shown = *page;
+    else if (read != pages.end())
+        shown = *read;
     markServedOffline(providers, shown);
     if (!entry) co_return std::nullopt;
     if (providers.read(answeredProvider).isNewerThan(*entry, request)) co_return std::nullopt;
@@ -222,6 +222,7 @@ HttpRequest httpRequest(const ApiRequest& request, const Credentials& credential
 }
 
 Task<ApiAnswer> send(Providers providers, ApiRequest request) {
+    const QString page = currentLocation(providers);  // the answer may come on another one, or after the last
     const bool isDoor = opensSession(request.path);
     Credentials credentials;
     if (!isDoor) credentials = co_await currentCredentials(providers);
@@ -242,7 +243,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     const bool isOutOfReach = !hasAnswered || http.status >= 500;
     if (isOutOfReach) {
         auto kept = co_await answerFromCache(providers, cache, cached, request.isReading() && !request.isFresh,
-                                             request.isAside);
+                                             request.isAside, page);
         if (kept) co_return *std::move(kept);
     }
     if (failure) {
@@ -268,7 +269,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     if (!isDoor && answer.isSuccess() && areCurrent(providers, credentials)) cache.noteCacheSession(cached.session);
     if (request.isReading()) {
         keepForOffline(cache, cached, answer);
-        noteRead(providers, cached.signature, request.isAside);
+        noteRead(providers, cached.signature, request.isAside ? std::nullopt : std::optional{page});
     }
     // Also when it is refused: somebody else may have been quicker.
     if (request.changesShopData()) noteWrite(providers, mayMoveGoods(request.path));

@@ -103,14 +103,15 @@ View dayTable(const Context& page, const Orders& orders, SensCommande direction,
     const auto ways = [page, direction](const CommandeModel& order) {
         return Placed{.x = 1, .child = QuickWays{page, order, direction}};
     };
+    // A narrow table leaves out the ways rather than the goods: nobody should accept what they can't see.
     return DataTableView<CommandeModel>{
         .columns =
             {{.title = title(direction == recues ? "Client" : "Boutique"), .cell = who, .share = 3},
-             {.title = title("Contenu"), .cell = goods, .share = 3, .minTableWidth = 700},
+             {.title = title("Contenu"), .cell = goods, .share = 3},
              {.title = title("Heure"), .text = time, .width = 48, .minTableWidth = 760},
              {.title = title("Total"), .amount = std::mem_fn(&CommandeModel::total), .look = total, .width = 100},
              {.title = title("Statut"), .cell = status, .width = 88},
-             {.cell = ways, .width = 164}},
+             {.cell = ways, .width = 164, .minTableWidth = 700}},
         .rows = orders,
         .onRowTap = [page](const CommandeModel& order) { start(openOrder(page, order)); }};
 }

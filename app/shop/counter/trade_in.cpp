@@ -15,6 +15,7 @@
 #include "app/shop/parts/model_fields.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock_movements.h"
+#include "engine/views/close_guard.h"
 #include "engine/views/layout.h"
 
 bool entersStock(const Providers& providers) { return canAccess("/stock", providers.read(sessionProvider).session); }
@@ -229,6 +230,20 @@ Task<std::optional<TradeInDeal>> openTradeInEditor(Context from, TradeInStart st
 
 namespace {
 
+// These questions open by themselves after a sale, under a hand that may still click: a click beside them isn't an
+// answer, or the phone would be forgotten.
+View answeredOnPurpose(View question) {
+    const auto isLeft = std::make_shared<bool>(false);
+    return CloseGuard{.holds = [isLeft] { return !*isLeft; },
+                      .onRefused =
+                          [isLeft](CloseBy how, const std::function<void()>& again) {
+                              if (how == CloseBy::ClickOutside) return;
+                              *isLeft = true;
+                              again();
+                          },
+                      .child = std::move(question)};
+}
+
 QString described(const TradeInPhone& phone) {
     const QString imei = phone.imei.value_or(QString{});
     return formatProductLabel(phone.product) + (imei.isEmpty() ? "" : " · IMEI " + imei);
@@ -289,7 +304,7 @@ Task<bool> openTradeInStockEntry(Context from, TradeInPhone phone) {
         .subtitle = described(phone),
         .text = "Remettez-le à la personne qui s’occupe du stock. Son numéro est noté dans la vente."};
     const View sheet = entersStock(from) ? View{TradeInStockEntry{phone}} : task;
-    co_return (co_await showAdaptiveSheet<bool>(from, sheet)).value_or(false);
+    co_return (co_await showAdaptiveSheet<bool>(from, answeredOnPurpose(sheet))).value_or(false);
 }
 
 // --- Out again
@@ -313,7 +328,7 @@ class TradeInReturn::State final : public ViewState<TradeInReturn> {
         const std::function<void()> leave = [context] { closeOverlay(context); };
         return FormSheet{
             .title = "Rendre son téléphone au client",
-            .subtitle = "Il n’est plus repris en échange, mais il est encore dans votre stock.",
+            .subtitle = "Seulement s’il n’est plus repris en échange et se trouve dans votre stock.",
             .fields = {ImeiSerialField{.label = "Numéro du téléphone rendu",
                                        .control = number_,
                                        .takesFocus = true,
@@ -332,4 +347,6 @@ class TradeInReturn::State final : public ViewState<TradeInReturn> {
 
 }  // namespace
 
-Task<void> openTradeInReturn(Context from) { co_await showAdaptiveSheet<bool>(from, TradeInReturn{}); }
+Task<void> openTradeInReturn(Context from) {
+    co_await showAdaptiveSheet<bool>(from, answeredOnPurpose(TradeInReturn{}));
+}
