@@ -6,6 +6,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/code_scan.h"
+#include "app/kit/confirm_dialog.h"
 #include "app/kit/device_number_field.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/text_format.h"
@@ -319,6 +320,16 @@ class TradeInReturn::State final : public ViewState<TradeInReturn> {
     Task<void> save() {
         const QString number = scannedDeviceNumber(number_.text());
         if (!form_.accepts({{number_, validateImeiOrSerial(number)}})) co_return;
+        const auto phone = co_await form_.save([this, number] { return findPhoneForSale(providers(), number); });
+        if (!phone || !isShown()) co_return;
+        if (!phone->inStock) co_return number_.refuse("Ce téléphone n’est pas dans votre stock.");
+        // Any phone in stock may have been scanned by mistake.
+        const Question question{
+            .title = "Est-ce bien le téléphone du client ?",
+            .message = formatProductLabel(phone->inStock->produit) + " · " + number + " sortira de votre stock.",
+            .confirmLabel = "Oui, le rendre",
+            .isDestructive = true};
+        if (!co_await showConfirmDialog(context(), question) || !isShown()) co_return;
         const bool isOut = co_await form_.save([this, number] { return returnTradedPhone(providers(), number); });
         if (isOut && isShown()) closeOverlay(context());
     }

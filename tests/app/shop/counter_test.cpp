@@ -361,6 +361,7 @@ TEST(Counter, TheClientsOldPhonePaysAPart) {
     app.tap("Modifier");
     EXPECT_TRUE(app.shows("Rendre son téléphone au client"));
     app.scan(old.imei);
+    app.tap("Oui, le rendre");
     EXPECT_TRUE(app.waitUntil([&] { return app.phones("Oriva 11").back().imei != old.imei; }));
 }
 
