@@ -145,6 +145,7 @@ View detailsOf(const BasketLineCard& card) {
 }  // namespace
 
 View BasketLineCard::build(Context& context) const {
+    if (place) *place = context;
     const Theme& theme = themeOf(context);
     const Column card{.across = Across::Stretch,
                       .children = {headerOf(*this, theme), isOpen ? detailsOf(*this) : View{}}};

@@ -5,7 +5,6 @@
 #include "app/kit/chips.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/input_filters.h"
-#include "app/kit/landmark.h"
 #include "app/kit/message_state.h"
 #include "app/kit/spoken_sum.h"
 #include "app/kit/text_fields.h"
@@ -225,9 +224,13 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         Column cards{.gap = gap8, .across = Across::Stretch};
         for (const BasketLine& line : draft().lines) {
             const bool isLast = &line == &draft().lines.back();
-            const BasketLineCard card{&sale(), line, sale().fieldsOf(line).isOpen.value_or(isLast),
-                                      draft().deal.has_value(), sale().marksMissingPrices()};
-            cards.children.push_back(keyed(line.key, Landmark{isLast ? newest_ : nullptr, card}));
+            const BasketLineCard card{&sale(),
+                                      line,
+                                      sale().fieldsOf(line).isOpen.value_or(isLast),
+                                      draft().deal.has_value(),
+                                      sale().marksMissingPrices(),
+                                      isLast ? newest_ : nullptr};
+            cards.children.push_back(keyed(line.key, card));
         }
         cards.children.push_back(view().isLow ? tradeIns() : View{});
         cards.children.push_back(discountSection(sale()));
