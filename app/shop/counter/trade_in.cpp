@@ -330,7 +330,8 @@ class TradeInReturn::State final : public ViewState<TradeInReturn> {
             .confirmLabel = "Oui, le rendre",
             .isDestructive = true};
         if (!co_await showConfirmDialog(context(), question) || !isShown()) co_return;
-        const bool isOut = co_await form_.save([this, number] { return returnTradedPhone(providers(), number); });
+        const bool isOut = co_await form_.save(
+            [=, this] { return returnTradedPhone(providers(), phone->inStock->produit.id, number); });
         if (isOut && isShown()) closeOverlay(context());
     }
 

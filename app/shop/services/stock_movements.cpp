@@ -56,10 +56,7 @@ Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 pr
     co_await recordStockMovement(providers, {.stockId = stock->id, .movement = entry, .begun = begun});
 }
 
-Task<void> returnTradedPhone(Providers providers, QString number) {
-    const PhoneForSale phone = co_await findPhoneForSale(providers, number);
-    if (!phone.inStock) throw ApiException{"Ce téléphone n’est pas dans votre stock."};
-    const qint64 product = phone.inStock->produit.id;
+Task<void> returnTradedPhone(Providers providers, qint64 product, QString number) {
     for (const StockModel& depot : co_await providers.load(stocksProvider)) {
         const auto detail = co_await ApiClient{providers}.getFresh<DetailArticleModel>(
             QString{"/stocks/%1/articles/%2/appareils"}.arg(depot.id).arg(product));

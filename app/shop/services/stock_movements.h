@@ -17,6 +17,7 @@ Likeness likenessOf(const NewMovement& sent, const MouvementStockModel& found);
 
 // The phone that a client gave in exchange, at the price it counts for in stock.
 Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 price, std::optional<DateTime> begun);
-Task<void> returnTradedPhone(Providers providers, QString number);  // to that client: it leaves the stock
+// Back to that client: it leaves the stock.
+Task<void> returnTradedPhone(Providers providers, qint64 product, QString number);
 
 Task<QString> uploadStockPhoto(Providers providers, qint64 stock, FormPart photo);  // gives its path
