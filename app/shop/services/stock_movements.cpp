@@ -1,7 +1,6 @@
 #include "app/shop/services/stock_movements.h"
 
 #include "app/kit/text_format.h"
-#include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_edits.h"
 
