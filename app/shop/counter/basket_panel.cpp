@@ -88,10 +88,11 @@ struct ClientBlock {
 };
 
 struct EmptyBasket {
+    bool isLow = false;
     bool operator==(const EmptyBasket&) const = default;
     View build(Context&) const {
-        return Placed{.child = MessageState{.icon = "shopping-basket",
-                                            .title = "Panier vide",
+        return Placed{.child = MessageState{.icon = isLow ? "" : "shopping-basket",
+                                            .title = isLow ? "" : "Panier vide",
                                             .message = "Cliquez sur un produit dans la grille pour l’ajouter."}};
     }
 };
@@ -204,20 +205,23 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         const Theme& theme = themeOf(context);
         const bool isEmpty = draft().lines.empty();
         ScannedImeiEntry entry{&sale(), sale().begun()};
-        if (view().isLow) entry.label = {};
-        const View top = Column{.gap = gap8,
+        double gap = gap8, below = panelPadding;
+        if (view().isLow) entry.label = {}, gap = gap4, below = 0;
+        const View top = Column{.gap = gap,
                                 .across = Across::Stretch,
                                 .children = {BasketHeader{&sale(), unitCount(draft().lines), sale().isBegun()},
                                              ClientBlock{&sale(), draft().client, sale().needsClient()}, entry}};
-        const View lines = isEmpty ? View{EmptyBasket{}} : Scroll{.control = scroll_, .child = cards()};
+        const View lines = isEmpty ? View{EmptyBasket{view().isLow}} : Scroll{.control = scroll_, .child = cards()};
         return Box{.fill = theme.card,
                    .border = {theme.border},
                    .radius = theme.cardRadius,
-                   .child = Column{.across = Across::Stretch,
-                                   .children = {Box{.padding = panelPadding, .child = top}, Expanded{lines},
-                                                Box{.padding = {panelPadding, gap8, panelPadding, panelPadding},
-                                                    .border = {theme.hairline, 1, Qt::TopEdge},
-                                                    .child = footer()}}}};
+                   .child = Column{
+                       .across = Across::Stretch,
+                       .children = {Box{.padding = {panelPadding, panelPadding, panelPadding, below}, .child = top},
+                                    Expanded{lines},
+                                    Box{.padding = {panelPadding, gap8, panelPadding, panelPadding},
+                                        .border = {theme.hairline, 1, Qt::TopEdge},
+                                        .child = footer()}}}};
     }
 
     View cards() {
@@ -244,12 +248,16 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         const SaleTotals totals = saleFormTotals(draft());
         const qint64 net = draft().deal ? amountDueNow(draft()) : totals.total();
         const QString warning = sale().needsClient() ? QString{} : sale().error();
-        return Column{.gap = gap4,
-                      .across = Across::Stretch,
-                      .children = {view().isLow ? View{} : tradeIns(), SummaryRow{"Sous-total", totals.subtotal},
-                                   SpokenSum{SummaryRow{"Net à payer", net, true}},
-                                   warning.isEmpty() ? View{} : DestructiveAlert{warning}, Box{.height = gap4},
-                                   CheckoutButton{&sale(), net, isEmpty, sale().isEnding(), sale().isLookedFor()}}};
+        const CheckoutButton button{&sale(), net, isEmpty, sale().isEnding(), sale().isLookedFor()};
+        const View above = Column{
+            .gap = gap4,
+            .across = Across::Stretch,
+            .children = {tradeIns(), SummaryRow{"Sous-total", totals.subtotal}, SummaryRow{"Net à payer", net, true}}};
+        return Column{
+            .gap = gap4,
+            .across = Across::Stretch,
+            .children = {view().isLow ? View{} : above, warning.isEmpty() ? View{} : DestructiveAlert{warning},
+                         Box{.height = gap4}, SpokenSum{button}}};
     }
 
     const ScrollControl scroll_;
