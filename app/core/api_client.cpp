@@ -205,8 +205,10 @@ ApiException failureOf(const HttpFailure& http) {
     if (reason == Other) return ApiException{somethingWentWrong};
     if (reason == AnswerTooLong) return ApiException{"La réponse de Tolvi est trop longue pour être lue."};
     const bool isSlow = reason == ConnectingTooSlow || reason == AnsweringTooSlow;
-    ApiException failure{isSlow ? "La connexion est trop lente. Réessayez." : notReached};
-    failure.isConnectivity = reason == ConnectingTooSlow || reason == NotReached;
+    ApiException failure{isSlow                 ? QString{"La connexion est trop lente. Réessayez."}
+                         : reason == NotTrusted ? QString{"Connexion non sûre. "} + howToBeTrusted
+                                                : notReached};
+    failure.isConnectivity = reason == ConnectingTooSlow || reason == NotReached || reason == NotTrusted;
     failure.isDone = http.status >= 200 && http.status < 300;
     failure.mayStillCome = reason == AnsweringTooSlow && !http.status;
     if (http.status >= 400) failure.statusCode = http.status;
@@ -241,6 +243,7 @@ Task<ApiAnswer> send(Providers providers, ApiRequest request) {
     const bool hasAnswered =
         !failure || failure->reason == HttpFailure::Other || failure->reason == HttpFailure::AnswerTooLong;
     const bool isOutOfReach = !hasAnswered || http.status >= 500;
+    providers.set(isLineUntrustedProvider, failure && failure->reason == HttpFailure::NotTrusted);
     if (isOutOfReach) {
         auto kept = co_await answerFromCache(providers, cache, cached, request.isReading() && !request.isFresh,
                                              request.isAside, page);

@@ -133,6 +133,7 @@ HttpFailure::Reason reasonOf(QNetworkReply::NetworkError error, bool wasSent) {
         case QNetworkReply::HostNotFoundError:
         case QNetworkReply::ProxyConnectionRefusedError:
         case QNetworkReply::ProxyNotFoundError: return HttpFailure::NotReached;
+        case QNetworkReply::SslHandshakeFailedError: return HttpFailure::NotTrusted;
         case QNetworkReply::RemoteHostClosedError:
         case QNetworkReply::ContentReSendError: return HttpFailure::Interrupted;
         case QNetworkReply::TimeoutError:
@@ -155,6 +156,7 @@ const char* textOf(HttpFailure::Reason reason) {
     switch (reason) {
         case HttpFailure::ConnectingTooSlow: return "connecting took too long";
         case HttpFailure::NotReached: return "the server was not reached";
+        case HttpFailure::NotTrusted: return "the server could not prove who it is";
         case HttpFailure::AnsweringTooSlow: return "the answer took too long";
         case HttpFailure::Interrupted: return "the connection was lost";
         case HttpFailure::AnswerTooLong: return "the answer is too long";

@@ -25,6 +25,7 @@ struct HttpFailure : std::runtime_error {
     enum Reason {
         ConnectingTooSlow,
         NotReached,
+        NotTrusted,  // somebody else answers in its place, or the computer's date is wrong
         AnsweringTooSlow,
         Interrupted,    // the server may have done what was asked
         AnswerTooLong,  // so it may here

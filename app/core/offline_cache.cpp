@@ -82,9 +82,11 @@ const Provider<OfflineState> offlineStateProvider{[](Ref& ref) {
     ref.watch(openPagesProvider);
     const auto oldest = outage.oldestAnswers.find(currentLocation(ref));
     return OfflineState{true, outage.since,
-                        oldest == outage.oldestAnswers.end() ? std::nullopt : std::optional{oldest->second}};
+                        oldest == outage.oldestAnswers.end() ? std::nullopt : std::optional{oldest->second},
+                        ref.watch(isLineUntrustedProvider)};
 }};
 const Provider<bool> isMissingAnswersProvider{[](Ref&) { return false; }};
+const Provider<bool> isLineUntrustedProvider{[](Ref&) { return false; }};
 
 void markOnline(const Providers& providers) { providers.set(outageProvider, {}); }
 

@@ -12,6 +12,7 @@ struct OfflineState {
     bool isOffline = false;
     std::optional<DateTime> since;
     std::optional<DateTime> cacheDate;  // of the oldest answer that the page shown was given meanwhile
+    bool isUntrusted = false;           // something answers that can't prove to be the service
 
     bool operator==(const OfflineState&) const = default;
 };
@@ -19,6 +20,10 @@ extern const Provider<OfflineState> offlineStateProvider;
 
 // Something was asked for in vain, and the screens may show what is old. For whoever has it loaded again.
 extern const Provider<bool> isMissingAnswersProvider;
+
+// Old computers forget the date, and a public network wants its visitors to sign in first.
+extern const Provider<bool> isLineUntrustedProvider;
+inline constexpr auto howToBeTrusted = "Vérifiez la date de l’ordinateur ou la page de connexion du Wi-Fi.";
 
 void markOnline(const Providers& providers);
 void markServedOffline(const Providers& providers, std::optional<DateTime> cacheDate);

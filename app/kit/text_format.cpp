@@ -107,7 +107,10 @@ QString ageOf(const DateTime& date) {
 }  // namespace
 
 QString offlineBannerText(const OfflineState& state) {
-    return state.cacheDate ? "Hors ligne — données " + ageOf(*state.cacheDate) : QString{"Pas de connexion internet"};
+    const QString line = state.cacheDate     ? "Hors ligne — données " + ageOf(*state.cacheDate)
+                         : state.isUntrusted ? "Connexion non sûre"
+                                             : "Pas de connexion internet";
+    return state.isUntrusted ? line + ". " + howToBeTrusted : line;
 }
 
 QString joinKnown(std::initializer_list<std::optional<QString>> texts, const QString& between) {
