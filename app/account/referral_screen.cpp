@@ -41,11 +41,13 @@ View codeCard(const Context& context, const QString& code) {
     const auto copy = [context, code] {
         copyWithConfirmation(context, code, "Code copié. Envoyez-le à votre confrère.");
     };
-    const View ways =
-        buttonRow({{.label = "Copier", .look = ButtonLook::Outline, .icon = "copy", .onTap = actionIf(isKnown, copy)},
-                   {.label = "Partager", .icon = "share-2", .onTap = actionIf(isKnown, [context, code] {
-                                                                start(shareCode(context, code));
-                                                            })}});
+    const View ways = buttonRow({{.label = isWideLayout(context) ? "Copier" : "Copier mon code",
+                                  .look = ButtonLook::Outline,
+                                  .icon = "copy",
+                                  .onTap = actionIf(isKnown, copy)},
+                                 {.label = "Partager", .icon = "share-2", .onTap = actionIf(isKnown, [context, code] {
+                                                                              start(shareCode(context, code));
+                                                                          })}});
     return BorderedCard{.title = "Votre code",
                         .child = Column{.gap = gap12, .across = Across::Stretch, .children = {shown, ways}}};
 }
@@ -76,14 +78,15 @@ View refereeRow(const Filleul& referee) {
         .leading = InitialsAvatar{.name = referee.nom, .size = 36}};
 }
 
-View referees(const std::vector<Filleul>& all) {
+View referees(const Context& context, const std::vector<Filleul>& all) {
+    const char* invitation = isWideLayout(context) ? "Faites venir les confrères avec qui vous traitez déjà."
+                                                   : "Le réseau vaut ce que valent ceux qui y sont : faites venir les "
+                                                     "confrères avec qui vous traitez déjà.";
     const QString count = all.empty() ? QString{} : " (" + formatCount(double(all.size())) + ")";
     TileGroup rows{.tiles = {Box{.padding = {gap16, gap12}, .child = RowContent{"Vos filleuls" + count}}}};
     std::ranges::transform(all, std::back_inserter(rows.tiles), refereeRow);
     if (all.empty())
-        rows.tiles.push_back(MessageState{.icon = "users",
-                                          .title = "Personne pour le moment",
-                                          .message = "Faites venir les confrères avec qui vous traitez déjà."});
+        rows.tiles.push_back(MessageState{.icon = "users", .title = "Personne pour le moment", .message = invitation});
     return rows;
 }
 
@@ -99,7 +102,7 @@ class ReferralScreen::State final : public ViewState<ReferralScreen> {
             Column{.gap = gap16,
                    .across = Across::Stretch,
                    .children = {codeCard(context, referral->code), howItWorks(referral->parrainNom, themeOf(context))}};
-        return PageBody{ResponsiveColumns{.children = {own, referees(referral->filleuls)}}};
+        return PageBody{ResponsiveColumns{.children = {own, referees(context, referral->filleuls)}}};
     }
 
     View build(Context& context) override {

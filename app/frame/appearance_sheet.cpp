@@ -45,10 +45,7 @@ View section(const Context& context, const QString& title, Choice current, void 
 struct AppearanceSheet {
     View build(Context& context) const {
         const View brightness = section(context, "Luminosité", currentThemeMode(context), setThemeMode);
-        // Wide windows have only one.
-        const View style = isWideLayout(context)
-                               ? View{}
-                               : section(context, "Style", currentInterfaceStyle(context), setInterfaceStyle);
+        const View style = section(context, "Style", currentInterfaceStyle(context), setInterfaceStyle);
         const View sections = Column{.gap = gap16, .across = Across::Stretch, .children = {brightness, style}};
         return Column{.across = Across::Stretch,
                       .children = {SheetHeader{"Apparence"},

@@ -183,6 +183,6 @@ View SectionHeaderBar::build(Context& context) const {
                .padding = {16, 0},
                .border = {theme.border, 1, Qt::BottomEdge},
                .child = Row{.gap = gap8,
-                            .children = {Expanded{crumbs}, scan, AssistantButton{}, NotificationsButton{},
-                                         ThemeToggleButton{}}}};
+                            .children = {Expanded{crumbs}, scan, AssistantButton{}, ThemeToggleButton{},
+                                         NotificationsButton{}}}};
 }

@@ -53,12 +53,6 @@ std::vector<double> stepsOf(const AmountScale& scale) {
     return steps;
 }
 
-// One way of writing for a whole scale.
-QString labelOf(double amount, const AmountScale& scale) {
-    constexpr double million = 1'000'000;
-    return scale.most < million ? formatMoney(amount) : formatMoneyCompact(amount);
-}
-
 qint64 highest(const ChartLine& line) { return std::max<qint64>(0, *std::ranges::max_element(line.amounts)); }
 
 Plot curvesPlot(const DayChart& chart, QSizeF size, const FontFace& face) {
@@ -70,7 +64,7 @@ Plot curvesPlot(const DayChart& chart, QSizeF size, const FontFace& face) {
     Plot plot{.scale = roundScale(least, most), .days = int(chart.days.size())};
     double labels = 50;
     for (const double amount : stepsOf(plot.scale))
-        labels = std::max(labels, shapedLine(labelOf(amount, plot.scale), face)->width());
+        labels = std::max(labels, shapedLine(formatMoneyCompact(amount), face)->width());
     plot.area = QRectF{{}, size}.adjusted(labels + 6, 8, -8, -24);
     return plot;
 }
@@ -121,7 +115,7 @@ void paintAmounts(QPainter& painter, const Plot& plot, const Labels& labels, con
         const double y = plot.y(amount);
         painter.setPen(dashes);
         painter.drawLine(QPointF{plot.area.left(), y}, QPointF{plot.area.right(), y});
-        labels.paint(painter, labelOf(amount, plot.scale), {plot.area.left() - 6, y}, 1);
+        labels.paint(painter, formatMoneyCompact(amount), {plot.area.left() - 6, y}, 1);
     }
 }
 

@@ -2,7 +2,6 @@
 
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/chips.h"
-#include "app/kit/device_condition.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/layout.h"
@@ -42,7 +41,8 @@ View line(const Context& context, const TypedDefects* typed, size_t index) {
                              .trailing = FieldButton{"x", "Retirer le défaut " + number, remove}};
 }
 
-View more(const TypedDefects* typed) {
+View more(const DefectsField& field) {
+    const TypedDefects* typed = field.typed;
     const auto add = [typed](const QString& text) {
         return [typed, text] {
             typed->add(text);
@@ -51,11 +51,12 @@ View more(const TypedDefects* typed) {
     };
     const QStringList known = typed->texts();
     std::vector<View> chips{ChoicePill{.label = "Autre défaut", .icon = "plus", .onTap = add({})}};
-    for (const QString& usual : usualDefects)
+    for (const QString& usual : field.usual)
         if (!known.contains(usual)) chips.push_back(ChoicePill{.label = usual, .onTap = add(usual)});
     if (typed->lines->size() >= TypedDefects::most) chips.clear();
     return FieldWithError{.label = typed->lines->empty() ? "Défauts" : "",
                           .field = Wrap{.gap = gap8, .rowGap = gap8, .children = std::move(chips)},
+                          .help = field.help,
                           .entry = typed->lines};
 }
 
@@ -65,6 +66,6 @@ View DefectsField::build(Context& context) const {
     Column fields{.gap = gap24, .across = Across::Stretch};
     for (size_t i = 0; i < typed->lines->size(); ++i)
         fields.children.push_back(keyed(quint64(&(*typed->lines)[i].value()), line(context, typed, i)));
-    fields.children.push_back(more(typed));
+    fields.children.push_back(more(*this));
     return fields;
 }

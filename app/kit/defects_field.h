@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/kit/device_condition.h"
 #include "app/kit/form.h"
 
 // What is wrong with a device, in stock as on offer: a line for each.
@@ -21,5 +22,7 @@ private:
 // Up to ten of them, with the usual ones at hand.
 struct DefectsField {
     const TypedDefects* typed;
+    QStringList usual = usualDefects;
+    QString help = {};
     View build(Context& context) const;
 };

@@ -66,7 +66,6 @@ View ImeiSerialField::build(Context& context) const {
     TextInput input = numberInput(context, *this, "Scanner le code-barres IMEI");
     input.field.takesFocus = takesFocus;
     input.hasFailed = !error.isEmpty() || !control.error().isEmpty();
-    const char* help = "Scannez le code-barres de la boîte, ou tapez le numéro.";
     return filledByScan(context, *this, FieldWithError{label, input, help, error, control});
 }
 

@@ -12,6 +12,7 @@ struct ImeiSerialField {
     QString label;
     FormText control;
     std::optional<DeviceCode> kind = {};
+    QString help = "Scannez le code-barres de la boîte, ou tapez le numéro.";
     QString error = {};  // beside what the form refuses
     bool takesFocus = false;
     std::function<void(const QString& code)> onScanned = {};

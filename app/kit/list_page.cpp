@@ -211,15 +211,19 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
     View pager() {
         const ListPaging& paging = list().rows.source.paging;
         const bool isAtEnd = page() == pageCount();
-        const View further = paging.unsearched > 0 && isAtEnd ? searchedSoFar(paging) : View{};
-        if (list().rows.count == 0 || (pageCount() < 2 && (further || paging.error.isEmpty()))) return further;
+        if (list().rows.count == 0) return {};
+        const bool isSearchEnd = paging.unsearched > 0 && isAtEnd;
+        const View below = isSearchEnd             ? searchedSoFar(paging)
+                           : paging.unsearched > 0 ? View{}
+                                                   : LoadMoreFooter{.endText = countOf(list())};
+        if (pageCount() < 2 && (isSearchEnd || paging.error.isEmpty())) return below;
         const auto turn = [this](int by, bool isThere) {
             return actionIf(isThere, [this, by] { turnTo(page() + by); });
         };
         const View pages = PagerBar{
-            page(),       pageCount(), further ? QString{} : paging.error, turn(-1, page() > 1), turn(1, !isAtEnd),
+            page(),       pageCount(), isSearchEnd ? QString{} : paging.error, turn(-1, page() > 1), turn(1, !isAtEnd),
             paging.onMore};
-        return stacked({further, pages}, gap16);
+        return stacked({below, pages}, gap16);
     }
 
     ScrollControl scroll_;

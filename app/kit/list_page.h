@@ -131,7 +131,7 @@ struct ListPage {
     ListRows rows = {};
     View foot = {};  // below all rows
     MessageState empty;
-    QString countedAs = {};  // "vente": a wide window tells at the foot how many there are
+    QString countedAs = {};  // "vente": the foot tells how many there are
     class State;
     static OpenedPart open();
 };

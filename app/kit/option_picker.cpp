@@ -151,9 +151,9 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         return addBy(view().picker->addAsTyped ? view().picker->addAsTyped : view().picker->add);
     }
     Task<void> addBy(std::function<Task<std::optional<AnyOption>>(QString)> way) {
-        return take([way, text = query_.trimmed()] { return way(text); }, "L’ajout a échoué.");
+        return take([way, text = query_.trimmed()] { return way(text); }, view().picker->addFailure);
     }
-    Task<void> takeContact() { return take(view().picker->contacts, "Les contacts n’ont pas pu être lus."); }
+    Task<void> takeContact() { return take(view().picker->contacts, "Le contact n’a pas pu devenir client."); }
 
     Task<void> take(std::function<Task<std::optional<AnyOption>>()> source, QString failureText) {
         if (isBusy_) co_return;

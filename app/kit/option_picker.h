@@ -29,6 +29,7 @@ struct Picker {
     // Makes a record of what was typed, or lets the user complete it. With a label it has a button of its own.
     std::function<Task<std::optional<Option>>(QString text)> add = {};
     QString addLabel = {};
+    QString addFailure = "L’ajout a échoué.";                                  // told when nobody says why
     std::function<Task<std::optional<Option>>(QString text)> addAsTyped = {};  // instead, where the text is enough
 
     std::function<View(const QString& typed)> whenEmpty = {};  // instead of the usual words

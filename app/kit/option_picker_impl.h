@@ -39,6 +39,7 @@ AnyPicker untyped(Picker<T> picker) {
         result.addAsTyped = [add = picker.addAsTyped](QString text) { return untypedLater(add(std::move(text))); };
     if (picker.contacts) result.contacts = [contacts = picker.contacts] { return untypedLater(contacts()); };
     result.addLabel = picker.addLabel;
+    result.addFailure = picker.addFailure;
     result.whenEmpty = picker.whenEmpty;
     return result;
 }

@@ -44,7 +44,7 @@ Theme productTheme(bool isDark) {
         theme.barrier = "#33000000";
         theme.background = theme.card = "#FCFCFC";
         theme.foreground = "#171717";
-        theme.accent = "#008657";
+        theme.accent = "#008858";
         theme.onAccent = "#FCFCFC";
         theme.secondary = theme.muted = "#EDEDED";
         theme.onSecondary = "#202020";

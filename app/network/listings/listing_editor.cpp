@@ -33,6 +33,10 @@ namespace {
 constexpr auto pageTitle = "Publier une annonce";
 constexpr auto editorPath = "/publier";
 
+const QStringList defectsOnOffer{"Écran rayé",          "Écran fissuré",        "Dos rayé",          "Dos fissuré",
+                                 "Batterie faible",     "Face ID hors service", "Bouton défectueux", "Châssis cabossé",
+                                 "Appareil photo rayé", "Haut-parleur faible",  "Déjà réparé"};
+
 struct RestoredNotice {
     std::function<void()> onClear;
 
@@ -251,12 +255,15 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
         const View heading =
             FieldWithError{.label = "Préciser l’état",
                            .help = "Facultatif, mais ce sont les questions que le réseau posera de toute façon."};
+        const DefectsField defects{.typed = &entry_.defects,
+                                   .usual = defectsOnOffer,
+                                   .help = entry_.defects.lines->empty()
+                                               ? "Les taire ne les cache pas : cela fait renégocier sur place."
+                                               : "Dix au maximum. Nommez le défaut, puis ce qu’il en est."};
         const View facts = Column{.gap = gap24,
                                   .across = Across::Stretch,
                                   .children = {batteryField(entry_.battery), entry_.asksForLock() ? lock : View{}}};
-        return Column{.gap = gap24,
-                      .across = Across::Stretch,
-                      .children = {heading, DefectsField{&entry_.defects}, Growing{.child = facts}}};
+        return Column{.gap = gap24, .across = Across::Stretch, .children = {heading, defects, Growing{.child = facts}}};
     }
 
     std::vector<View> fields(const BoutiqueModel& shop) {

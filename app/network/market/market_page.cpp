@@ -29,6 +29,7 @@ void choose(const Providers& providers, const FeedChoice& choice) {
     loadAgain(providers, feedProvider, choice);
     loadAgain(providers, feedPageProvider, NumberedFeed{choice});
     providers.set(feedChoiceProvider, choice);
+    providers.set(feedPageNumberProvider, qint64{1});
 }
 
 std::function<void()> searchOf(const Context& context, const QString& model) {

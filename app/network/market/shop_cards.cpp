@@ -147,9 +147,10 @@ View NothingFound::build(Context& context) const {
         .icon = "funnel-x",
         .title = "Rien avec ces filtres",
         .message = count == 1 ? "Ce filtre ne laisse passer aucune annonce du moment." : several,
-        .actions = {AppButton{.label = "Élargir", .look = ButtonLook::Outline, .onTap = [context, choice = choice] {
-                                  choose(context, withoutFilters(choice));
-                              }}}};
+        .actions = {AppButton{.label = "Élargir",
+                              .look = ButtonLook::Outline,
+                              .onTap = [context, choice = choice] { choose(context, withoutFilters(choice)); }},
+                    text.isEmpty() ? View{} : wishButton(context, text, ButtonLook::Outline)}};
     if (text.isEmpty()) return narrowed;
     return Column{.gap = gap24, .across = Across::Stretch, .children = {narrowed, StockHolders{text, true}}};
 }

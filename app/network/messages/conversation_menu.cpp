@@ -65,7 +65,7 @@ Task<bool> isInClientBook(Providers providers, QString phone) {
 
 std::vector<Action> waysToReach(const Context& from, const InterlocuteurModel& partner) {
     const QString phone = partner.telephone.value_or(QString{});
-    if (phone.isEmpty()) return {};
+    if (phone.isEmpty()) return {{.label = "Copier le numéro", .icon = "copy", .whyNot = "Numéro non renseigné"}};
     return {{.label = phone,
              .icon = "copy",
              .onTap = [from, phone] { copyWithConfirmation(from, phone, "Numéro copié."); },

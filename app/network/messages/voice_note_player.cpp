@@ -104,7 +104,7 @@ class VoiceNotePlayer::State final : public ViewState<VoiceNotePlayer> {
         const QString figure = QString::number(sound.speed).replace('.', ',') + "×";
         return AppButton{
             .label = figure,
-            .look = ButtonLook::Ghost,
+            .look = ButtonLook::Secondary,
             .size = ButtonSize::Small,
             .spokenLabel = "Vitesse de lecture : " + figure,
             .tooltip = "Vitesse de lecture",

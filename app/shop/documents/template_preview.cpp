@@ -4,11 +4,14 @@
 #include <QPainter>
 
 #include "app/core/navigation.h"
+#include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
+#include "app/kit/toast.h"
+#include "app/shop/parts/pdf_document.h"
 #include "app/shop/services/documents.h"
 #include "engine/channels/channel_names.h"
 
@@ -52,9 +55,9 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
         become({.isLoading = true});
         LoadState outcome;
         try {
-            const QByteArray document = co_await view().fetch(providers());
+            document_ = co_await view().fetch(providers());
             for (int page = 0, count = 1; page < std::min(count, mostPages) && isShown(); ++page)
-                count = co_await draw(document, page);
+                count = co_await draw(document_, page);
         } catch (...) {
             outcome.error = failureMessage(std::current_exception(), "L’aperçu n’a pas pu être chargé.");
         }
@@ -74,6 +77,16 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
         co_return drawn.at("pages").get<int>();
     }
 
+    Task<void> print() {
+        const auto busy = markMeanwhile(isPrinting_);
+        try {
+            co_await printDocument(view().title, document_);
+        } catch (const std::exception& failure) {
+            qDebug().noquote() << "Aperçu non imprimé :" << failure.what();
+            showToast(context(), {.title = "Le document n’a pas pu être préparé.", .isFailure = true});
+        }
+    }
+
     void become(LoadState state) {
         state_ = std::move(state);
         if (isShown()) rebuild();
@@ -86,12 +99,17 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
     }
 
     View formats() {
-        return Row{.children = {SegmentTabs{.labels = {"A4", "Letter"},
-                                            .selected = format_ == QPageSize::A4 ? 0 : 1,
-                                            .onChanged = [this](int chosen) {
-                                                format_ = chosen == 0 ? QPageSize::A4 : QPageSize::Letter;
-                                                rebuild();
-                                            }}}};
+        const SegmentTabs choice{
+            .labels = {"A4", "Letter"}, .selected = format_ == QPageSize::A4 ? 0 : 1, .onChanged = [this](int chosen) {
+                format_ = chosen == 0 ? QPageSize::A4 : QPageSize::Letter;
+                rebuild();
+            }};
+        const AppButton print{.label = "Imprimer",
+                              .look = ButtonLook::Outline,
+                              .icon = "printer",
+                              .isBusy = isPrinting_,
+                              .onTap = [this] { start(this->print()); }};
+        return Row{.along = Along::Spread, .children = {choice, print}};
     }
 
     View sheets() const {
@@ -104,7 +122,9 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
         }};
     }
 
+    QByteArray document_;
     std::vector<QImage> pages_;
+    bool isPrinting_ = false;
     LoadState state_;
     QPageSize::PageSizeId format_ = QPageSize::A4;
 };

@@ -40,13 +40,16 @@ class FreePaymentForm::State : public ViewState<FreePaymentForm> {
             .title = "Nouveau paiement",
             .subtitle = "Un règlement libre. Ceux d’une vente ou d’une dette se saisissent depuis leur fiche.",
             .fields = {EitherField{"J’encaisse", "Je décaisse", isIncoming_},
-                       AmountInputField{
-                           .label = inCurrency("Montant"), .control = amount_, .hint = "25000", .takesFocus = true},
+                       AmountInputField{.label = inCurrency("Montant"),
+                                        .control = amount_,
+                                        .hint = "25000",
+                                        .takesFocus = true,
+                                        .onChanged = [this](const QString&) { rebuild(); }},
                        PaymentMethodPicker{.label = "Mode", .method = method_},
                        ClientPickerField{.client = client_, .placeholder = "Aucun client", .isOptional = true},
                        details()},
             .form = &form_,
-            .onSave = [this] { start(save()); }};
+            .onSave = actionIf(!amount_.text().isEmpty(), [this] { start(save()); })};
     }
 
     View details() {

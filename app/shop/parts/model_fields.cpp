@@ -140,6 +140,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
     View build(Context& context) override {
         const View field = ImeiSerialField{.label = "Commencez par scanner un appareil",
                                            .control = view().number,
+                                           .help = "Le modèle se remplit tout seul ; vous ne choisissez que les Go.",
                                            .error = isAnswered() ? refusal_ : QString{},
                                            .takesFocus = view().takesFocus,
                                            .onSubmitted = [this] { submit(); }};

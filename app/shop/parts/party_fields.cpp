@@ -62,7 +62,8 @@ Picker<ClientModel> clientPicker(const Context& from) {
         .searchHint = "Nom ou téléphone…",
         .search = [providers = from.providers()](QString typed) { return findClients(providers, typed); },
         .add = [from](QString typed) { return addClient(from, typed); },
-        .addLabel = "Nouveau client"};
+        .addLabel = "Nouveau client",
+        .addFailure = "Le client n’a pas pu être créé."};
     if (isOffered(from, contactsChannel)) picker.contacts = [from] { return clientFromContact(from); };
     return picker;
 }

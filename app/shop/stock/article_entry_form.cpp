@@ -37,8 +37,14 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
         const bool seesCost = seesMargins(providers().read(sessionProvider));
         if (seesCost && price_.text().isEmpty() && known.coutMoyen > 0) price_.setNumber(known.coutMoyen);
         if (salePrice_.text().isEmpty() && known.prixVente > 0) salePrice_.setNumber(known.prixVente);
-        quantity_.focus();
+        askQuantity();
         rebuild();
+    }
+
+    // It may be more than the one that stands there.
+    void askQuantity() {
+        quantity_.selectAll();
+        quantity_.focus();
     }
 
     // --- saving
@@ -96,11 +102,13 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
     // --- look
 
     View build(Context& context) override {
-        const View name = LabelledTextField{.label = "Nom",
-                                            .control = name_,
-                                            .hint = exampleOf(view().kind),
-                                            .takesFocus = true,
-                                            .onChanged = [this](const QString&) { rebuild(); }};
+        const View name =
+            LabelledTextField{.label = "Nom",
+                              .control = name_,
+                              .hint = exampleOf(view().kind),
+                              .takesFocus = true,
+                              .onChanged = [this](const QString&) { rebuild(); },
+                              .onSubmitted = [this] { price_.text().isEmpty() ? askQuantity() : start(save()); }};
         const View quantity = QuantityField{.label = "Quantité", .control = quantity_};
         const View price = AmountInputField{.label = "Prix d’achat (unité)", .control = price_};
         const View salePrice = AmountInputField{.label = "Prix de vente (facultatif)",
@@ -138,7 +146,7 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
     std::optional<ProduitModel> article_;  // once it is found or created
     FormState form_{[this] { rebuild(); }};
     const FormText name_{form_, "nom"};
-    const FormNumber quantity_{form_, "quantite"}, price_{form_, "prix_unitaire"}, salePrice_{form_, "prix_vente"};
+    const FormNumber quantity_{form_, "quantite", 1}, price_{form_, "prix_unitaire"}, salePrice_{form_, "prix_vente"};
     const FormChoice<PickedPhotos> photos_{form_, "photos"};
 };
 

@@ -146,12 +146,18 @@ MessageState nothingInStock(const Context& page, bool hasDepot, std::optional<Ra
                 .message =
                     "Votre compte n’a pas de stock à lui : le stock d’une boutique appartient à son "
                     "responsable. Demandez-lui ce qu’il a en rayon, ou ouvrez votre propre boutique."};
-    return {.icon = "package-open",
-            .title = "Stock vide",
-            .message = "Faites entrer vos premiers téléphones : chaque vente les sortira toute seule.",
-            .actions = {AppButton{.label = "Faire une entrée", .icon = "package-plus", .onTap = [page, kind] {
-                                      start(enterStock(page, kind));
-                                  }}}};
+    const auto state = [page, kind](const QString& title, const QString& message, const QString& way) {
+        const AppButton entry{
+            .label = way, .icon = "package-plus", .onTap = [page, kind] { start(enterStock(page, kind)); }};
+        return MessageState{.icon = "package-open", .title = title, .message = message, .actions = {entry}};
+    };
+    if (isWideLayout(page))
+        return state("Stock vide", "Faites entrer vos premiers téléphones : chaque vente les sortira toute seule.",
+                     "Faire une entrée");
+    return state("Aucune référence",
+                 kind ? "Rien en " + lookOf(*kind).label.toLower() + " pour l’instant. Touchez « + » pour en entrer."
+                      : "Enregistrez une entrée pour faire entrer vos premiers appareils en stock.",
+                 "Enregistrer une entrée");
 }
 
 View referenceRow(const Context& page, const ArticleStockModel& article) {

@@ -78,7 +78,9 @@ TEST(Console, SellersLeadToTheirAccountAndTheirDocuments) {
     EXPECT_TRUE(app.shows("Boutique : Thiès Connect…"));
 
     QByteArray drawn;
-    answerChannel(printingChannel, [&](const QString&, const Json& arguments, const Reply& reply) {
+    QString asked;
+    answerChannel(printingChannel, [&](const QString& method, const Json& arguments, const Reply& reply) {
+        asked = method;
         drawn = arguments["document"].get<QByteArray>();
         reply.success({{"pixels", QByteArray(4, '\xff')}, {"width", 1}, {"height", 1}, {"pages", 1}});
     });
@@ -88,6 +90,8 @@ TEST(Console, SellersLeadToTheirAccountAndTheirDocuments) {
     app.tap("Jamm Mobile…");
     EXPECT_TRUE(app.shows("Facture de Jamm Mobile"));
     EXPECT_TRUE(app.waitUntil([&] { return drawn.contains("Jamm Mobile"); }));
+    app.tap("Imprimer");
+    EXPECT_TRUE(app.waitUntil([&] { return asked == u"print"; }));
     answerChannel(printingChannel, {});
 }
 

@@ -1,6 +1,5 @@
 #include "app/frame/account_menus.h"
 
-#include "app/kit/theme.h"
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"
 #include "tests/app/core/core_fixture.h"
@@ -8,8 +7,7 @@
 
 namespace {
 
-const View topBar = OverlayHost{Placed{.x = 1, .y = 0, .child = AccountMenu{}}},
-           narrowTopBar = withTheme(chooseTheme(false, false), topBar);
+const View topBar = OverlayHost{Placed{.x = 1, .y = 0, .child = AccountMenu{}}};
 
 }  // namespace
 
@@ -21,10 +19,6 @@ TEST_F(AccountMenuTest, ChangesHowTheProgramLooks) {
         app.tap("Mon compte");
         app.tap("Apparence…");
     };
-    open();
-    EXPECT_TRUE(app.hides("iOS…")) << "a wide window looks the same in either style";
-    app.press("Escape");
-    app.show(narrowTopBar);
     for (const char* choice : {"Sombre…", "iOS…"}) {
         open();
         EXPECT_FALSE(app.isSelected(choice));

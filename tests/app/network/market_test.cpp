@@ -1,4 +1,5 @@
 #include "app/network/services/market.h"
+#include "app/network/market/market_parts.h"
 #include "app/network/services/feed.h"
 #include "app/network/services/recent_searches.h"
 #include "tests/service/world.h"
@@ -106,6 +107,8 @@ TEST(Market, FiltersNarrowTheFeedAndBeginAtItsFirstPage) {
     EXPECT_TRUE(app.shows("Page 1 sur …"));
     app.tap("Suivant");
     EXPECT_TRUE(app.shows("Page 2 sur …"));
+    choose(app.providers(), app.providers().read(feedChoiceProvider));
+    EXPECT_TRUE(app.shows("Page 1 sur …")) << "the same was chosen once more";
     app.type("Max", "10009");
     EXPECT_TRUE(app.shows("10 annonces"));
     app.type("Min", "10005");

@@ -428,9 +428,9 @@ TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
     IntakeApp app;
     start(keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
     app.type("Nom", "c");
-    app.press("Return, Return");  // first to the quantity, which is still empty
+    app.press("Return, Return, Return");  // first to the quantity and the price
     EXPECT_TRUE(app.shows("Donnez un nom, par exemple « Chargeur 20W »."));
-    EXPECT_TRUE(app.shows("Combien en entrez-vous ?"));
+    EXPECT_TRUE(app.shows("Le prix d’achat d’une unité."));
     app.type("Nom", "20 w");
     app.tap("Chargeur rapide 20 W");
     app.type("12");  // the quantity has the keyboard
