@@ -4,6 +4,7 @@
 #include <QDebug>
 #include <QLibrary>
 #include <QLibraryInfo>
+#include <QMessageBox>
 #include <QScopeGuard>
 #include <QSessionManager>
 #include <QStringDecoder>
@@ -91,5 +92,7 @@ QWidget* openApplicationLibrary(const ApplicationStart& start) {
     const auto open = reinterpret_cast<ApplicationEntry>(library.resolve(applicationEntryName));
     if (open) return open(start);
     qCritical().noquote() << library.errorString();
+    QMessageBox::critical(nullptr, "Tolvi",
+                          "Le dossier de Tolvi est incomplet. Copiez-le à nouveau en entier, puis rouvrez Tolvi.");
     return nullptr;
 }

@@ -19,5 +19,5 @@ QStringList argumentTexts(const QByteArrayList& commandLine);
 // The folder beside the program with the libraries it loads.
 QString dataFolder();
 
-// Loads the application library app.so from there and calls its entry function.
+// Loads the application library app.so from there and calls its entry function. The user is told when it is missing.
 QWidget* openApplicationLibrary(const ApplicationStart& start);

@@ -6,7 +6,6 @@
 
 #include <iostream>
 #include <QAbstractNativeEventFilter>
-#include <QDir>
 #include <QSettings>
 
 #include "host/windows/proxies.h"
@@ -72,10 +71,7 @@ void DesktopPlatform::openConsole() {
     std::ios::sync_with_stdio();
 }
 
-// An installer leaves an uninstaller beside the program. A folder that was only copied has none.
-bool DesktopPlatform::takesInstallers() const {
-    return !QDir{QCoreApplication::applicationDirPath()}.entryList({"unins*.exe"}).isEmpty();
-}
+bool DesktopPlatform::takesInstallers() const { return true; }
 
 void DesktopPlatform::followTheme(QObject* follower, std::function<void(bool)> changed) {
     new ThemeFollower{follower, std::move(changed)};
