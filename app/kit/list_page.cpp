@@ -86,7 +86,11 @@ View insteadOfRows(const ListPage& page, bool isTable) {
     }
     if (page.rows.count > 0) return {};
     if (source.paging.unsearched > 0) return nothingFoundYet(source.paging);
-    if (isNarrowed(page)) return isTable ? noMatchInTable(showingAll(page)) : noMatchInList(showingAll(page));
+    if (isNarrowed(page)) {
+        MessageState none = isTable ? noMatchInTable(showingAll(page)) : noMatchInList(showingAll(page));
+        if (!page.noMatch.isEmpty()) none.title = "Aucun résultat", none.message = page.noMatch;
+        return none;
+    }
     MessageState empty = page.empty;
     if (empty.actions.empty() && page.add.onTap)
         empty.actions = {addButton(page, page.add.firstLabel.isEmpty() ? page.add.label : page.add.firstLabel)};

@@ -153,7 +153,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     Task<void> addBy(std::function<Task<std::optional<AnyOption>>(QString)> way) {
         return take([way, text = query_.trimmed()] { return way(text); }, view().picker->addFailure);
     }
-    Task<void> takeContact() { return take(view().picker->contacts, "Le contact n’a pas pu devenir client."); }
+    Task<void> takeContact() { return take(view().picker->contacts, "Les contacts n’ont pas pu être lus."); }
 
     Task<void> take(std::function<Task<std::optional<AnyOption>>()> source, QString failureText) {
         if (isBusy_) co_return;

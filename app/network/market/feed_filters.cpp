@@ -325,6 +325,8 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
                 next.isFlashOnly = isOn;
                 edit.change(next);
             }};
+        FeedOptions<QString> sims = feedSims;
+        sims.emplace_back("Vrac", "vrac");
         const View heading = Row{.gap = gap8,
                                  .children = {Icon{"sliders-horizontal", 18, themeOf(context).foreground},
                                               Text{"Filtrer", {.size = themeOf(context).text.large, .weight = 600}}}};
@@ -336,16 +338,15 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
         return Column{
             .gap = gap16,
             .across = Across::Stretch,
-            .children = {Box{.height = 36, .child = heading}, kinds(edit), brands(context, edit),
-                         chips(edit, "Stockage", &FeedFilter::stockage, storages()),
-                         FieldWithError{.label = "Prix (FCFA)", .field = prices},
-                         chips(edit, "Batterie minimum", &FeedFilter::batterieMin, batteries("%1 %")),
-                         chips(edit, "État", &FeedFilter::etat, feedConditions),
-                         chips(edit, "SIM", &FeedFilter::typeSim, feedSims),
-                         chips(edit, "iCloud", &FeedFilter::icloud, feedLocks), town, flash,
-                         AppButton{.label = "Réinitialiser les filtres", .look = ButtonLook::Ghost, .onTap = [this] {
-                                       clear();
-                                   }}}};
+            .children = {
+                Box{.height = 36, .child = heading}, kinds(edit), brands(context, edit),
+                chips(edit, "Stockage", &FeedFilter::stockage, storages()),
+                FieldWithError{.label = "Prix (FCFA)", .field = prices},
+                chips(edit, "Batterie minimum", &FeedFilter::batterieMin, batteries("%1 %")),
+                chips(edit, "État", &FeedFilter::etat, feedConditions), chips(edit, "SIM", &FeedFilter::typeSim, sims),
+                chips(edit, "iCloud", &FeedFilter::icloud, feedLocks), town, flash,
+                AppButton{
+                    .label = "Réinitialiser les filtres", .look = ButtonLook::Ghost, .onTap = [this] { clear(); }}}};
     }
 
     FormState form_{[this] { rebuild(); }};

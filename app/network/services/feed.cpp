@@ -48,7 +48,7 @@ QString labelOf(const T& value, const FeedOptions<T>& options) {
 
 const FeedOptions<QString> feedConditions =
     optionsOf({"neuf", "comme_neuf", "occasion", "reconditionne"}, conditionLabel);
-const FeedOptions<QString> feedSims = optionsOf({"sim", "esim", "sim_esim", "vrac"}, simText);
+const FeedOptions<QString> feedSims = optionsOf({"sim", "esim", "sim_esim"}, simText);
 const FeedOptions<QString> feedLocks = optionsOf({"off", "on", "bypass"}, icloudText);
 
 std::vector<FeedRestriction> restrictionsOf(const FeedChoice& choice) {
@@ -75,7 +75,7 @@ std::vector<FeedRestriction> restrictionsOf(const FeedChoice& choice) {
             [](FeedChoice& rest) { rest.filter.marqueId = {}, rest.filter.marqueNom = {}; });
     addIf(&FeedFilter::ville, among(feedTowns));
     addIf(&FeedFilter::etat, among(feedConditions));
-    addIf(&FeedFilter::typeSim, among(feedSims));
+    addIf(&FeedFilter::typeSim, simText);
     addIf(&FeedFilter::icloud, among(feedLocks));
     addIf(&FeedFilter::batterieMin, [](qint64 percent) { return QString{"Batterie ≥ %1 %"}.arg(percent); });
     addIf(&FeedFilter::stockage, [](qint64 size) { return storageText(size); });

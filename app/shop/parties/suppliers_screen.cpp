@@ -178,5 +178,6 @@ View SupplierListScreen::build(Context& context) const {
                     .empty = {.icon = "truck",
                               .title = "Aucun fournisseur",
                               .message = "Ceux que vous notez à l’entrée en stock viennent ici tout seuls."},
+                    .noMatch = "Aucun fournisseur ne répond à « " + search.value + " ».",
                     .countedAs = "fournisseur"};
 }
