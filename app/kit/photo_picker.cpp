@@ -87,7 +87,8 @@ View keptWithPhoto(const PickedPhotos& photos, int index, View view) {
 Task<std::vector<FormPart>> choosePhotos(Context from, int most, int greatestWidth) {
     const bool isSeveral = most > 1;
     const Json photoFiles = {{"name", "Photos"}, {"extensions", {"jpg", "jpeg", "png", "webp", "bmp", "gif"}}};
-    const Json question = {{"title", isSeveral ? "Choisir des photos" : "Choisir une photo"},
+    const Json question = {{"kind", "photos"},
+                           {"title", isSeveral ? "Choisir des photos" : "Choisir une photo"},
                            {"filters", Json::array({photoFiles})},
                            {"several", isSeveral}};
     Json paths = Json::array();

@@ -18,6 +18,9 @@
 //   isSystemDark -> bool or null     null: the system has no such setting, or has not told it yet
 inline constexpr auto windowChannel = "window";
 
+// Widgets of these names (QObject::objectName) are such parts of the window's frame to the system, as far as it cares.
+inline constexpr auto titleBarName = "titleBar", maximiseButtonName = "maximiseButton";
+
 // Answered by the application.
 //   stateChanged {isMaximised, isMinimised, isFullScreen, isActive}
 //   systemThemeChanged {isDark}
@@ -34,9 +37,8 @@ inline constexpr auto keyStoreChannel = "key_store";
 //   keptForThisRunOnly   told once, when there is no key store: what is written is gone with the program
 inline constexpr auto keyStoreEventsChannel = "key_store/events";
 
-// File dialogs. `filters` is a list of {name, extensions: ["pdf", ...]}.
-//   open {title, filters, several: bool} -> list of paths, empty when cancelled
-//   save {title, filters, name} -> path, null when cancelled
+// The dialog that chooses files. `filters` is a list of {name, extensions: ["pdf", ...]}.
+//   open {kind: "photos" or "documents", title, filters, several: bool} -> list of paths, empty when cancelled
 inline constexpr auto filesChannel = "files";
 
 // PDF documents.

@@ -13,53 +13,37 @@ QString nameFilter(const Json& filter) {
     return filter.at("name").get<QString>() + " (" + patterns.join(' ') + ")";
 }
 
-// Every dialog opens in the folder where the last one was left.
-QString& lastFolder() {
-    static QString folder = QStandardPaths::writableLocation(QStandardPaths::HomeLocation);
-    return folder;
+// A dialog opens in the folder where the last one of its kind was left, and the first where the system keeps such
+// files.
+QString& lastFolder(const QString& kind) {
+    static const auto place = [](auto location) { return QStandardPaths::writableLocation(location); };
+    static QHash<QString, QString> folders{{"photos", place(QStandardPaths::PicturesLocation)},
+                                           {"documents", place(QStandardPaths::DocumentsLocation)}};
+    return folders[kind];
 }
 
-QFileDialog* newDialog(QWidget& window, const Json& arguments) {
-    auto* dialog = new QFileDialog{&window, arguments.at("title").get<QString>(), lastFolder()};
+void choose(QWidget& window, const Json& arguments, const Reply& reply) {
+    const auto kind = arguments.at("kind").get<QString>();
+    auto* dialog = new QFileDialog{&window, arguments.at("title").get<QString>(), lastFolder(kind)};
     dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setFileMode(arguments.at("several").get<bool>() ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
     QStringList filters;
     for (const Json& filter : arguments.at("filters")) filters.append(nameFilter(filter));
     dialog->setNameFilters(filters);
-    return dialog;
-}
-
-void open(QFileDialog* dialog, std::function<void(const QStringList& paths)> chosen) {
-    QObject::connect(dialog, &QDialog::finished, [dialog, chosen = std::move(chosen)](int result) {
-        lastFolder() = dialog->directory().path();
-        chosen(result == QDialog::Accepted ? dialog->selectedFiles() : QStringList{});
+    QObject::connect(dialog, &QDialog::finished, [dialog, kind, reply](int result) {
+        lastFolder(kind) = dialog->directory().path();
+        Json paths = Json::array();
+        if (result == QDialog::Accepted)
+            for (const QString& path : dialog->selectedFiles()) paths.push_back(path);
+        reply.success(paths);
     });
     dialog->open();
-}
-
-void chooseExisting(QWidget& window, const Json& arguments, const Reply& reply) {
-    QFileDialog* dialog = newDialog(window, arguments);
-    dialog->setFileMode(arguments.at("several").get<bool>() ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
-    open(dialog, [reply](const QStringList& paths) {
-        Json list = Json::array();
-        for (const QString& path : paths) list.push_back(path);
-        reply.success(list);
-    });
-}
-
-void choosePlace(QWidget& window, const Json& arguments, const Reply& reply) {
-    QFileDialog* dialog = newDialog(window, arguments);
-    const auto name = arguments.at("name").get<QString>();
-    dialog->setAcceptMode(QFileDialog::AcceptSave);
-    dialog->setDefaultSuffix(QFileInfo{name}.suffix());
-    dialog->selectFile(name);
-    open(dialog, [reply](const QStringList& paths) { reply.success(paths.isEmpty() ? Json() : Json(paths.first())); });
 }
 
 }  // namespace
 
 void answerFiles(QWidget& window) {
-    const auto in = [&window](auto choose) {
-        return [&window, choose](const Json& arguments, const Reply& reply) { choose(window, arguments, reply); };
-    };
-    answerMethods(filesChannel, {{"open", in(chooseExisting)}, {"save", in(choosePlace)}});
+    answerMethods(
+        filesChannel,
+        {{"open", [&window](const Json& arguments, const Reply& reply) { choose(window, arguments, reply); }}});
 }

@@ -9,6 +9,7 @@
 #include <QPainter>
 #include <QPdfWriter>
 #include <QProcess>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 
 #include "host/plugins/sound/sound_files.h"
@@ -84,9 +85,12 @@ TEST_F(PluginsTest, ChoosesFilesInADialogAndNoneWhenItIsCancelled) {
     const QTemporaryDir folder;
     const QString photo = folder.filePath("photo.png");
     QFile{photo}.open(QFile::WriteOnly);
-    const Json images{{"title", "Choisir une photo"},
-                      {"filters", {{{"name", "Images"}, {"extensions", {"png", "jpg"}}}}},
-                      {"several", true}};
+    const QDir documents{QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)};
+    documents.mkpath(".");
+    Json images{{"kind", "photos"},
+                {"title", "Choisir une photo"},
+                {"filters", {{{"name", "Images"}, {"extensions", {"png", "jpg"}}}}},
+                {"several", true}};
     const auto dialog = [this] { return window.findChildren<QFileDialog*>().last(); };
     const auto accept = [&] { static_cast<QDialog*>(dialog())->accept(); };
 
@@ -99,9 +103,17 @@ TEST_F(PluginsTest, ChoosesFilesInADialogAndNoneWhenItIsCancelled) {
                       accept();
                   }),
               Json::array({photo}));
-    const Json document{{"title", "Enregistrer"}, {"filters", Json::array()}, {"name", "facture.pdf"}};
-    EXPECT_EQ(ask(filesChannel, "save", document, accept), Json(folder.filePath("facture.pdf")))
-        << "in the folder of the last choice";
+    const auto folderFor = [&](const char* kind) {
+        images["kind"] = kind;
+        QString opened;
+        ask(filesChannel, "open", images, [&] {
+            opened = dialog()->directory().path();
+            dialog()->reject();
+        });
+        return opened;
+    };
+    EXPECT_EQ(folderFor("photos"), folder.path()) << "where the last one was chosen";
+    EXPECT_EQ(folderFor("documents"), documents.path());
 }
 
 TEST_F(PluginsTest, OpensOnlyAddressesOfTheWebTelephonesAndMail) {

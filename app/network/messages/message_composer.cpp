@@ -38,7 +38,10 @@ std::optional<FormPart> readDocument(const QString& path) {
 // Gives nothing when the user changes their mind, and tells when a file can't be read.
 Task<std::optional<FormPart>> chooseDocument(Context from) {
     const Json documents = {{"name", "Documents"}, {"extensions", {"pdf", "jpg", "jpeg", "png", "webp"}}};
-    const Json question = {{"title", "Choisir un document"}, {"filters", Json::array({documents})}, {"several", false}};
+    const Json question = {{"kind", "documents"},
+                           {"title", "Choisir un document"},
+                           {"filters", Json::array({documents})},
+                           {"several", false}};
     std::optional<FormPart> document;
     QString failure;
     try {
