@@ -48,7 +48,8 @@ Json drawPage(const Json& arguments) {
             {"pixels", QByteArray{reinterpret_cast<const char*>(image.constBits()), image.sizeInBytes()}}};
 }
 
-void printPages(QPrinter& printer, const QByteArray& bytes) {
+// False when the user has given no name to the file that some of Windows' own printers write.
+bool printPages(QPrinter& printer, const QByteArray& bytes) {
     const Document document{bytes};
     const bool isWhole = printer.printRange() == QPrinter::AllPages;
     const int first = isWhole ? 0 : printer.fromPage() - 1;
@@ -57,7 +58,10 @@ void printPages(QPrinter& printer, const QByteArray& bytes) {
     printer.setPageMargins({});  // Windows would otherwise still begin at the margin
     const QSizeF paper = printer.paperRect(QPrinter::DevicePixel).size();
     QPainter painter;
-    if (!painter.begin(&printer)) throw std::runtime_error{"the printer takes no document"};
+    if (!painter.begin(&printer)) {
+        if (printer.printerName().startsWith("Microsoft ")) return false;
+        throw std::runtime_error{"the printer takes no document"};
+    }
     for (int page = first; page < end; ++page) {
         if (page != first) printer.newPage();
         QSizeF size = document.size(page) * printer.resolution() / 72;
@@ -66,6 +70,7 @@ void printPages(QPrinter& printer, const QByteArray& bytes) {
         painter.drawImage(QRectF{{}, size}, onPaper(document, page, (size * share).toSize()));
     }
     if (!painter.end() || printer.printerState() == QPrinter::Error) throw std::runtime_error{"printing failed"};
+    return true;
 }
 
 // A document that can't be printed here is opened in the system's program for such documents, which can print it.
@@ -101,10 +106,9 @@ void openDialog(QWidget& window, const QString& name, const QByteArray& bytes, c
     QObject::connect(dialog, &QDialog::finished, [printer, bytes, reply](int result) {
         if (result != QDialog::Accepted) return reply.success(false);
         answerOffLoop(reply, [printer, bytes] {
-            if (printer->outputFormat() == QPrinter::PdfFormat && printer->printRange() == QPrinter::AllPages)
-                saveFile(printer->outputFileName(), bytes);
-            else
-                printPages(*printer, bytes);
+            if (printer->outputFormat() != QPrinter::PdfFormat || printer->printRange() != QPrinter::AllPages)
+                return printPages(*printer, bytes);
+            saveFile(printer->outputFileName(), bytes);
             return true;
         });
     });

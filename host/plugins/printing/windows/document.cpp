@@ -57,7 +57,13 @@ Document::Document(const QByteArray& bytes) {
     RoInitialize(RO_INIT_MULTITHREADED);  // every thread needs this once, and a second call does no harm
     reader_ = std::make_unique<Reader>();
     const Memory& memory = reader_->memory;
-    check(memory.bytes->Write(bytes.data(), ULONG(bytes.size()), nullptr));
+    for (qsizetype done = 0; done < bytes.size();) {
+        ULONG written = 0;
+        check(memory.bytes->Write(bytes.data() + done, ULONG(bytes.size() - done), &written));
+        if (written == 0) throw std::runtime_error{"no room for the document"};
+        done += written;
+    }
+    check(memory.bytes->Commit(STGC_DEFAULT));  // or the other form may lack what was written last
     memory.rewind();
     const Name name{L"Windows.Data.Pdf.PdfDocument"};
     const auto pdfs = made<Pdfs>(
