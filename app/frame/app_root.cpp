@@ -1,5 +1,8 @@
 #include "app/frame/app_root.h"
 
+#include <QDir>
+#include <QStorageInfo>
+
 #include "app/core/destinations.h"
 #include "app/core/held_pages.h"
 #include "app/core/lasting_work.h"
@@ -109,9 +112,11 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
     void tellOfKeyStore() {
         if (hasToldOfKeyStore_ || !isSignedIn() || !providers().read(isKeyStoreMissingProvider)) return;
         hasToldOfKeyStore_ = true;
-        tell(
-            "Votre session ne sera pas gardée",
-            "Le trousseau de cet ordinateur n’est pas disponible. Vous devrez vous reconnecter au prochain démarrage.");
+        const bool isDiskFull = QStorageInfo{QDir::homePath()}.bytesAvailable() < 1'000'000;
+        tell("Votre session ne sera pas gardée",
+             QString{isDiskFull ? "Le disque de cet ordinateur est plein : libérez de la place."
+                                : "Le trousseau de cet ordinateur n’est pas disponible."} +
+                 " Vous devrez vous reconnecter au prochain démarrage.");
     }
     // The program may have been ended, or the power cut, while something was being recorded.
     void tellOfInterruptions() {
