@@ -1,36 +1,92 @@
 #include "host/plugins/notifier.h"
 
-#include <QSystemTrayIcon>
+#include <windows.h>
+
+#include <shellapi.h>
+
+#include <deque>
+#include <QAbstractNativeEventFilter>
+#include <QCoreApplication>
 #include <QWidget>
 
 namespace {
 
-// Windows shows notices for icons beside its clock, one for each: several may come at once. An icon stays until the
-// user has followed its notice.
-class TrayNotifier : public Notifier {
+constexpr UINT iconSays = WM_APP + 1;
+
+template <size_t room>
+void put(const QString& text, wchar_t (&place)[room]) {
+    place[text.left(room - 1).toWCharArray(place)] = 0;
+}
+
+// Windows shows a notice at an icon beside its clock. One icon stands there until all notices were followed or
+// dismissed. They come one after the other, as Windows doesn't tell which of them was clicked.
+class TrayNotifier : public Notifier, QAbstractNativeEventFilter {
 public:
-    explicit TrayNotifier(QWidget& window) : window_{window} {}
+    explicit TrayNotifier(QWidget& window) : window_{window} { qApp->installNativeEventFilter(this); }
+    ~TrayNotifier() override { hideAll(); }
 
     void show(const Json& notice) override {
-        const QIcon picture{":/tolvi.ico"};
-        const QString title = jsonText(jsonAt(notice, "title"));
-        QSystemTrayIcon* icon = icons_.emplace_back(std::make_unique<QSystemTrayIcon>(picture)).get();
-        const auto follow = [this, icon, notice] {
-            icon->hide();
-            returnTo(window_, notice);
-        };
-        QObject::connect(icon, &QSystemTrayIcon::messageClicked, follow);
-        QObject::connect(icon, &QSystemTrayIcon::activated, follow);
-        icon->setToolTip(title);
-        icon->show();
-        icon->showMessage(title, jsonText(jsonAt(notice, "text")), picture);
+        waiting_.push_back(notice);
+        if (waiting_.size() == 1) showFirst();
     }
 
-    void hideAll() override { icons_.clear(); }
+    void hideAll() override {
+        waiting_.clear();
+        order(NIM_DELETE);
+    }
 
 private:
+    bool nativeEventFilter(const QByteArray&, void* event, qintptr*) override {
+        const MSG& message = *static_cast<MSG*>(event);
+        if (message.message != iconSays || waiting_.empty()) return false;
+        switch (LOWORD(message.lParam)) {
+            case NIN_BALLOONUSERCLICK:
+            case NIN_SELECT:
+            case NIN_KEYSELECT: returnTo(window_, takeFirst()); break;
+            case NIN_BALLOONTIMEOUT:  // also when it was closed
+                if (isUserThere()) takeFirst();
+                break;
+            default: break;
+        }
+        return true;
+    }
+
+    Json takeFirst() {
+        const Json notice = waiting_.front();
+        waiting_.pop_front();
+        order(NIM_DELETE);
+        if (!waiting_.empty()) showFirst();
+        return notice;
+    }
+
+    void showFirst() {
+        order(NIM_ADD);
+        order(NIM_SETVERSION);
+    }
+
+    void order(DWORD what) const {
+        const Json notice = waiting_.empty() ? Json{} : waiting_.front();
+        NOTIFYICONDATAW icon{.cbSize = sizeof icon, .hWnd = reinterpret_cast<HWND>(window_.winId())};
+        icon.uFlags = NIF_MESSAGE | NIF_ICON | NIF_TIP | NIF_SHOWTIP | NIF_INFO;
+        icon.uCallbackMessage = iconSays;
+        icon.uVersion = NOTIFYICON_VERSION_4;
+        icon.hIcon = LoadIconW(GetModuleHandleW(nullptr), MAKEINTRESOURCEW(101));
+        icon.dwInfoFlags = NIIF_USER | NIIF_LARGE_ICON;
+        put(jsonText(jsonAt(notice, "title")), icon.szTip);
+        put(jsonText(jsonAt(notice, "title")), icon.szInfoTitle);
+        put(jsonText(jsonAt(notice, "text")), icon.szInfo);
+        Shell_NotifyIconW(what, &icon);
+    }
+
+    // A notice that nobody has seen keeps its icon.
+    static bool isUserThere() {
+        constexpr DWORD aMoment = 30'000;
+        LASTINPUTINFO last{sizeof last};
+        return GetLastInputInfo(&last) && GetTickCount() - last.dwTime < aMoment;
+    }
+
     QWidget& window_;
-    std::vector<std::unique_ptr<QSystemTrayIcon>> icons_;
+    std::deque<Json> waiting_;
 };
 
 }  // namespace
