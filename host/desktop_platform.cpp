@@ -4,6 +4,7 @@
 
 void DesktopPlatform::startWindowing() {
     QApplication::setApplicationName("Tolvi");
+    QApplication::setStyle("fusion");  // the systems' own styles paint menus in the system's colours
     application_ = std::make_unique<QApplication>(nameCount_, name_);
 }
 

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr int thickness = 5;  // of the edges that resize the window
-
 Qt::CursorShape cursorFor(Qt::Edges edges) {
     if (edges == (Qt::LeftEdge | Qt::TopEdge) || edges == (Qt::RightEdge | Qt::BottomEdge)) return Qt::SizeFDiagCursor;
     if (edges == (Qt::RightEdge | Qt::TopEdge) || edges == (Qt::LeftEdge | Qt::BottomEdge)) return Qt::SizeBDiagCursor;
@@ -49,10 +47,10 @@ private:
         if (window_->windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen)) return {};
         if (!(window_->flags() & Qt::FramelessWindowHint)) return {};
         Qt::Edges edges;
-        edges.setFlag(Qt::LeftEdge, place.x() < thickness);
-        edges.setFlag(Qt::RightEdge, place.x() >= window_->width() - thickness);
-        edges.setFlag(Qt::TopEdge, place.y() < thickness);
-        edges.setFlag(Qt::BottomEdge, place.y() >= window_->height() - thickness);
+        edges.setFlag(Qt::LeftEdge, place.x() < resizingEdge);
+        edges.setFlag(Qt::RightEdge, place.x() >= window_->width() - resizingEdge);
+        edges.setFlag(Qt::TopEdge, place.y() < resizingEdge);
+        edges.setFlag(Qt::BottomEdge, place.y() >= window_->height() - resizingEdge);
         return edges;
     }
 
@@ -158,6 +156,9 @@ bool MainWindow::event(QEvent* event) {
             if (!windowHandle()) break;
             new WindowEdges{windowHandle()};  // the window owns and deletes them
             keepSystemFrame(windowHandle());
+            [[fallthrough]];
+        case QEvent::PaletteChange:
+            if (windowHandle()) colourSystemFrame(windowHandle(), palette().window().color().lightness() < 128);
             break;
         default: break;
     }

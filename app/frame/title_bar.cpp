@@ -10,13 +10,25 @@
 #include "app/kit/brand_marks.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "engine/channels/channel_names.h"
 #include "engine/views/drag.h"
 #include "engine/views/icon.h"
 #include "engine/views/layout.h"
+#include "engine/views/part.h"
 #include "engine/views/spoken.h"
 #include "engine/views/tap.h"
 
 namespace {
+
+// Names the widget that it is painted on.
+struct PartOfFrame {
+    const char* name;
+    View child;
+    View build(Context& context) const {
+        context.part()->host()->setObjectName(name);
+        return child;
+    }
+};
 
 enum class Glyph { Minimise, Maximise, Close };
 
@@ -77,7 +89,8 @@ struct CaptionButton {
                                     .fill = fill.isValid() ? QBrush{fill} : QBrush{},
                                     .child = Placed{.child = drawing}};
             // In a maximised window the corner of the screen closes it.
-            return Box{.width = 46, .height = titleBarHeight, .child = Placed{.child = button}};
+            const View area = Box{.width = 46, .height = titleBarHeight, .child = Placed{.child = button}};
+            return glyph == Glyph::Maximise ? PartOfFrame{maximiseButtonName, area} : area;
         };
         return Tap{.onTap = [action = action] { start(action()); },
                    .spokenLabel = label,
@@ -114,11 +127,12 @@ QColor chromeBackground(const Theme& theme) {
 
 View WindowTitleBar::build(Context& context) const {
     const View notice = Placed{.x = 0, .child = OfflineNotice{}};  // notices may stand at the other end
+    const View content = Box{.height = titleBarHeight,
+                             .padding = {14, 0, 0, 0},
+                             .child = Row{.gap = gap12, .children = {BrandLogo{20}, Expanded{notice}}}};
     const View grip = Drag{.onStart = [] { start(startWindowDrag()); },
                            .onDoubleTap = [](QPointF) { start(toggleMaximised()); },
-                           .child = Box{.height = titleBarHeight,
-                                        .padding = {14, 0, 0, 0},
-                                        .child = Row{.gap = gap12, .children = {BrandLogo{20}, Expanded{notice}}}}};
+                           .child = PartOfFrame{titleBarName, content}};
     context.watch(openPagesProvider);
     const bool isStarting = pathOf(currentLocation(context)) == startPath;
     const Theme& theme = isStarting ? chooseTheme(true, true) : themeOf(context);  // the start screen is always dark

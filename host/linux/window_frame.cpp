@@ -1,3 +1,4 @@
 #include "host/window_frame.h"
 
 void keepSystemFrame(QWindow*) {}
+void colourSystemFrame(QWindow*, bool) {}

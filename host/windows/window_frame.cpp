@@ -4,10 +4,14 @@
 
 #include <dwmapi.h>
 #include <shellapi.h>
+#include <windowsx.h>
 
 #include <QAbstractNativeEventFilter>
 #include <QCoreApplication>
+#include <QWidget>
 #include <QWindow>
+
+#include "engine/channels/channel_names.h"
 
 namespace {
 
@@ -52,13 +56,54 @@ public:
 
 private:
     bool nativeEventFilter(const QByteArray&, void* event, qintptr* result) override {
-        const auto* message = static_cast<MSG*>(event);
-        if (message->hwnd != window_) return false;
-        if (message->message == WM_WINDOWPOSCHANGING && IsZoomed(window_))
-            fitMaximised(*reinterpret_cast<WINDOWPOS*>(message->lParam));
-        if (message->message != WM_NCCALCSIZE) return false;
-        *result = 0;  // the content fills the whole window
+        const MSG& message = *static_cast<MSG*>(event);
+        if (message.hwnd != window_) return false;
+        LRESULT answer = 0;
+        switch (message.message) {
+            case WM_WINDOWPOSCHANGING:
+                if (IsZoomed(window_)) fitMaximised(*reinterpret_cast<WINDOWPOS*>(message.lParam));
+                return false;
+            case WM_NCCALCSIZE: break;  // the content fills the whole window
+            case WM_NCHITTEST:
+                answer = partUnderPointer();
+                if (answer == HTCLIENT) return false;
+                break;
+            case WM_NCMOUSEMOVE:
+            case WM_NCLBUTTONDOWN:
+            case WM_NCLBUTTONDBLCLK:
+                if (message.wParam != HTMAXBUTTON) return false;
+                passToContent(message);
+                break;
+            case WM_NCMOUSELEAVE: SendMessageW(window_, WM_MOUSELEAVE, 0, 0); return false;
+            case WM_MOUSELEAVE:
+                if (partUnderPointer() != HTMAXBUTTON) return false;
+                break;
+            default: return false;
+        }
+        if (result) *result = answer;
         return true;
+    }
+
+    // The system moves the window by its title bar, opens its menu there, and offers layouts at the maximise button.
+    LRESULT partUnderPointer() const {
+        const QWidget* content = QWidget::find(WId(window_));
+        if (!content) return HTCLIENT;
+        const QPoint place = content->mapFromGlobal(QCursor::pos());
+        constexpr int edge = resizingEdge;
+        if (!IsZoomed(window_) && !content->rect().adjusted(edge, edge, -edge, -edge).contains(place)) return HTCLIENT;
+        const QWidget* part = content->childAt(place);
+        const QString name = part ? part->objectName() : QString{};
+        return name == titleBarName ? HTCAPTION : name == maximiseButtonName ? HTMAXBUTTON : HTCLIENT;
+    }
+
+    // The button that the system watches over still looks and acts as all others do.
+    void passToContent(const MSG& message) const {
+        POINT place{GET_X_LPARAM(message.lParam), GET_Y_LPARAM(message.lParam)};
+        ScreenToClient(window_, &place);
+        const WPARAM pressed = message.message == WM_NCMOUSEMOVE ? 0 : MK_LBUTTON;
+        SendMessageW(window_, message.message - WM_NCMOUSEMOVE + WM_MOUSEMOVE, pressed, MAKELPARAM(place.x, place.y));
+        TRACKMOUSEEVENT leaving{sizeof leaving, TME_LEAVE | TME_NONCLIENT, window_, 0};
+        TrackMouseEvent(&leaving);
     }
 
     // The place that Windows proposes is right on the first of several screens only.
@@ -82,4 +127,10 @@ private:
 
 void keepSystemFrame(QWindow* window) {
     if (window->flags() & Qt::FramelessWindowHint) new HiddenFrame{window};  // the window owns and deletes it
+}
+
+void colourSystemFrame(QWindow* window, bool isDark) {
+    constexpr DWORD darkMode = 20;  // DWMWA_USE_IMMERSIVE_DARK_MODE, which the compiler's headers lack
+    const BOOL isOn = isDark;
+    DwmSetWindowAttribute(reinterpret_cast<HWND>(window->winId()), darkMode, &isOn, sizeof isOn);
 }
