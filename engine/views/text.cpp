@@ -31,8 +31,8 @@ void keepLastWordCompany(std::vector<QString>& lines, const QFont& font, double 
 
 // Where a text breaks within a width.
 std::vector<QString> breakLines(const QString& text, const QFont& font, double width, int maxLines) {
-    // No line begins with a dash or a mark that ends something, and the groups of a number stay together.
-    static const QRegularExpression unbroken{" (?=[-–—−+·] )| (?=[:;?!»])|(?<=«) |(?<=\\d) (?=\\d{3}(?!\\d))"};
+    // No line begins with a dash, quotation marks stay with their words, and the groups of a number together.
+    static const QRegularExpression unbroken{" (?=[-–—−+·] )| (?=»)|(?<=«) |(?<=\\d) (?=\\d{3}(?!\\d))"};
     QString shown = text;
     shown.replace('\n', QChar::LineSeparator).replace(unbroken, QString{QChar::Nbsp});
     QTextLayout layout{shown, font};

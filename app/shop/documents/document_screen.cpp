@@ -112,7 +112,7 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
     Task<void> confirmDeleteInvoice(FactureModel invoice) {
         const bool isSure = co_await showConfirmDialog(
             context(), {.title = "Supprimer ce document ?",
-                        .message = invoice.numero + " disparaît de vos factures. La vente qui l’a produite reste "
+                        .message = invoice.numero + " disparaît de vos factures. La vente qui l’a produit reste "
                                                     "intacte. Ce geste ne se défait pas.",
                         .confirmLabel = "Supprimer",
                         .isDestructive = true});

@@ -366,6 +366,14 @@ TEST(Views, ATextDoesNotEndInALoneWord) {
     EXPECT_EQ(sizeWithin(allButLast).height(), 2 * sizeWithin(1000).height());
 }
 
+TEST(Views, QuotationMarksStayWithTheirWords) {
+    const std::pair<const char*, const char*> cases[]{{"Touchez « Oui", " »"}, {"Touchez ceci «", " Oui là"}};
+    for (const auto& [line, rest] : cases) {
+        const double width = measureText(line, {}, {}).width();
+        EXPECT_LT(measureText(QString{line} + rest, {}, {}, width).width(), width) << line << rest;
+    }
+}
+
 TEST(Views, ArePaintedWhileEveryThreadIsAtWork) {
     const int pieces = QThread::idealThreadCount();
     QSemaphore isPainted;
