@@ -10,13 +10,11 @@
 
 namespace {
 
-using Accounts = std::vector<AccountEntry>;
-
 View suspendedMark(const AccountEntry& account) {
     return account.isSuspended() ? View{AppBadge{.label = "Suspendu", .variant = BadgeVariant::Destructif}} : View{};
 }
 
-View accountsTable(const Context& page, const Accounts& accounts) {
+View accountsTable(const Context& page, const SharedRecords<AccountEntry>& accounts) {
     const auto phone = [](const AccountEntry& account) {
         return Text{account.telephone, {.maxLines = 1, .equalFigures = true}};
     };

@@ -35,7 +35,7 @@ View sellersTable(const Context& page, const std::vector<Seller>& sellers) {
                     {.title = "CA", .amount = std::mem_fn(&Seller::ca), .share = 2},
                     {.title = "Bénéfice", .amount = std::mem_fn(&Seller::marge), .share = 2},
                     {.title = "Stock", .amount = std::mem_fn(&Seller::valeurStock), .share = 2}},
-        .rows = sellers,
+        .rows = std::make_shared<const std::vector<Seller>>(sellers),
         .onRowTap = [page](const Seller& seller) { openAccount(page, seller.id); }};
 }
 

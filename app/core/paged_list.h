@@ -11,12 +11,26 @@
 
 template <class Page>
 struct PagedListState {
-    Page page;  // the latest, with the elements of all pages so far
+    using Records = decltype(Page::elements);
+    Page page;  // the latest: its numbers and sums
+    // Those of all pages so far. Whoever holds them sees them grow at their end: a copy for each page would cost the
+    // more the further one scrolls.
+    std::shared_ptr<Records> all;
     bool isLoadingMore = false;
     QString loadMoreError = {};
 
+    explicit PagedListState(Page first = {})
+        : page{std::move(first)}, all{std::make_shared<Records>(std::exchange(page.elements, {}))} {}
     bool hasMore() const { return page.pageCourante < page.dernierePage; }
-    bool operator==(const PagedListState&) const = default;
+    template <class Change>  // other than by growing
+    void change(const Change& change) {
+        all = std::make_shared<Records>(*all);
+        change(*all);
+    }
+    bool operator==(const PagedListState& other) const {
+        return page == other.page && *all == *other.all && isLoadingMore == other.isLoadingMore &&
+               loadMoreError == other.loadMoreError;
+    }
 };
 
 template <class Page, class Filters>
@@ -107,12 +121,14 @@ Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, s
     if (state.isLoadingMore || !state.hasMore()) co_return;
 
     if (state.page.pageCourante > 1) noteReadFurther(providers, ListIdentity(list.fetch));  // two may fill the window
-    providers.setData(list, filters, {state.page, true});
-    const auto grown = current().data;
+    state.isLoadingMore = true;
+    state.loadMoreError.clear();
+    providers.setData(list, filters, state);
+    const auto growing = current().data;
+    decltype(Page::elements) added;
     try {
-        Page next = co_await list.fetch(providers, filters, state.page.pageCourante + 1);
-        next.elements.insert(next.elements.begin(), state.page.elements.begin(), state.page.elements.end());
-        state = {std::move(next)};
+        state.page = co_await list.fetch(providers, filters, state.page.pageCourante + 1);
+        added = std::exchange(state.page.elements, {});
     } catch (const ApiException& failure) {
         state.loadMoreError = failure.message;
     } catch (...) {
@@ -123,15 +139,20 @@ Task<void> loadMore(Providers providers, const PagedList<Page, Filters>& list, s
         co_await providers.load(list, filters);
     } catch (...) {
     }
-    if (current().data == grown) providers.setData(list, filters, std::move(state));
+    if (current().data != growing) co_return;
+    std::ranges::move(added, std::back_inserter(*state.all));
+    state.isLoadingMore = false;
+    providers.setData(list, filters, std::move(state));
 }
 
 template <class Page, class Filters, class Record>
 void showChanged(const Providers& providers, const PagedList<Page, Filters>& list,
                  const std::type_identity_t<Filters>& filters, const Record& changed) {
     showChange(providers, list, filters, [&changed](PagedListState<Page>& state) {
-        const auto shown = std::ranges::find(state.page.elements, changed.id, &Record::id);
-        if (shown != state.page.elements.end()) *shown = changed;
+        state.change([&changed](std::vector<Record>& all) {
+            const auto shown = std::ranges::find(all, changed.id, &Record::id);
+            if (shown != all.end()) *shown = changed;
+        });
     });
 }
 
@@ -140,10 +161,9 @@ bool showAdded(const Providers& providers, const PagedList<Page, Filters>& list,
                const std::type_identity_t<Filters>& filters, const Record& added) {
     bool isNew = false;
     showChange(providers, list, filters, [&](PagedListState<Page>& state) {
-        auto& known = state.page.elements;
-        isNew = std::ranges::find(known, added.id, &Record::id) == known.end();
+        isNew = std::ranges::find(*state.all, added.id, &Record::id) == state.all->end();
         if (!isNew) return;
-        known.insert(known.begin(), added);
+        state.change([&added](std::vector<Record>& all) { all.insert(all.begin(), added); });
         ++state.page.total;
     });
     return isNew;

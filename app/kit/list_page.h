@@ -5,6 +5,7 @@
 #include "app/kit/actions.h"
 #include "app/kit/message_state.h"
 #include "app/kit/screen_state.h"
+#include "app/kit/tables.h"
 #include "app/kit/theme.h"
 
 // The shop's record books, described once: a table in a wide window, which grows while it is scrolled; rows of 20 in a
@@ -71,7 +72,7 @@ struct ListSource {
 
 template <class Record>
 struct Listed {
-    std::shared_ptr<const std::vector<Record>> records;  // null until they are known
+    SharedRecords<Record> records;  // null until they are known
     ListSource source = {};
 
     // For lists that the service doesn't narrow: keeps those of the loaded records that are meant, or of which one text
@@ -103,7 +104,7 @@ struct ListRows {
     std::function<QString(int)> heading = {};  // what a row stands under in a narrow window: its day, say
 };
 template <class Record>
-using TableOf = std::function<View(const Context& page, const std::vector<Record>& records)>;
+using TableOf = std::function<View(const Context& page, const SharedRecords<Record>& records)>;
 template <class Record>
 using RowOf = std::function<View(const Context& page, const Record& record)>;
 template <class Record>
@@ -192,12 +193,12 @@ auto listed(const Context& page, const PagedList<Page, Filters>& list, const std
                       .onRetry = [page, &list, filters] { page.providers().invalidate(list, filters); }};
     if (!known.hasData()) return Listed<Record>{{}, source};
     source.paging = {.total = known->page.total,
-                     .loaded = qint64(known->page.elements.size()),
+                     .loaded = std::ssize(*known->all),
                      .hasMore = known->hasMore(),
                      .onMore = [page, &list, filters] { start(loadMore(page, list, filters)); },
                      .isLoading = known->isLoadingMore,
                      .error = known->loadMoreError};
-    return Listed<Record>{{known.data, &known->page.elements}, source};
+    return Listed<Record>{known->all, source};
 }
 
 template <class Record, class Key>
@@ -237,6 +238,6 @@ ListRows rowsOf(const Context& page, const Listed<Record>& list, const std::type
     const auto records = list.records ? list.records : std::make_shared<const std::vector<Record>>();
     return {.source = list.source,
             .count = int(records->size()),
-            .table = table && isWideLayout(page) ? table(page, *records) : View{},
+            .table = table && isWideLayout(page) ? table(page, records) : View{},
             .row = [page, records, row](int index) { return row(page, (*records)[index]); }};
 }

@@ -20,9 +20,12 @@ struct TableColumn {
 };
 
 template <class R>
+using SharedRecords = std::shared_ptr<const std::vector<R>>;
+
+template <class R>
 struct DataTableView {
     std::vector<TableColumn<R>> columns;
-    std::vector<R> rows;
+    SharedRecords<R> rows;
     std::function<void(const R&)> onRowTap = {};
 
     DataTableView without(const QStringList& titles) const {
@@ -85,15 +88,15 @@ View DataTableView<R>::build(Context&) const {
     for (const TableColumn<R>& column : columns) {
         double least = 0, most = 0;
         if (column.amount)
-            for (const R& record : rows) {
+            for (const R& record : *rows) {
                 least = std::min(least, column.amount(record));
                 most = std::max(most, column.amount(record));
             }
         longest.push_back(column.amount ? longestAmount(least, most) : QString{});
     }
-    TableFrame frame{.rowCount = int(rows.size()), .cell = [shown, longest](int row, int column) {
+    TableFrame frame{.rowCount = int(rows->size()), .cell = [shown, longest](int row, int column) {
                          const TableColumn<R>& own = shown->columns[column];
-                         const R& record = shown->rows[row];
+                         const R& record = (*shown->rows)[row];
                          if (own.cell) return own.cell(record);
                          const TextStyle look = own.look ? own.look(record) : TextStyle{};
                          if (!own.amount) return tableText(own.text(record), look, own.isAmount);
@@ -103,7 +106,7 @@ View DataTableView<R>::build(Context&) const {
         frame.headings.push_back(
             {column.title, column.share, column.width, column.isAmount || column.amount, column.minTableWidth});
     if constexpr (requires(const R& record) { quint64(record.id); })
-        for (const R& record : rows) frame.ids.push_back(quint64(record.id));
-    if (onRowTap) frame.onRowTap = [shown](int row) { shown->onRowTap(shown->rows[row]); };
+        for (const R& record : *rows) frame.ids.push_back(quint64(record.id));
+    if (onRowTap) frame.onRowTap = [shown](int row) { shown->onRowTap((*shown->rows)[row]); };
     return frame;
 }

@@ -48,7 +48,7 @@ void measureMarket() {
     const PageSource<PublicationModel> source = [client = ApiClient{narrow.providers()}](qint64 page) {
         return client.get<ListingsPage>("/marketplace/fil", {{"page", page}, {"par_page", 100}});
     };
-    narrow.providers().setData(feedProvider, FeedChoice{}, {resultOf(allPages(source, 50))});
+    narrow.providers().setData(feedProvider, FeedChoice{}, PagedListState{resultOf(allPages(source, 50))});
     narrow.scrollTo("Filtrer le fil");
     report("5,000 listings are scrolled", narrow.scrolling(), 16);
 

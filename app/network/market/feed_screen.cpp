@@ -222,32 +222,31 @@ class GrowingListings::State final : public ViewState<GrowingListings> {
         if (!feed.hasData())
             return loadFailure(failureMessage(feed.failure, loadFailed),
                                [context, choice] { context.providers().invalidate(feedProvider, choice); });
-        if (feed->page.isEmpty()) return NothingFound{choice};
-        follow(choice, feed.data);
+        if (feed->all->empty()) return NothingFound{choice};
+        follow(choice, *feed);
         const View foot =
             feed->isLoadingMore
                 ? View{ListingGridSkeleton{1}}
                 : LoadMoreFooter{.error = feed->loadMoreError,
                                  .endText = feed->hasMore() ? QString{} : "Vous avez tout vu.",
                                  .onRetry = [context, choice] { ::start(loadMore(context, feedProvider, choice)); }};
-        return Column{
-            .gap = gap16, .across = Across::Stretch, .children = {ListingRows{{shown_, &shown_->page.elements}}, foot}};
+        return Column{.gap = gap16, .across = Across::Stretch, .children = {ListingRows{shown_}, foot}};
     }
 
     // A feed that is loaded anew begins with its first page again. The listings on the screen stay until it has come as
     // far.
-    void follow(const FeedChoice& choice, const std::shared_ptr<const PagedListState<ListingsPage>>& feed) {
+    void follow(const FeedChoice& choice, const PagedListState<ListingsPage>& feed) {
         const bool isSame = std::exchange(choice_, choice) == choice;
-        const bool isComingBack = isSame && shown_ && feed->page.elements.size() < shown_->page.elements.size() &&
-                                  feed->hasMore() && feed->loadMoreError.isEmpty();
+        const bool isComingBack =
+            isSame && shown_ && feed.all->size() < shown_->size() && feed.hasMore() && feed.loadMoreError.isEmpty();
         if (isComingBack)
             afterFrame([this] { loadFurther(context()); });
         else
-            shown_ = feed;
+            shown_ = feed.all;
     }
 
     FeedChoice choice_;
-    std::shared_ptr<const PagedListState<ListingsPage>> shown_;
+    std::shared_ptr<const std::vector<PublicationModel>> shown_;
 };
 
 // A tile for one of the three kinds of listing, which opens the list of them.

@@ -254,9 +254,9 @@ struct Discoveries {
 };
 
 // Only the first listings stand here. The feed has all of them, since it is narrowed by the same choice.
-View wayToOthers(const Context& context, const ListingsPage& page) {
-    if (page.total <= std::ssize(page.elements)) return {};
-    const AppButton all{.label = "Voir les " + formatCountOf(page.total, "annonce"),
+View wayToOthers(const Context& context, qint64 total, qint64 shown) {
+    if (total <= shown) return {};
+    const AppButton all{.label = "Voir les " + formatCountOf(total, "annonce"),
                         .look = ButtonLook::Outline,
                         .trailingIcon = "chevron-right",
                         .onTap = wayTo(context, "/fil")};
@@ -273,11 +273,12 @@ struct Results {
             return loadFailure(failureMessage(feed.failure, "La recherche n’a pas pu aboutir."),
                                [context, choice = choice] { context.providers().invalidate(feedProvider, choice); });
         const QString text = searchedText(choice);
-        if (feed->page.isEmpty()) return NothingFound{choice};
-        return Column{.gap = gap24,
-                      .across = Across::Stretch,
-                      .children = {ListingRows{{feed.data, &feed->page.elements}}, wayToOthers(context, feed->page),
-                                   StockHolders{text, true}}};
+        if (feed->all->empty()) return NothingFound{choice};
+        return Column{
+            .gap = gap24,
+            .across = Across::Stretch,
+            .children = {ListingRows{feed->all}, wayToOthers(context, feed->page.total, std::ssize(*feed->all)),
+                         StockHolders{text, true}}};
     }
 };
 

@@ -56,7 +56,7 @@ bool hasClientBook(const Context& from) { return canAccess("/clients", from.read
 Task<bool> isInClientBook(Providers providers, QString phone) {
     const auto found = co_await providers.load(clientsListProvider, phone);
     const QString digits = normalizePhoneDigits(phone);
-    co_return std::ranges::any_of(found.page.elements, [&digits](const ClientModel& client) {
+    co_return std::ranges::any_of(*found.all, [&digits](const ClientModel& client) {
         return client.telephone && normalizePhoneDigits(*client.telephone) == digits;
     });
 }

@@ -82,7 +82,7 @@ struct QuickWays {
 
 // --- the tables of a wide window, one a day
 
-View dayTable(const Context& page, const Orders& orders, SensCommande direction, bool isFirst) {
+View dayTable(const Context& page, Orders orders, SensCommande direction, bool isFirst) {
     const auto title = [isFirst](const char* text) { return isFirst ? QString{text} : QString{}; };
     const auto who = [direction](const CommandeModel& order) {
         const auto [name, photo, isNamed] = otherSideOf(order, direction);
@@ -112,14 +112,14 @@ View dayTable(const Context& page, const Orders& orders, SensCommande direction,
              {.title = title("Total"), .amount = std::mem_fn(&CommandeModel::total), .look = total, .width = 100},
              {.title = title("Statut"), .cell = status, .width = 88},
              {.cell = ways, .width = 164, .minTableWidth = 700}},
-        .rows = orders,
+        .rows = std::make_shared<const Orders>(std::move(orders)),
         .onRowTap = [page](const CommandeModel& order) { start(openOrder(page, order)); }};
 }
 
-View tablesByDay(const Context& page, const Orders& orders, SensCommande direction) {
-    if (orders.empty()) return dayTable(page, {}, direction, true);
+View tablesByDay(const Context& page, const SharedRecords<CommandeModel>& orders, SensCommande direction) {
+    if (orders->empty()) return dayTable(page, {}, direction, true);
     std::vector<std::pair<QString, Orders>> days;
-    for (const CommandeModel& order : orders) {
+    for (const CommandeModel& order : *orders) {
         const QString day = dayHeading(dateIn(order.dateCommande));
         if (days.empty() || days.back().first != day) days.push_back({day, {}});
         days.back().second.push_back(order);
@@ -225,7 +225,7 @@ class OrdersScreen::State : public ViewState<OrdersScreen> {
 
     ListRows rowsOn(const Listed<CommandeModel>& orders) {
         const auto direction = direction_;
-        const auto table = [direction](const Context& page, const Orders& orders) {
+        const auto table = [direction](const Context& page, const SharedRecords<CommandeModel>& orders) {
             return tablesByDay(page, orders, direction);
         };
         const auto row = [direction](const Context& page, const CommandeModel& order) {

@@ -16,8 +16,6 @@
 
 namespace {
 
-using Sales = std::vector<VenteModel>;
-
 std::function<void()> showing(const Context& page, const VenteModel& sale) {
     return [page, id = sale.id] { start(openSaleDetail(page, id)); };
 }
@@ -103,7 +101,7 @@ struct SaleMenu {
     }
 };
 
-View salesTable(const Context& page, const Sales& sales) {
+View salesTable(const Context& page, const SharedRecords<VenteModel>& sales) {
     const Theme& theme = themeOf(page);
     const auto number = [](const VenteModel& sale) {
         return TableName{sale.numero, formatLongDateFr(sale.saleDate())};

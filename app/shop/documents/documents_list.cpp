@@ -13,9 +13,7 @@
 
 namespace {
 
-using Invoices = std::vector<FactureModel>;
-
-View invoicesTable(const Context& page, const Invoices& invoices) {
+View invoicesTable(const Context& page, const SharedRecords<FactureModel>& invoices) {
     const auto number = [](const FactureModel& invoice) {
         return TableName{invoice.numero, formatDateDayMonthYear(invoice.issueDate())};
     };

@@ -15,8 +15,6 @@
 
 namespace {
 
-using Payments = std::vector<PaiementModel>;
-
 QString methodOf(const PaiementModel& payment) { return paymentLabel(payment.mode); }
 
 // --- cancelling, one payment at a time
@@ -104,7 +102,7 @@ View cancelCell(const Context& page, const PaiementModel& payment) {
                                      .onTap = cancelling(page, payment)}};
 }
 
-View paymentsTable(const Context& page, const Payments& payments) {
+View paymentsTable(const Context& page, const SharedRecords<PaiementModel>& payments) {
     const auto amountLook = [muted = themeOf(page).mutedText](const PaiementModel& payment) {
         return TextStyle{
             .weight = 500, .color = payment.isCancelled() ? muted : QColor{}, .isStruck = payment.isCancelled()};

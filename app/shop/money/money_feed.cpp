@@ -113,13 +113,13 @@ View MoneyFeed::build(Context& context) const {
         return PageSection{
             heading, whileLoading(loadStateOf(history, "L’historique n’a pas pu être chargé."),
                                   [context] { context.providers().invalidate(moneyHistoryProvider, Nothing{}); })};
-    if (history->page.isEmpty()) {
+    if (history->all->empty()) {
         const char* nothing =
             "Rien pour l’instant. Vos ventes, dépenses, dettes encaissées et ajouts d’argent s’afficheront ici.";
         return PageSection{heading, Text{nothing, {.color = themeOf(context).mutedText}}};
     }
     MoneyByDay days;
-    for (const MoneyLineModel& line : history->page.elements) days.lines.push_back(lineOf(line, isHidden));
+    for (const MoneyLineModel& line : *history->all) days.lines.push_back(lineOf(line, isHidden));
     const bool isGrowing = history->isLoadingMore;
     const View more = !history->hasMore() ? View{}
                                           : AppButton{.label = isGrowing ? "Chargement…" : "Voir plus",

@@ -17,8 +17,6 @@
 
 namespace {
 
-using Clients = std::vector<ClientModel>;
-
 Task<void> addClient(Context page) {
     const auto client = co_await showClientForm(page);
     if (client) showToast(page, {client->nom + " enregistré."});
@@ -76,7 +74,7 @@ View figuresOf(const Listed<ClientModel>& clients, bool isWide) {
 
 QString orDash(const std::optional<QString>& text) { return text.value_or("").isEmpty() ? "—" : *text; }
 
-View clientsTable(const Context& page, const Clients& clients) {
+View clientsTable(const Context& page, const SharedRecords<ClientModel>& clients) {
     const auto name = [](const ClientModel& client) { return TableName{client.nom, client.ville.value_or("")}; };
     const auto phone = [](const ClientModel& client) {
         return Text{orDash(client.telephone), {.maxLines = 1, .equalFigures = true, .shrinks = true}};

@@ -17,8 +17,6 @@
 
 namespace {
 
-using Debts = std::vector<DetteModel>;
-
 // --- filters
 
 View filterChip(const Context& context, const QString& label, ChipLook look, bool isSelected, DebtFilters filters) {
@@ -130,7 +128,7 @@ View actionsCell(const Context& page, const DetteModel& debt) {
     return Placed{.x = 1, .child = Row{.gap = gap4, .children = {settle, others}}};
 }
 
-View debtsTable(const Context& page, const Debts& debts) {
+View debtsTable(const Context& page, const SharedRecords<DetteModel>& debts) {
     const auto who = [](const DetteModel& debt) {
         return TableName{debt.tiers.value_or("Non précisé"), debt.isReceivable() ? "Vous doit" : "Vous lui devez"};
     };

@@ -21,8 +21,6 @@
 
 namespace {
 
-using Purchases = std::vector<AchatModel>;
-
 std::function<void()> showing(const Context& page, const AchatModel& purchase) {
     return [page, purchase] { start(openPurchase(page, purchase)); };
 }
@@ -100,7 +98,7 @@ struct ActionsCell {
     }
 };
 
-View purchasesTable(const Context& page, const Purchases& purchases) {
+View purchasesTable(const Context& page, const SharedRecords<AchatModel>& purchases) {
     const Theme& theme = themeOf(page);
     const auto number = [](const AchatModel& purchase) {
         return TableName{purchase.numero, formatLongDateFr(purchase.purchaseDate())};

@@ -18,8 +18,6 @@
 
 namespace {
 
-using Suppliers = std::vector<Supplier>;
-
 constexpr auto nothingBought = "Aucun achat noté pour l’instant";
 
 QString lastPurchaseOf(const Supplier& supplier) {
@@ -137,7 +135,7 @@ std::function<void()> actingOn(const Context& page, const Supplier& supplier) {
     return [page, supplier] { start(openActions(page, supplier)); };
 }
 
-View suppliersTable(const Context& page, const Suppliers& suppliers) {
+View suppliersTable(const Context& page, const SharedRecords<Supplier>& suppliers) {
     const auto name = [](const Supplier& supplier) {
         return TableName{supplier.nom, supplier.entrees < 1 ? nothingBought : lastPurchaseOf(supplier)};
     };

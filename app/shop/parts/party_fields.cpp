@@ -27,7 +27,7 @@ std::vector<ClientOption> optionsOf(const std::vector<ClientModel>& clients) {
 Task<std::vector<ClientOption>> findClients(Providers providers, QString typed) {
     const QString search = effectiveClientSearch(typed);
     if (providers.read(clientsListProvider, search).hasFailed()) providers.invalidate(clientsListProvider, search);
-    co_return optionsOf((co_await providers.load(clientsListProvider, search)).page.elements);
+    co_return optionsOf(*(co_await providers.load(clientsListProvider, search)).all);
 }
 
 Task<std::optional<ClientOption>> addClient(Context from, QString typed) {
@@ -81,7 +81,7 @@ View ClientPickerField::build(Context& context) const {
         .entry = client};
     if (*client) field.selected = clientOption(**client);
     if (clients.hasData())
-        field.picker.options = optionsOf(clients->page.elements);
+        field.picker.options = optionsOf(*clients->all);
     else if (clients.hasFailed())
         field.loadError = failureMessage(clients.failure, "Le carnet client n’a pas pu être chargé.");
     else

@@ -114,7 +114,8 @@ void showEdited(const Providers& providers, const DebtReminder& remind, const De
     edit(now);
     remind({now});
     showChange(providers, debtsListProvider, providers.read(debtFiltersProvider), [&](auto& list) {
-        const auto edited = editRow(list.page.elements, debt.id, edit);
+        std::optional<Edited> edited;
+        list.change([&](auto& all) { edited = editRow(all, debt.id, edit); });
         if (!edited) return;
         count(list.page.balances, edited->before, -1);
         count(list.page.balances, edited->now, 1);

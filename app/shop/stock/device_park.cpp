@@ -57,7 +57,7 @@ View parkTable(const Context& context, const std::vector<ParkDevice>& devices) {
                      .isAmount = true},
                     {.title = "Entré le",
                      .text = [](const ParkDevice& device) { return formatDateDayMonthYear(device.dateEntree); }}},
-        .rows = devices};
+        .rows = std::make_shared<const std::vector<ParkDevice>>(devices)};
     return seesMargins(context.watch(sessionProvider)) ? table : table.without({"Prix d’achat"});
 }
 

@@ -31,7 +31,7 @@ struct TypeCell {
     }
 };
 
-View table(const Context& context, const std::vector<MouvementStockModel>& movements) {
+View table(const Context& context, const SharedRecords<MouvementStockModel>& movements) {
     using Movement = const MouvementStockModel&;
     const auto muted = [style = TextStyle{.color = themeOf(context).mutedText, .maxLines = 1, .equalFigures = true}](
                            const QString& text) {
@@ -86,5 +86,7 @@ View StockMovementsTable::build(Context& context) const {
                                                               .pageCount = int(movements->dernierePage),
                                                               .onPrevious = turnTo(page - 1),
                                                               .onNext = turnTo(page + 1)};
-    return Column{.gap = gap12, .across = Across::Stretch, .children = {table(context, movements->elements), pager}};
+    return Column{.gap = gap12,
+                  .across = Across::Stretch,
+                  .children = {table(context, {movements.data, &movements->elements}), pager}};
 }

@@ -50,7 +50,7 @@ View menuOf(const Context& page, Article article) {
 
 }  // namespace
 
-View stockTable(const Context& page, const std::vector<ArticleStockModel>& articles) {
+View stockTable(const Context& page, const SharedRecords<ArticleStockModel>& articles) {
     const Theme& theme = themeOf(page);
     const auto reserved = [](Article article) { return formatCount(article.quantiteReservee); };
     const auto value = [](Article article) { return double(article.quantite) * double(article.coutMoyen); };

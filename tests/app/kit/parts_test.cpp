@@ -160,7 +160,7 @@ TEST(Tables, LineUpAmountsAndOpenTheRowTapped) {
     const DataTableView<Sale> table{
         .columns = {{.title = "Client", .text = [](const Sale& sale) { return sale.client; }},
                     {.title = "Total", .text = [](const Sale& sale) { return sale.amount; }, .isAmount = true}},
-        .rows = {{1, "Awa", "5 F"}, {2, longName, "1 250 000 F"}},
+        .rows = std::make_shared<std::vector<Sale>>(std::vector<Sale>{{1, "Awa", "5 F"}, {2, longName, "1 250 000 F"}}),
         .onRowTap = [&](const Sale& sale) { opened = sale.id; }};
     TestApp app{table};
     const double edge = boundsOf(app, "Total").right();

@@ -134,7 +134,7 @@ TEST(Budget, WhoDeclaresWhatThereIsSeesJustThat) {
 
 TEST(Budget, TheHistoryGrowsOnDemandAndLosesNothingWhenThatFails) {
     BudgetApp app;
-    const auto known = [&app] { return app.providers().read(moneyHistoryProvider, Nothing{})->page.elements.size(); };
+    const auto known = [&app] { return app.providers().read(moneyHistoryProvider, Nothing{})->all->size(); };
     EXPECT_TRUE(app.shows("AUJOURD’HUI"));
     app.service.failWith(503, "GET /budget/historique", 1);
     app.tap("Voir plus");

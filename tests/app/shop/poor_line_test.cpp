@@ -259,17 +259,17 @@ TEST(PoorLine, ListsAndTotalsTellWhatWasRecordedThoughTheyCantBeLoadedAgain) {
     };
 
     record(noResult(recordFreePayment(at.providers, {.amount = 4'321})));
-    EXPECT_EQ(payments().page.elements[0].montant, 4'321);
+    EXPECT_EQ(payments().all->front().montant, 4'321);
     record(noResult(
         createDebt(at.providers, {.isReceivable = false, .amount = 30'000, .party = "Modou", .date = now().date()})));
-    EXPECT_EQ(debts().page.elements[0].resteAPayer, 30'000);
+    EXPECT_EQ(debts().all->front().resteAPayer, 30'000);
     EXPECT_EQ(debts().page.balances.dettes, before + 30'000);
-    const DetteModel noted = debts().page.elements[0];
+    const DetteModel noted = debts().all->front();
     record(settleDebt(at.providers, noted, {.amount = 10'000, .date = now().date(), .isInBudget = true}));
-    EXPECT_EQ(debts().page.elements[0].resteAPayer, 20'000);
+    EXPECT_EQ(debts().all->front().resteAPayer, 20'000);
     EXPECT_EQ(debts().page.balances.dettes, before + 20'000);
-    record(cancelDebt(at.providers, debts().page.elements[0]));
-    EXPECT_TRUE(debts().page.elements[0].isCancelled());
+    record(cancelDebt(at.providers, debts().all->front()));
+    EXPECT_TRUE(debts().all->front().isCancelled());
     EXPECT_EQ(debts().page.balances.dettes, before);
 }
 

@@ -343,15 +343,14 @@ TEST_F(PurchasesServiceTest, WhatIsOwedIsTheSameEverywhereWhateverIsCancelled) {
     const auto cable = std::ranges::find(shop.products, QString{"Câble USB-C 1 m"}, &server::Product::name);
     const qint64 owedBefore = shop.openDebts(false).amount;
     const auto owed = [&] {
-        const qint64 onPurchase =
-            resultOf(providers.load(purchasesListProvider, QString{})).page.elements[0].resteAPayer;
+        const qint64 onPurchase = resultOf(providers.load(purchasesListProvider, QString{})).all->front().resteAPayer;
         EXPECT_EQ(resultOf(providers.load(debtBalancesProvider)).dettes - owedBefore, onPurchase);
         return onPurchase;
     };
     const NewPurchase typed{.supplier = "Ndar Import", .lines = {{{.id = cable->id}, 10, 900}}};
     resultOf(validatePurchase(providers, resultOf(createPurchase(providers, typed)).id, {.paid = 4'000}));
     EXPECT_EQ(owed(), 5'000);
-    resultOf(cancelPayment(providers, resultOf(providers.load(paymentsListProvider, QString{})).page.elements[0]));
+    resultOf(cancelPayment(providers, resultOf(providers.load(paymentsListProvider, QString{})).all->front()));
     EXPECT_EQ(owed(), 9'000);
     resultOf(cancelDebt(providers, {.id = shop.debts.back().id}));
     EXPECT_EQ(owed(), 0);

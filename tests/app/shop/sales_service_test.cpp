@@ -161,7 +161,7 @@ TEST_F(SalesServiceTest, TheRestOfASaleIsCollectedOnceAndOnItsDebt) {
     EXPECT_EQ(failureOf(collectOnSale(providers, shown, {.amount = 5'000, .date = now().date()})),
               "Un paiement vient d’être enregistré : il reste " + formatMoney(rest - 5'000) + ".");
 
-    const auto payment = resultOf(providers.load(paymentsListProvider, QString{"entrant"})).page.elements.front();
+    const auto payment = resultOf(providers.load(paymentsListProvider, QString{"entrant"})).all->front();
     service.cutAnswer("POST", 1);
     resultOf(cancelPayment(providers, payment));
     EXPECT_EQ(sale(shown.id).montantPaye, 10'000);

@@ -49,10 +49,10 @@ TEST_F(ShopServicesTest, DebtsNeedNoBalances) {
 
 TEST_F(ShopServicesTest, AListGrowsPageByPageAndBeginsAgainAfterAWrite) {
     const auto grow = [this] { return loadMore(providers, debtsListProvider, {}); };
-    ASSERT_EQ(debts().page.elements.size(), 20);
+    ASSERT_EQ(debts().all->size(), 20);
     service.failWith(422, "GET /dettes", 1);
     resultOf(grow());
-    EXPECT_EQ(debts().page.elements.size(), 20);
+    EXPECT_EQ(debts().all->size(), 20);
     EXPECT_EQ(debts().loadMoreError, "Cette demande est refusée.");
 
     service.forgetRequests();
@@ -60,7 +60,7 @@ TEST_F(ShopServicesTest, AListGrowsPageByPageAndBeginsAgainAfterAWrite) {
     resultOf(grow());  // while the first is on its way
     resultOf(whole(first));
     EXPECT_EQ(service.countRequests("GET /dettes"), 1);
-    EXPECT_EQ(debts().page.elements.size(), 40);
+    EXPECT_EQ(debts().all->size(), 40);
     EXPECT_EQ(debts().page.total, 80);
     EXPECT_EQ(debts().loadMoreError, "");
 
@@ -71,14 +71,14 @@ TEST_F(ShopServicesTest, AListGrowsPageByPageAndBeginsAgainAfterAWrite) {
     EXPECT_LT(debts().page.balances.creances, owed);
     service.letGo();
     resultOf(whole(overtaken));
-    EXPECT_EQ(debts().page.elements.size(), 20) << "the late page belongs to the list before the write";
+    EXPECT_EQ(debts().all->size(), 20) << "the late page belongs to the list before the write";
 
     service.holdBack("GET /dettes", 1);
     noteShopDataChange(providers);
     const Task<void> asked = grow();  // by somebody who has come to the end while it begins again
     service.letGo();
     resultOf(whole(asked));
-    EXPECT_EQ(debts().page.elements.size(), 40);
+    EXPECT_EQ(debts().all->size(), 40);
 }
 
 TEST_F(ShopServicesTest, APaymentIsRecordedOnceAndOnTheDebtAsItIsNow) {
@@ -142,7 +142,7 @@ TEST_F(ShopServicesTest, ClientsAreFoundFromTwoLettersOnAndEmptiedFieldsAreEmpti
                                                               {"email", nullptr},
                                                               {"ville", nullptr},
                                                               {"adresse", "Yoff"}}));
-    const auto found = resultOf(providers.load(clientsListProvider, QString{"Coumba"})).page.elements;
+    const auto found = *resultOf(providers.load(clientsListProvider, QString{"Coumba"})).all;
     EXPECT_TRUE(std::any_of(found.begin(), found.end(), [&](const ClientModel& each) { return each.id == client.id; }));
 }
 
