@@ -65,6 +65,13 @@ private:
     Qt::Edges pointed_;
 };
 
+// It answers at once; null when it doesn't listen yet.
+Json applicationAnswer(const QString& question) {
+    const auto answer = std::make_shared<Json>();
+    callChannel(windowEventsChannel, question, {}, [answer](const Json& value, const auto&) { *answer = value; });
+    return *answer;
+}
+
 }  // namespace
 
 QRect onMonitor(QRect place, double dpi) {
@@ -115,12 +122,12 @@ void MainWindow::setTitleBarVisible(bool isVisible) {
     if (wasShown) show();
 }
 
+bool MainWindow::isHeld() const { return applicationAnswer("isHeld") == true; }
+
 bool MainWindow::mayClose() {
-    const auto isRefused = std::make_shared<bool>(false);
-    callChannel(windowEventsChannel, "closeAsked", {},
-                [isRefused](const Json& answer, const auto& failure) { *isRefused = !failure && answer == false; });
-    if (*isRefused) bringForward(*this);  // the application asks a question, which has to be seen
-    return !*isRefused;
+    const bool isRefused = applicationAnswer("closeAsked") == false;
+    if (isRefused) bringForward(*this);  // the application asks a question, which has to be seen
+    return !isRefused;
 }
 
 void MainWindow::closeEvent(QCloseEvent* event) {

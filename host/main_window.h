@@ -19,7 +19,8 @@ public:
     void setTitleBarVisible(bool isVisible);
     std::optional<bool> isSystemDark() const { return isSystemDark_; }
 
-    bool mayClose();  // false while the application asks its user, after which it closes the window itself
+    bool isHeld() const;  // something is unfinished in it
+    bool mayClose();      // false while the application asks its user, after which it closes the window itself
     std::function<void()> onClosed;  // called once the application has agreed to the closing
 
 protected:

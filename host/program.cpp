@@ -6,7 +6,6 @@
 #include <QLibraryInfo>
 #include <QMessageBox>
 #include <QScopeGuard>
-#include <QSessionManager>
 #include <QStringDecoder>
 #include <QTranslator>
 
@@ -14,6 +13,7 @@
 #include "host/main_window.h"
 #include "host/platform.h"
 #include "host/plugins/plugins.h"
+#include "host/session_end.h"
 
 namespace {
 
@@ -28,17 +28,6 @@ void speakFrench() {
     auto* texts = new QTranslator{qApp};
     if (texts->load("qtbase_fr", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QCoreApplication::installTranslator(texts);
-}
-
-// When the system ends the user's session, the question about what was typed comes before: once it is over, nobody is
-// there to answer it.
-void askBeforeSessionEnds(MainWindow& window) {
-    const auto ask = [&window](QSessionManager& session) {
-        if (!session.allowsInteraction()) return;
-        if (!window.mayClose()) session.cancel();
-        session.release();
-    };
-    QObject::connect(qApp, &QGuiApplication::commitDataRequest, &window, ask, Qt::DirectConnection);
 }
 
 // Lets the program end without a question when the session is over.
@@ -72,7 +61,7 @@ int runProgram(Platform& platform, const ApplicationOpener& openApplication) {
         QMetaObject::invokeMethod(
             qApp, [] { QCoreApplication::exit(0); }, Qt::QueuedConnection);
     };
-    askBeforeSessionEnds(window);
+    holdSessionEnd(window);
     // The application may only go once all drawing has ended, since documents are drawn with its fonts.
     const auto waitForWork = qScopeGuard(finishWork);
     const Plugins plugins{window, platform};

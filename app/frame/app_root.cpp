@@ -68,6 +68,7 @@ class SessionWatch::State final : public ViewState<SessionWatch> {
         });
         providers().set(mayCloseWindowProvider,
                         [context = context()] { return mayEndProgram(context, [] { ::start(closeWindow()); }); });
+        providers().set(isWindowHeldProvider, [context = context()] { return isEntryHeld(context); });
         sessionChange_ = providers().listen([this] { sessionChanged(); }, sessionProvider);
         keyStoreChange_ = providers().listen([this] { tellOfKeyStore(); }, isKeyStoreMissingProvider);
         startup_ = providers().listen([this] { tellOfInterruptions(); }, startupGate);
@@ -205,6 +206,7 @@ bool isDark(Context& context) {
 }  // namespace
 
 const Provider<std::function<bool()>> mayCloseWindowProvider{[](Ref&) { return std::function{[] { return true; }}; }};
+const Provider<std::function<bool()>> isWindowHeldProvider{[](Ref&) { return std::function{[] { return false; }}; }};
 const Provider<bool> isSystemDarkProvider{[](Ref&) { return false; }};
 const Provider<bool> isWindowMinimisedProvider{[](Ref&) { return false; }};
 const Provider<bool> isKeyStoreMissingProvider{[](Ref&) { return false; }};

@@ -10,6 +10,7 @@ struct AppRoot {
 
 // Asked by the platform: false while the user is asked about what was typed, after which the window closes by itself.
 extern const Provider<std::function<bool()>> mayCloseWindowProvider;
+extern const Provider<std::function<bool()>> isWindowHeldProvider;  // something is unfinished; nobody is asked
 
 // Told by the platform.
 extern const Provider<bool> isSystemDarkProvider;

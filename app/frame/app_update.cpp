@@ -33,12 +33,14 @@ Task<std::optional<Update>> offeredUpdate(Providers providers) {
                      .isMandatory = jsonAt(offer, "obligatoire") == true};
 }
 
-Task<bool> hasStarted(QString version) {
+enum class Installer { HasTakenOver, Waits, CanNotBeTrusted };
+
+Task<Installer> startInstaller(QString version) {
     try {
-        co_await ask(updatesChannel, "start", {{"version", version}});
-        co_return true;
+        const Json hasStarted = co_await ask(updatesChannel, "start", {{"version", version}});
+        co_return hasStarted == true ? Installer::HasTakenOver : Installer::Waits;
     } catch (const ChannelFailure&) {
-        co_return false;
+        co_return Installer::CanNotBeTrusted;
     }
 }
 
@@ -88,7 +90,7 @@ Task<bool> startWaitingInstaller() {
         const auto version = each.get<QString>();
         if (!isNewerThanInstalled(version))
             callChannel(updatesChannel, "forget", {{"version", version}}, [](const Json&, const auto&) {});
-        else if (co_await hasStarted(version))
+        else if (co_await startInstaller(version) == Installer::HasTakenOver)
             co_return true;
     }
     co_return false;
@@ -111,11 +113,11 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
         }
         isLooking_ = false;
         if (!isShown() || isInstalling_) co_return;
-        if (found && found->isMandatory && !isEntryHeld(context())) co_return co_await install(*found);
         ready_ = found;
         isTold_ = isTold_ && ready_;
         input_ = ready_ ? std::make_unique<InputWatch>([this](const QEvent&) { waitForRest(); }) : nullptr;
         if (!ready_ || !rest_.isRunning()) waitForRest();
+        if (ready_ && ready_->isMandatory) installUnasked();
         rebuild();
     }
 
@@ -131,31 +133,43 @@ class UpdateSlot::State final : public ViewState<UpdateSlot> {
 
     // The bar moves all that lies below it, so it comes while nobody is about to click there.
     void waitForRest() {
-        rest_ = ready_ ? after(15min, [this] { installAtRest(); }) : Timer{};
+        rest_ = ready_ ? after(15min, [this] { installUnasked(); }) : Timer{};
         pause_ = ready_ && !isTold_ ? after(30s, [this] { isTold_ = true, rebuild(); }) : Timer{};
     }
-    void installAtRest() {
+    // One wrong answer of the service would else have every shop install the same version without end.
+    void installUnasked() {
+        if (!isNewerThanInstalled(ready_->version)) return;
         if (isEntryHeld(context())) return waitForRest();
-        start(install(*ready_));
+        start(install());
     }
     void installNow() {
-        if (ready_ && mayEndProgram(context(), [this] { installNow(); })) start(install(*ready_));
+        if (ready_ && mayEndProgram(context(), [this] { installNow(); })) start(install());
     }
 
-    Task<void> install(Update update) {
+    Task<void> install() {
         if (isInstalling_) co_return;
         isInstalling_ = true;
         rest_.stop();
         rebuild();
-        if (co_await hasStarted(update.version) || !isShown()) co_return;
-        refused_ = update.address;
+        const Installer installer = co_await startInstaller(ready_->version);
+        if (installer == Installer::HasTakenOver || !isShown()) co_return;
         isInstalling_ = false;
-        if (!std::exchange(ready_, std::nullopt)) co_return;
-        isTold_ = false;
+        if (isTold_) tellWhyNot(installer);
+        if (installer == Installer::CanNotBeTrusted) {
+            refused_ = std::exchange(ready_, std::nullopt)->address;
+            isTold_ = false;
+        }
+        waitForRest();
+        rebuild();
+    }
+
+    void tellWhyNot(Installer installer) {
+        if (installer == Installer::Waits)
+            return showToast(context(), {.title = "La mise à jour attend",
+                                         .description = "Terminez d’abord ce qui est commencé dans l’autre fenêtre."});
         showToast(context(), {.title = "La mise à jour n’a pas pu démarrer",
                               .description = "Vous pouvez continuer avec cette version.",
                               .isFailure = true});
-        rebuild();
     }
 
     View build(Context&) override {

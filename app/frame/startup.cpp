@@ -17,6 +17,7 @@ namespace {
 void listenToPlatform(const Providers& providers) {
     answerChannel(windowEventsChannel, [providers](const QString& event, const Json& arguments, const Reply& reply) {
         if (event == u"closeAsked") return reply.success(providers.read(mayCloseWindowProvider)());
+        if (event == u"isHeld") return reply.success(providers.read(isWindowHeldProvider)());
         if (event == u"systemThemeChanged")
             providers.set(isSystemDarkProvider, jsonAt(arguments, "isDark").get<bool>());
         if (event == u"stateChanged")

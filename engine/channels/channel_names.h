@@ -25,6 +25,7 @@ inline constexpr auto titleBarName = "titleBar", maximiseButtonName = "maximiseB
 //   stateChanged {isMaximised, isMinimised, isFullScreen, isActive}
 //   systemThemeChanged {isDark}
 //   closeAsked -> bool   false while the user is asked about it: the application then calls `close` itself
+//   isHeld -> bool       something is unfinished, without asking anybody
 inline constexpr auto windowEventsChannel = "window/events";
 
 // Texts in the system's key store.
@@ -109,7 +110,8 @@ inline constexpr auto notificationsEventsChannel = "notifications/events";
 //   waiting -> list of versions       of those downloaded by earlier runs
 //   forget {version}
 //   fetch {version, address} -> bool  once it is there; false when it isn't the publisher's
-//   start {version}                   and the program ends; fails with one that isn't the publisher's
+//   start {version} -> bool           and the program ends; false, and nothing happens, while something is unfinished
+//                                     in any of its windows; fails with one that isn't the publisher's
 inline constexpr auto updatesChannel = "updates";
 
 // --- What follows rests on services of a phone. No desktop answers it, and the application shows nothing that needs

@@ -6,6 +6,7 @@
 #include "host/plugins/channel_methods.h"
 #include "host/plugins/plugins.h"
 #include "host/plugins/updates/installers.h"
+#include "host/session_end.h"
 
 namespace {
 
@@ -15,11 +16,11 @@ bool startBeside(const QString& program, const QStringList& arguments) {
     return QProcess::startDetached(program, arguments);
 }
 
-// Hands the answer on, and ends the program unless the work has failed.
+// Hands the answer on, and ends the program once an installer has begun.
 Reply endingWith(const Reply& reply) {
     return Reply{[reply](const Json& value, const std::optional<ChannelFailure>& failure) {
         reply(value, failure);
-        if (!failure) QCoreApplication::exit(0);
+        if (value == true) QCoreApplication::exit(0);
     }};
 }
 
@@ -43,9 +44,10 @@ void answerChannels(QWidget&) {
                         installers->fetch(versionIn(arguments), address, reply);
                     }},
                    {"start", [installers](const Json& arguments, const Reply& reply) {
-                        answerOffLoop(endingWith(reply), [installers, version = versionIn(arguments)] {
+                        answerOffLoop(endingWith(reply), [installers, version = versionIn(arguments)]() -> Json {
+                            if (isAnyWindowHeld()) return false;
                             installers->start(version, startBeside);
-                            return Json{};
+                            return true;
                         });
                     }}});
 }

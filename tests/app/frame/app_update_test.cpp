@@ -8,15 +8,15 @@ namespace {
 const QString question = "GET /application/version";
 
 struct AppUpdate : testing::Test {
-    void offer(bool isMandatory = false) {
+    void offer(bool isMandatory = false, const QString& version = "1.0.37") {
         const Json update{{"disponible", true},
-                          {"version", "1.0.37"},
-                          {"url", "https://tolvi.invalid/Tolvi-Setup-1.0.37.exe"},
+                          {"version", version},
+                          {"url", "https://tolvi.invalid/Tolvi-Setup.exe"},
                           {"obligatoire", isMandatory}};
         app.service.answerInstead(writeJson({{"data", update}}), question);
         clock.advance(1h);
-        EXPECT_TRUE(app.waitUntil([&] { return installers.calls.contains("fetch 1.0.37"); }));
-        EXPECT_TRUE(app.hides("Tolvi 1.0.37 est prête")) << "somebody may be about to click below it";
+        EXPECT_TRUE(app.waitUntil([&] { return installers.calls.contains("fetch " + version); }));
+        EXPECT_TRUE(app.hides("…est prête")) << "somebody may be about to click below it";
         clock.advance(30s);
     }
     bool isStarted() const { return installers.calls.contains("start 1.0.37"); }
@@ -63,6 +63,23 @@ TEST_F(AppUpdate, LosesNothingThatWasTyped) {
 TEST_F(AppUpdate, StartsByItselfWhenItIsMandatory) {
     offer(true);
     EXPECT_TRUE(app.waitUntil([&] { return isStarted(); }));
+}
+
+TEST_F(AppUpdate, IsNotInstalledUnaskedWhenItIsNoNewerVersion) {
+    offer(true, "1.0.36");
+    EXPECT_TRUE(app.shows("Tolvi 1.0.36 est prête"));
+    clock.advance(20min);
+    EXPECT_EQ(installers.calls, QStringList{"fetch 1.0.36"});
+}
+
+TEST_F(AppUpdate, WaitsForWhatIsUnfinishedInAnotherWindow) {
+    installers.isAnotherWindowHeld = true;
+    offer();
+    app.tap("Redémarrer pour mettre à jour");
+    EXPECT_TRUE(app.shows("Terminez d’abord ce qui est commencé dans l’autre fenêtre."));
+    installers.isAnotherWindowHeld = false;
+    app.tap("Redémarrer pour mettre à jour");
+    EXPECT_TRUE(app.shows("Mise à jour en cours, Tolvi va se rouvrir…"));
 }
 
 TEST_F(AppUpdate, GoesOnWithoutAnInstallerThatCanNotBeTrusted) {

@@ -12,12 +12,12 @@ struct FakeInstallers {
             calls << method + ' ' + jsonText(jsonAt(arguments, "version"));
             if (method == u"fetch") return reply.success(canBeTrusted);
             if (method == u"start" && !canStart) return reply.failure(notPossible, "not the publisher's");
-            reply.success();
+            reply.success(method == u"start" && !isAnotherWindowHeld);
         });
     }
     ~FakeInstallers() { answerChannel(updatesChannel, {}); }
 
     QStringList waiting;
-    bool canBeTrusted = true, canStart = true;
+    bool canBeTrusted = true, canStart = true, isAnotherWindowHeld = false;
     QStringList calls;  // "fetch 1.0.37"
 };

@@ -8,6 +8,7 @@ namespace {
 
 struct ClosingWindow : testing::Test {
     bool mayClose() { return app.providers().read(mayCloseWindowProvider)(); }
+    bool isHeld() { return app.providers().read(isWindowHeldProvider)(); }
     bool isClosed() const { return window.calls.contains("close"); }
 
     // Asked again meanwhile it still waits for an answer.
@@ -18,9 +19,11 @@ struct ClosingWindow : testing::Test {
         app.tap("Annuler");
         EXPECT_TRUE(app.hides("Abandonner la saisie ?"));
         EXPECT_FALSE(isClosed());
+        EXPECT_TRUE(isHeld());
         EXPECT_FALSE(mayClose());
         app.tap("Abandonner");
         EXPECT_TRUE(app.waitUntil([&] { return isClosed(); }));
+        EXPECT_FALSE(isHeld());
         EXPECT_TRUE(mayClose());
     }
 
