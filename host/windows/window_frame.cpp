@@ -74,6 +74,11 @@ private:
                 if (message.wParam != HTMAXBUTTON) return false;
                 passToContent(message);
                 break;
+            case WM_NCRBUTTONDOWN:
+            case WM_NCRBUTTONUP:
+                if (message.wParam != HTCAPTION) return false;
+                if (message.message == WM_NCRBUTTONUP) openMenu(message.lParam);
+                break;
             case WM_NCMOUSELEAVE: SendMessageW(window_, WM_MOUSELEAVE, 0, 0); return false;
             case WM_MOUSELEAVE:
                 if (partUnderPointer() != HTMAXBUTTON) return false;
@@ -84,7 +89,7 @@ private:
         return true;
     }
 
-    // The system moves the window by its title bar, opens its menu there, and offers layouts at the maximise button.
+    // The system moves the window by its title bar, and offers layouts at the maximise button.
     LRESULT partUnderPointer() const {
         const QWidget* content = QWidget::find(WId(window_));
         if (!content) return HTCLIENT;
@@ -94,6 +99,17 @@ private:
         const QWidget* part = content->childAt(place);
         const QString name = part ? part->objectName() : QString{};
         return name == titleBarName ? HTCAPTION : name == maximiseButtonName ? HTMAXBUTTON : HTCLIENT;
+    }
+
+    // Windows opens the window's menu by itself only where it has drawn the title bar.
+    void openMenu(LPARAM place) const {
+        const HMENU menu = GetSystemMenu(window_, FALSE);
+        EnableMenuItem(menu, SC_RESTORE, IsZoomed(window_) ? MF_ENABLED : MF_GRAYED);
+        for (const UINT whenRestored : {SC_MOVE, SC_SIZE, SC_MAXIMIZE})
+            EnableMenuItem(menu, whenRestored, IsZoomed(window_) ? MF_GRAYED : MF_ENABLED);
+        const int x = GET_X_LPARAM(place), y = GET_Y_LPARAM(place);
+        const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, x, y, 0, window_, nullptr);
+        if (chosen) PostMessageW(window_, WM_SYSCOMMAND, WPARAM(chosen), 0);
     }
 
     // The button that the system watches over still looks and acts as all others do.
