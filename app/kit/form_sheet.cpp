@@ -52,11 +52,12 @@ class FormSheet::State : public ViewState<FormSheet> {
 
     std::vector<AppButton> buttonsOf(const Context& context, const FormSheet& sheet) const {
         std::vector<AppButton> buttons = sheet.actions;
-        if (buttons.empty() && sheet.onSave)
+        const bool isSaved = sheet.form || sheet.onSave;  // if not yet
+        if (buttons.empty() && isSaved)
             buttons = {{.label = sheet.isSaving ? "Enregistrement…" : sheet.saveLabel,
                         .isBusy = sheet.isSaving,
                         .onTap = *save_}};
-        if (buttons.size() == 1 && sheet.onSave && isWideLayout(context))
+        if (buttons.size() == 1 && isSaved && isWideLayout(context))
             buttons.insert(buttons.begin(), {.label = "Annuler",
                                              .look = ButtonLook::Outline,
                                              .onTap = actionIf(!sheet.isSaving, [context] { leaveSheet(context); })});
