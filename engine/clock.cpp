@@ -6,8 +6,6 @@
 #include <QElapsedTimer>
 #include <QTimer>
 
-#include "engine/screen_code.h"
-
 struct Timer::Call {
     std::function<void()> run;
     std::optional<Millis> period;

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "engine/date_time.h"
-#include "engine/json.h"
 
 // Records are plain structs read from JSON. Each has one table that says what key fills what member; reader, writer,
 // text form, equality and hash all follow it. A key that is absent or null leaves the member's first value.

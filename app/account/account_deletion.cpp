@@ -4,11 +4,9 @@
 #include "app/account/services/session_actions.h"
 #include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -54,7 +52,6 @@ class AccountDeletion::State final : public ViewState<AccountDeletion> {
                                      .takesFocus = true,
                                      .onCompleted = [this](const QString&) { start(confirm()); }};
         return Column{.gap = gap16,
-                      .across = Across::Stretch,
                       .children = {Text{"Votre compte vient de " + origin +
                                         " : il n’a pas de code secret Tolvi. Recopiez ce code :"},
                                    CodeBoxes{code_}, entry}};

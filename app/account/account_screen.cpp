@@ -15,7 +15,6 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/message_state.h"
@@ -28,9 +27,7 @@
 #include "app/openers/documents.h"
 #include "app/openers/shops.h"
 #include "engine/channels/channel_names.h"
-#include "engine/views/icon.h"
 #include "engine/views/lasting.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -144,7 +141,7 @@ View profileHeader(const Context& context, const UtilisateurModel& user) {
                .across = Across::Center,
                .children = {portrait(context, user), name, Text{user.telephone, muted}, town.isEmpty() ? View{} : place,
                             about.isEmpty() ? View{} : Text{about, {.maxLines = 3, .align = TextAlign::Center}}}};
-    return Column{.gap = gap16, .across = Across::Stretch, .children = {texts, ways}};
+    return Column{.gap = gap16, .children = {texts, ways}};
 }
 
 View narrowPage(const Context& context, const SessionModel& session, ModeTheme mode) {
@@ -167,7 +164,6 @@ View narrowPage(const Context& context, const SessionModel& session, ModeTheme m
         .title = "Mon compte",
         .body = PageBody{Column{
             .gap = gap24,
-            .across = Across::Stretch,
             .children = {lasting("profil", ProfileCard{profileHeader(context, session.utilisateur)}), all, signOut}}}};
 }
 
@@ -187,7 +183,7 @@ View securityCard(const Context& context, const Entries& entries) {
 View widePage(const Context& context, const SessionModel& session, ModeTheme mode, double width) {
     const Entries entries{context, session};
     const auto column = [](double gap, std::vector<View> children) -> View {
-        return Column{.gap = gap, .across = Across::Stretch, .children = std::move(children)};
+        return Column{.gap = gap, .children = std::move(children)};
     };
     const View own = column(gap16, {lasting("profil", ProfileCard{}), securityCard(context, entries), PrivacyLink{}});
     const View others = TileGroup{.tiles = {entries.otherShop(), entries.newShop(), entries.invoicePreview(),

@@ -4,20 +4,14 @@
 #include "app/core/navigation.h"
 #include "app/core/startup_values.h"
 #include "app/kit/avatars.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/list_page.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/paging_footer.h"
 #include "app/kit/sectioned_list.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
 #include "app/openers/counter.h"
-#include "app/records/value.h"
-#include "engine/views/icon.h"
 #include "engine/views/lasting.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -84,7 +78,6 @@ ChipRow familyChips(const Context& page) {
 View filterBar(Context& page, qint64 total) {
     const Theme& theme = themeOf(page);
     return Column{.gap = gap8,
-                  .across = Across::Stretch,
                   .children = {memberChips(page), familyChips(page),
                                total > 0 ? Text{formatCountOf(total, "action"),
                                                 {.size = theme.text.small, .color = theme.mutedText}}
@@ -216,7 +209,7 @@ class ActivityScreen::State : public ViewState<ActivityScreen> {
         if (isWideLayout(context)) return TitledSection{.title = title, .actions = {refresh}, .body = journal};
         const ScreenTopBar bar{
             .title = title, .onBack = [context] { popOrGoDashboard(context); }, .actions = {refresh}};
-        return Column{.across = Across::Stretch, .children = {bar, Expanded{journal}}};
+        return Column{.children = {bar, Expanded{journal}}};
     }
 
     ActivityFilters shown_;

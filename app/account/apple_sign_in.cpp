@@ -8,7 +8,6 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -45,7 +44,6 @@ class FirstSetupScreen::State final : public ViewState<FirstSetupScreen> {
         const View name = LabelledTextField{.label = "Votre nom (facultatif)", .control = name_, .hint = "Moussa Sow"};
         const View fields = Column{
             .gap = gap24,
-            .across = Across::Stretch,
             .children = {
                 nameAtApple().isEmpty() ? name : View{},
                 LabelledTextField{.label = "Téléphone", .control = phone_, .hint = "77 123 45 67"},

@@ -5,12 +5,7 @@
 #include "app/kit/brand_marks.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -33,6 +28,7 @@ struct WelcomePanel {
             return Box{
                 .padding = margin,
                 .child = Column{.along = Along::Spread,
+                                .across = Across::Start,
                                 .children = {panel.brand(context), panel.presentation(context), panel.audience()}}};
         }};
         const View all = Layers{{Pinned{0, 0, 0, 0, discs()}, content}};
@@ -70,11 +66,14 @@ struct WelcomePanel {
     View presentation(const Context& context) const {
         const Theme::Sizes& sizes = themeOf(context).text;
         const TextStyle headline{.size = sizes.gigantic, .weight = 600, .lineHeight = 1.15, .letterSpacing = -0.5};
-        Column lines{.gap = gap12};
+        Column lines{
+            .gap = gap12,
+        };
         for (const char* feature : features) lines.children.push_back(featureLine(feature));
         return Box{.maxWidth = pageWidth,
                    .child = Column{
                        .gap = gap16,
+                       .across = Across::Start,
                        .children = {Text{"Le stock et les ventes des revendeurs de téléphones.", headline},
                                     Text{"Le carnet de commerce des professionnels de la téléphonie, en application.",
                                          {.size = sizes.large, .color = faded(ink, 0.9)}},
@@ -150,11 +149,10 @@ View CentredPage::build(Context& context) const {
                           .children = {Box{.width = pageWidth, .padding = padding, .child = std::move(child)}}};
         };
         const double aboveFoot = gap / 2;  // this stays free when the page scrolls
-        const Column page{.gap = gap, .across = Across::Stretch, .children = all};
+        const Column page{.gap = gap, .children = all};
         const Insets around{gap24, gap, gap24, foot ? aboveFoot : gap};
         return Provide<PageGap>{{gap},
                                 Column{.along = Along::Center,
-                                       .across = Across::Stretch,
                                        .children = {Shrinking{Scroll{.child = centred(around, page)}},
                                                     foot ? centred({gap24, aboveFoot, gap24, gap}, foot) : View{}}}};
     }};

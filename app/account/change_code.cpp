@@ -7,14 +7,12 @@
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/kit/buttons.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -99,18 +97,17 @@ class ChangeCodeScreen::State final : public ViewState<ChangeCodeScreen> {
             "Bienvenue dans l’équipe",
             "Le code que l’on vous a donné n’est que pour entrer. Choisissez un code secret à vous : "
             "personne d’autre ne doit pouvoir ouvrir le stock et les ventes à votre nom."};
-        Column form{.gap = gap24, .across = Across::Stretch, .children = change_.fields(submit)};
+        Column form{.gap = gap24, .children = change_.fields(submit)};
         form.children.push_back(Text{"Vos autres téléphones et ordinateurs seront déconnectés. Celui-ci reste ouvert.",
                                      {.size = theme.text.extraSmall, .color = theme.mutedText}});
         const View error = change_.error().isEmpty() ? View{} : DestructiveAlert{change_.error()};
         const BottomActionButton button{
             .label = "Enregistrer", .busyLabel = "Enregistrement…", .isBusy = change_.isSaving(), .onTap = submit};
-        const CentredPage page{.title = isGiven ? "Choisir mon code secret" : "Changer mon code secret",
-                               .onBack = actionIf(!isGiven, [context] { popOrGoDashboard(context); }),
-                               .children = {isGiven ? View{welcome} : View{}, lockedWhile(change_.isSaving(), form)},
-                               .foot = Column{.gap = gap16,
-                                              .across = Across::Stretch,
-                                              .children = {error, button, isGiven ? View{SignOutButton{}} : View{}}}};
+        const CentredPage page{
+            .title = isGiven ? "Choisir mon code secret" : "Changer mon code secret",
+            .onBack = actionIf(!isGiven, [context] { popOrGoDashboard(context); }),
+            .children = {isGiven ? View{welcome} : View{}, lockedWhile(change_.isSaving(), form)},
+            .foot = Column{.gap = gap16, .children = {error, button, isGiven ? View{SignOutButton{}} : View{}}}};
         return doneByEnter(submit, page);
     }
 

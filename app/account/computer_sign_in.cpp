@@ -9,8 +9,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/channels/channel_names.h"
-#include "engine/views/box.h"
-#include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -119,15 +117,13 @@ class ComputerSignInScreen::State final : public ViewState<ComputerSignInScreen>
         };
         const View camera = picture_.isNull() ? View{} : Painted{.paint = paint};
         const View words = Column{.gap = gap8,
-                                  .across = Across::Stretch,
                                   .children = {message_.isEmpty() ? View{} : News{text(message_, 600)},
                                                text("Sur l’ordinateur, ouvrez Tolvi : visez le code affiché.", 400)}};
         const View seen = failure_.isEmpty()
                               ? View{Layers{{camera, sight}}}
                               : Placed{.child = Box{.padding = gap24, .child = News{text(failure_, 400)}}};
         const auto leave = [context] { popPage(context); };
-        return Column{.across = Across::Stretch,
-                      .children = {ScreenTopBar{.title = "Connecter un ordinateur", .onBack = leave},
+        return Column{.children = {ScreenTopBar{.title = "Connecter un ordinateur", .onBack = leave},
                                    Expanded{Box{.fill = QColor{Qt::black}, .child = seen}},
                                    Box{.padding = gap24, .fill = QColor{Qt::black}, .child = words}}};
     }

@@ -2,7 +2,6 @@
 
 #include "app/kit/form.h"
 #include "app/network/services/shops.h"
-#include "engine/views/view.h"
 
 // What the pages before the shop consist of.
 

@@ -6,9 +6,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/kit/toggles.h"
-#include "engine/views/box.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -53,7 +50,7 @@ View TermsAcceptanceCard::build(Context& context) const {
                           .tints = TapTints{},
                           .radius = 4,
                           .child = Text{"Lire les conditions complètes", linkStyle}};
-    const View texts = Expanded{Column{.gap = gap4, .children = {sentence, link}}};
+    const View texts = Expanded{Column{.gap = gap4, .across = Across::Start, .children = {sentence, link}}};
     const auto look = [isAccepted = isAccepted, texts, theme](const TapState& state) -> View {
         const Row content{
             .gap = gap12, .across = Across::Start, .children = {checkMark(isAccepted, state, theme), texts}};

@@ -1,14 +1,11 @@
 #include "app/account/pages.h"
 #include "app/account/services/team.h"
-#include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -88,7 +85,6 @@ class MemberForm::State : public ViewState<MemberForm> {
                                              })});
         const Theme& theme = themeOf(context);
         const View list = Column{.gap = gap8,
-                                 .across = Across::Stretch,
                                  .children = {Text{what, {.size = theme.text.small, .color = theme.mutedText}},
                                               areas.tiles.empty() ? View{} : areas}};
         return FieldWithError{.label = "Ce qu’il peut ouvrir", .field = list, .entry = access_};

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/records/account.h"
-#include "engine/tasks.h"
 #include "engine/views/view.h"
 
 // The pages where one signs in, and those of the account and its team.

@@ -4,7 +4,6 @@
 #include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/avatars.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/field_pair.h"
 #include "app/kit/form_sheet.h"
@@ -13,7 +12,6 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -205,7 +203,8 @@ class ProfileCard::State final : public ViewState<ProfileCard> {
         const View note = Text{"JPG ou PNG, 8 Mo maximum.", {.size = theme.text.extraSmall, .color = theme.mutedText}};
         return form_.withRefusal(
             Row{.gap = gap16,
-                .children = {form_.picture(72, theme.cardRadius), Column{.gap = gap8, .children = {change, note}}}});
+                .children = {form_.picture(72, theme.cardRadius),
+                             Column{.gap = gap8, .across = Across::Start, .children = {change, note}}}});
     }
 
     View build(Context& context) override {
@@ -217,7 +216,6 @@ class ProfileCard::State final : public ViewState<ProfileCard> {
                                       .onTap = submit};
         const View fields = Column{
             .gap = gap24,
-            .across = Across::Stretch,
             .children = {
                 picture(themeOf(context)),
                 FieldPair{form_.name(), form_.phone("Identifiant de connexion et numéro visible par vos confrères.")},

@@ -7,11 +7,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/spoken.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -131,6 +127,7 @@ class QrSignInPanel::State final : public ViewState<QrSignInPanel> {
                                                  .child = Placed{.child = code()}});
         const View steps = Column{
             .gap = gap / 2,
+            .across = Across::Start,
             .children = {step(1, "Ouvrez Tolvi sur votre téléphone", theme),
                          step(2, "Mon compte → Connecter un ordinateur", theme), step(3, "Scannez ce code", theme)}};
         const View other = AppButton{.label = "Se connecter avec un numéro",

@@ -1,8 +1,6 @@
 #include "app/account/pages.h"
-#include "app/core/api_client.h"
 #include "app/core/app_settings.h"
 #include "app/kit/avatars.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/message_state.h"
@@ -11,9 +9,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
-#include "app/records/account.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -48,8 +43,7 @@ View codeCard(const Context& context, const QString& code) {
                                  {.label = "Partager", .icon = "share-2", .onTap = actionIf(isKnown, [context, code] {
                                                                               start(shareCode(context, code));
                                                                           })}});
-    return BorderedCard{.title = "Votre code",
-                        .child = Column{.gap = gap12, .across = Across::Stretch, .children = {shown, ways}}};
+    return BorderedCard{.title = "Votre code", .child = Column{.gap = gap12, .children = {shown, ways}}};
 }
 
 View line(const QString& icon, const QString& text, const Theme& theme) {
@@ -63,7 +57,6 @@ View howItWorks(const std::optional<QString>& sponsor, const Theme& theme) {
         .title = "Comment ça marche",
         .child = Column{
             .gap = gap8,
-            .across = Across::Stretch,
             .children = {line("send", "Donnez votre code à un confrère revendeur.", theme),
                          line("pencil", "Il le saisit à son inscription, dans « Code de parrainage ».", theme),
                          line("users", "Il apparaît alors dans vos filleuls.", theme),
@@ -100,7 +93,6 @@ class ReferralScreen::State final : public ViewState<ReferralScreen> {
                                 [this] { providers().invalidate(referralProvider); });
         const View own =
             Column{.gap = gap16,
-                   .across = Across::Stretch,
                    .children = {codeCard(context, referral->code), howItWorks(referral->parrainNom, themeOf(context))}};
         return PageBody{ResponsiveColumns{.children = {own, referees(context, referral->filleuls)}}};
     }

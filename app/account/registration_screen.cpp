@@ -10,7 +10,6 @@
 #include "app/kit/message_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "engine/views/layout.h"
 
 constexpr auto signInPath = "/connexion", title = "Ouvrir ma boutique";
 
@@ -78,13 +77,10 @@ class RegistrationScreen::State final : public ViewState<RegistrationScreen> {
                                       .isWide = true,
                                       .spokenLabel = isSaving ? "Création du compte en cours" : "",
                                       .onTap = submitNow};
-        return doneByEnter(
-            submitNow,
-            Column{
-                .gap = gap16,
-                .across = Across::Stretch,
-                .children = {lockedWhile(isSaving, Column{.gap = gap24, .across = Across::Stretch, .children = fields}),
-                             button, form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()}}});
+        return doneByEnter(submitNow,
+                           Column{.gap = gap16,
+                                  .children = {lockedWhile(isSaving, Column{.gap = gap24, .children = fields}), button,
+                                               form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()}}});
     }
 
     View narrow(Context& context) {

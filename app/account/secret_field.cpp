@@ -5,7 +5,6 @@
 #include "app/kit/code_entry.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -50,7 +49,6 @@ class SecretField::State final : public ViewState<SecretField> {
         // The button's label lines up with the field, not its edge.
         constexpr double roomForError = 20, buttonInset = 10;
         return Column{.gap = roomForError,
-                      .across = Across::Stretch,
                       .children = {field(), Row{.children = {Box{.padding = {-buttonInset, 0, 0, 0}, .child = kind}}}}};
     }
 

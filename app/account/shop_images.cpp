@@ -11,11 +11,8 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/stage.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -111,9 +108,7 @@ class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
                                             Expanded{tile("Photo de fond", &ShopImages::cover, 1600, isLocked)}}};
         const View note = Text{"Modifiables à tout moment depuis votre boutique.",
                                {.size = theme.text.extraSmall, .color = theme.mutedText}};
-        return BorderedCard{
-            .child =
-                Column{.gap = gap12, .across = Across::Stretch, .children = {heading, Landmark{tiles_, tiles}, note}}};
+        return BorderedCard{.child = Column{.gap = gap12, .children = {heading, Landmark{tiles_, tiles}, note}}};
     }
 
     bool isUnfolded_ = false, isChoosing_ = false;

@@ -7,10 +7,8 @@
 #include "app/core/session.h"
 #include "app/kit/buttons.h"
 #include "app/kit/message_state.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 
 constexpr auto signUpPath = "/inscription";
@@ -64,13 +62,11 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
                                       .isWide = true,
                                       .spokenLabel = isWaiting ? "Connexion en cours" : "",
                                       .onTap = submitNow};
-        return doneByEnter(submitNow,
-                           Column{.gap = gap16,
-                                  .across = Across::Stretch,
-                                  .children = {lockedWhile(isWaiting, Column{.gap = gap24,
-                                                                             .across = Across::Stretch,
-                                                                             .children = {identifier, secret}}),
-                                               button}});
+        return doneByEnter(
+            submitNow,
+            Column{
+                .gap = gap16,
+                .children = {lockedWhile(isWaiting, Column{.gap = gap24, .children = {identifier, secret}}), button}});
     }
 
     View wide() {
@@ -79,9 +75,8 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
                                         .look = ButtonLook::Ghost,
                                         .isWide = true,
                                         .onTap = actionIf(!isBusy(), showCode(true))};
-        const View way = showsQrCode_
-                             ? View{QrSignInPanel{showCode(false)}}
-                             : Column{.gap = gap8, .across = Across::Stretch, .children = {form(true), otherWay}};
+        const View way = showsQrCode_ ? View{QrSignInPanel{showCode(false)}}
+                                      : Column{.gap = gap8, .children = {form(true), otherWay}};
         return AuthPageFrame{.title = "Content de vous revoir",
                              .subtitle = showsQrCode_ ? "Scannez ce code avec Tolvi sur votre téléphone."
                                                       : "Connectez-vous pour retrouver votre stock et vos ventes.",

@@ -9,12 +9,7 @@
 #include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "app/network/services/shops.h"
 #include "app/openers/shops.h"
-#include "engine/views/box.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -92,7 +87,7 @@ class SpaceChoiceScreen::State final : public ViewState<SpaceChoiceScreen> {
         const auto& session = context.watch(sessionProvider).session;
         if (!session) return nullptr;
         const auto current = context.watch(currentShopProvider);
-        Column tiles{.gap = gap12, .across = Across::Stretch};
+        Column tiles{.gap = gap12};
         for (const EspaceCompte& space : session->espaces) {
             const qint64 id = space.boutiqueId;
             tiles.children.push_back(SpaceTile{space, id == current, id == opening_, [this, id] { leaveFor(id); }});

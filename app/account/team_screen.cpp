@@ -5,7 +5,6 @@
 #include "app/core/session.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/loading_effects.h"
@@ -14,7 +13,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -100,7 +98,7 @@ class MemberCard::State : public ViewState<MemberCard> {
         const double besideActions = theme.isTouch ? 0 : IconOnlyButton::side(ButtonSize::Small, theme);
         const View below = Box{.minHeight = besideActions,
                                .child = Row{.gap = gap8, .children = {Expanded{areaBadges(member, team)}, actions()}}};
-        return BorderedCard{.child = Column{.gap = gap12, .across = Across::Stretch, .children = {head, below}}};
+        return BorderedCard{.child = Column{.gap = gap12, .children = {head, below}}};
     }
 
     View actions() {
@@ -172,7 +170,7 @@ View teamView(Context& page, Team team) {
                            .title = "Vous travaillez seul pour le moment",
                            .message = "Ajoutez votre vendeur par son numéro : sans compte Tolvi, il en reçoit un.",
                            .actions = {addButton(page, team, "Ajouter quelqu’un")}};
-    return Column{.gap = gap16, .across = Across::Stretch, .children = {shopName(page), count, journal, cards, alone}};
+    return Column{.gap = gap16, .children = {shopName(page), count, journal, cards, alone}};
 }
 
 View teamToCome(const Context& page) {
@@ -182,7 +180,7 @@ View teamToCome(const Context& page) {
                      .gap = gap16,
                      .rowGap = gap16,
                      .children = std::vector<View>(4, CardSkeleton{128})};
-    return PageBody{Column{.gap = gap16, .across = Across::Stretch, .children = {count, ListSkeleton{1}, cards}}};
+    return PageBody{Column{.gap = gap16, .children = {count, ListSkeleton{1}, cards}}};
 }
 
 View content(Context& page) {

@@ -2,8 +2,6 @@
 #include "app/core/navigation.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -61,7 +59,6 @@ View sectionView(const TermsSection& section, const Theme& theme) {
 View TermsScreen::build(Context& context) const {
     const Theme& theme = themeOf(context);
     Column all{.gap = gap12,
-               .across = Across::Stretch,
                .children = {Text{"Version 1.2 — écrites pour être lues.",
                                  {.size = theme.text.small, .color = theme.mutedText}}}};
     for (const TermsSection& section : terms) all.children.push_back(sectionView(section, theme));

@@ -7,8 +7,6 @@
 #include "app/kit/buttons.h"
 #include "app/kit/theme.h"
 #include "engine/channels/channel_names.h"
-#include "engine/views/layout.h"
-#include "engine/views/text.h"
 
 namespace {
 
@@ -30,7 +28,6 @@ View narrow(const Context& context) {
                             Text{QString{"Lo amoul, sa mbokou diaye kat amnako.\n"} + promise, muted}}};
     const View ways = Column{
         .gap = gap12,
-        .across = Across::Stretch,
         .children = {Text{question, muted}, way(context, "Se connecter", ButtonLook::Secondary, "/connexion"),
                      way(context, "Créer un compte", ButtonLook::Ghost, "/inscription"), LegalNotice{"En continuant"}}};
     const View apple = isOffered(context, appleIdentityChannel) ? AppleSignInButton{} : View{};

@@ -15,8 +15,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -30,7 +28,6 @@ View identity(const Context& context, const AccountFile& file) {
     const QString dates = "Inscrit le " + formatDateDayMonthYear(file.inscritLe) + " · vu " + formatSeenTime(file.vu);
     const Theme& theme = themeOf(context);
     return Column{.gap = gap12,
-                  .across = Across::Stretch,
                   .children = {SubjectCard{.leading = InitialsAvatar{.name = file.nom},
                                            .title = file.nom,
                                            .facts = {file.telephone, file.email, file.ville},

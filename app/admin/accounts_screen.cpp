@@ -4,9 +4,6 @@
 #include "app/kit/badges.h"
 #include "app/kit/cards.h"
 #include "app/kit/list_page.h"
-#include "app/kit/tables.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
 
 namespace {
 

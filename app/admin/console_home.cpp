@@ -2,7 +2,6 @@
 #include "app/admin/pages.h"
 #include "app/admin/services/platform_figures.h"
 #include "app/core/navigation.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
@@ -10,7 +9,6 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -36,9 +34,8 @@ struct FigureLine {
 };
 
 View figuresCard(const QString& title, const QString& subtitle, std::vector<View> lines) {
-    return BorderedCard{.title = title,
-                        .subtitle = subtitle,
-                        .child = Column{.gap = gap8, .across = Across::Stretch, .children = std::move(lines)}};
+    return BorderedCard{
+        .title = title, .subtitle = subtitle, .child = Column{.gap = gap8, .children = std::move(lines)}};
 }
 
 View activity(const PlatformFigures& now) {
@@ -67,7 +64,6 @@ View figures(Context& context) {
             .child = loadFailure(state.error, [context] { context.providers().invalidate(platformFiguresProvider); })};
     return Column{
         .gap = gap16,
-        .across = Across::Stretch,
         .children = {accounts(context, *now),
                      ResponsiveColumns{.haveEqualHeights = true, .children = {activity(*now), downloads(*now)}}}};
 }
@@ -100,7 +96,6 @@ View links(const Context& context) {
 class ConsoleHome::State final : public ViewState<ConsoleHome> {
     View build(Context& context) override {
         return Column{.gap = gap24,
-                      .across = Across::Stretch,
                       .children = {PageSection{{.title = "Tolvi, 30 derniers jours"}, figures(context)},
                                    message(context), PageSection{{.title = "Tout voir"}, links(context)}}};
     }

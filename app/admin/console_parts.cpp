@@ -7,7 +7,6 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "engine/views/layout.h"
 
 QString formatSeenTime(const std::optional<DateTime>& time) {
     if (!time) return "—";
@@ -30,7 +29,6 @@ View fourFigures(const Context& context, std::vector<FigureTile> tiles) {
     if (isWideLayout(context)) return FigureTilesRow{std::move(tiles)};
     const auto middle = tiles.begin() + std::ssize(tiles) / 2;
     return Column{.gap = gap12,
-                  .across = Across::Stretch,
                   .children = {FigureTilesRow{{tiles.begin(), middle}}, FigureTilesRow{{middle, tiles.end()}}}};
 }
 
@@ -45,7 +43,6 @@ View PeriodPage::build(Context& context) const {
                        .look = isWide ? ChipLook::Filter : ChipLook::Pill,
                        .onTap = [context, &days = days, choice] { context.providers().set(days, choice); }});
     const View narrow =
-        Column{.across = Across::Stretch,
-               .children = {Box{.padding = {gap16, gap8, gap16, gap12}, .child = chips}, Expanded{body}}};
+        Column{.children = {Box{.padding = {gap16, gap8, gap16, gap12}, .child = chips}, Expanded{body}}};
     return TitledSection{.title = title, .subtitle = subtitle, .actions = {chips}, .body = isWide ? body : narrow};
 }

@@ -1,8 +1,6 @@
 #pragma once
 
 #include "app/kit/figures.h"
-#include "engine/date_time.h"
-#include "engine/providers.h"
 
 // What the administrators' screens share.
 

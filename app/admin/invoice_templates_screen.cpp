@@ -9,7 +9,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/openers/documents.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -42,7 +41,6 @@ View list(const Context& page, const InvoiceTemplates& templates) {
                      .message = "Quand une boutique envoie la photo de son carnet, son modèle apparaîtra ici."};
     return PageBody{Column{
         .gap = gap12,
-        .across = Across::Stretch,
         .children = {Text{summary, {.color = themeOf(page).mutedText}}, rows.tiles.empty() ? none : View{rows}}}};
 }
 

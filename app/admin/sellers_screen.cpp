@@ -6,7 +6,6 @@
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/tables.h"
-#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 
@@ -65,9 +64,8 @@ View report(Context& context, int days) {
     if (!figures.hasData())
         return whileLoading(loadStateOf(figures, "Les chiffres des vendeurs n’ont pas pu être chargés."),
                             [context, days] { context.providers().invalidate(sellersFiguresProvider, days); });
-    return PageBody{Column{.gap = gap16,
-                           .across = Across::Stretch,
-                           .children = {totals(context, *figures), sellersList(context, figures->vendeurs)}}};
+    return PageBody{
+        Column{.gap = gap16, .children = {totals(context, *figures), sellersList(context, figures->vendeurs)}}};
 }
 
 struct SellersPage {

@@ -5,10 +5,8 @@
 #include "app/kit/charts.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
-#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -35,10 +33,9 @@ View dayByDay(const Usage& usage, const Theme& theme) {
     }
     if (amounts.size() < 2) return {};
     const QString most = "Au plus haut : " + formatCount(double(*std::ranges::max_element(amounts)));
-    return PageSection{{.title = chart.name},
-                       BorderedCard{.child = Column{.gap = gap8,
-                                                    .across = Across::Stretch,
-                                                    .children = {Text{most, {.color = theme.mutedText}}, chart}}}};
+    return PageSection{
+        {.title = chart.name},
+        BorderedCard{.child = Column{.gap = gap8, .children = {Text{most, {.color = theme.mutedText}}, chart}}}};
 }
 
 struct ScreenUsageRow {
@@ -61,10 +58,8 @@ struct ScreenUsageRow {
                 paintBox(painter, {bounds.topLeft(), QSizeF{std::max(share * bounds.width(), 2 * round), 2 * round}},
                          full, {}, round);
         };
-        return Box{
-            .padding = {gap16, 10},
-            .child = Column{
-                .gap = gap4, .across = Across::Stretch, .children = {texts, Painted{.size = {0, 6}, .paint = paint}}}};
+        return Box{.padding = {gap16, 10},
+                   .child = Column{.gap = gap4, .children = {texts, Painted{.size = {0, 6}, .paint = paint}}}};
     }
 };
 
@@ -102,7 +97,6 @@ View report(Context& context, int days) {
                                 "Aucun écran ouvert sur la période. Les vendeurs doivent avoir la dernière "
                                 "version de l’application."};
     return PageBody{Column{.gap = gap24,
-                           .across = Across::Stretch,
                            .children = {totals(*usage, days), dayByDay(*usage, themeOf(context)), screens(*usage),
                                         regulars(context, *usage, days)}}};
 }

@@ -8,7 +8,6 @@
 #include "app/core/session.h"
 #include "app/core/sound.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/page_layout.h"
@@ -20,8 +19,6 @@
 #include "app/openers/stock.h"
 #include "app/shop/parts/contacts_picker.h"
 #include "engine/channels/channel_names.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -437,11 +434,9 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         const View words = isListening ? listening() : Text{hint(), {.color = theme.mutedText, .maxLines = 1}};
         const Microphone button{phase_, actionIf(phase_ != Phase::envoi,
                                                  [this, isListening] { start(isListening ? submit() : listen()); })};
-        const Column beside{
-            .gap = gap12, .across = Across::Stretch, .children = {isListening ? View{} : choices(), words}};
+        const Column beside{.gap = gap12, .children = {isListening ? View{} : choices(), words}};
         return Column{
             .gap = gap12,
-            .across = Across::Stretch,
             .children = {problem(), Row{.gap = gap16, .across = Across::End, .children = {Expanded{beside}, button}}}};
     }
 
@@ -450,7 +445,7 @@ class AssistantScreen::State final : public ViewState<AssistantScreen> {
         const View talk = AssistantTalk{exchanges_, phase_ == Phase::envoi, scroll_};
         const View foot =
             Box{.padding = {gap12, gap12}, .border = {theme.hairline, 1, Qt::TopEdge}, .child = panel(theme)};
-        const Column all{.across = Across::Stretch, .children = {Expanded{talk}, foot}};
+        const Column all{.children = {Expanded{talk}, foot}};
         const double margin = isWideLayout(context) ? pageMargin : gap12;  // around the texts, which stand 12 inside
         const View body =
             Row{.along = Along::Center,

@@ -11,7 +11,6 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -73,7 +72,6 @@ View answer(const Context& context, const Exchange& exchange, const Theme& theme
     const auto watch = [context, video] { start(watchVideo(context, video)); };
     const View texts =
         Column{.gap = gap4,
-               .across = Across::Stretch,
                .children = {Text{assistantName, {.weight = 600}}, said.reponse.isEmpty() ? View{} : Text{said.reponse},
                             said.wolof.isEmpty() ? View{} : Text{said.wolof, {.isItalic = true}},
                             video.isEmpty() ? View{}
@@ -121,13 +119,10 @@ View greeting(Context& context) {
 View AssistantTalk::build(Context& context) const {
     const Theme& theme = themeOf(context);
     if (exchanges.empty() && !isAnswering) return Placed{.child = greeting(context)};
-    Column all{.gap = gap12,
-               .across = Across::Stretch,
-               .children = {Row{.along = Along::Center, .children = {pill("Aujourd’hui", theme)}}}};
+    Column all{.gap = gap12, .children = {Row{.along = Along::Center, .children = {pill("Aujourd’hui", theme)}}}};
     for (const Exchange& exchange : exchanges)
-        all.children.push_back(Column{.gap = gap8,
-                                      .across = Across::Stretch,
-                                      .children = {question(exchange, theme), answer(context, exchange, theme)}});
+        all.children.push_back(
+            Column{.gap = gap8, .children = {question(exchange, theme), answer(context, exchange, theme)}});
     if (isAnswering) all.children.push_back(AssistantTypingIndicator{});
     return Scroll{
         .control = scroll, .startsAtEnd = true, .child = Box{.padding = {gap12, gap12, gap12, gap16}, .child = all}};

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/records/assistant.h"
-#include "engine/clock.h"
 #include "engine/views/scroll.h"
 
 // What was said so far, as the page shows it.

@@ -8,9 +8,7 @@
 #include "app/core/http_transport.h"
 #include "app/core/loading.h"
 #include "app/core/navigation.h"
-#include "app/core/offline_cache.h"
 #include "app/core/session.h"
-#include "app/core/session_store.h"
 #include "app/core/startup_values.h"
 #include "engine/views/picture_source.h"
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/records/page.h"
-#include "engine/clock.h"
 #include "engine/providers.h"
 
 // The one way to the service. Every request carries the session's token and the active shop; what cannot be reached is

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/providers.h"
 #include "engine/views/close_guard.h"
 
 // What its user has begun on no page, such as a message for a conversation that was left, is held by guards that gather

@@ -4,7 +4,6 @@
 
 #include "engine/views/close_guard.h"
 #include "engine/views/motion.h"
-#include "engine/views/view.h"
 
 // The pages that are open, and the ways between them. A location names a page, as in "/imei?numero=356938035643809";
 // redirect_guard.h decides whether a way leads there, the routes what is shown.

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/date_time.h"
 #include "engine/providers.h"
 
 // The service's last answers, kept on disk so that a shop can go on reading without a connection. They belong to one

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/core/api_client.h"
-#include "app/records/page.h"
 
 // Lists that the service gives page by page, and that grow while they are scrolled. Screens watch one like any loader;
 // every write to shop data has it begin again with its first page.

@@ -2,7 +2,6 @@
 
 #include <deque>
 
-#include "engine/clock.h"
 #include "engine/providers.h"
 
 // The microphone and the loudspeaker. What is recorded or played stays in memory: no file of it is ever written.

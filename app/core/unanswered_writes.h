@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/date_time.h"
 #include "engine/providers.h"
 
 // Writes that are on their way, by the place where they are recorded. They are noted on disk as well: the program may

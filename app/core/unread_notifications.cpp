@@ -2,7 +2,6 @@
 
 #include "app/core/api_client.h"
 #include "app/core/session_store.h"
-#include "app/records/value.h"
 
 const Loader<qint64> unreadNotificationsProvider{[](Ref ref) -> Task<qint64> {
     ref.watch(sessionRevisionProvider);  // whoever shows the count has it made again at its own pace

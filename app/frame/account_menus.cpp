@@ -10,9 +10,6 @@
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/popovers.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 

@@ -8,7 +8,6 @@
 #include "app/core/lasting_work.h"
 #include "app/core/lost_writes.h"
 #include "app/core/my_shops.h"
-#include "app/core/navigation.h"
 #include "app/core/offline_cache.h"
 #include "app/core/preferences.h"
 #include "app/core/redirect_guard.h"
@@ -25,9 +24,7 @@
 #include "app/frame/window_control.h"
 #include "app/kit/actions.h"
 #include "app/kit/code_scan.h"
-#include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "engine/views/layout.h"
 #include "engine/views/overlay.h"
 #include "engine/views/pages.h"
 
@@ -162,11 +159,9 @@ struct Content {
     bool operator==(const Content&) const = default;
 
     View build(Context& context) const {
-        const Column pages{.across = Across::Stretch,
-                           .children = {UpdateSlot{}, Expanded{SessionWatch{PageRounds{Shell{isWide, isFramed}}}}}};
+        const Column pages{.children = {UpdateSlot{}, Expanded{SessionWatch{PageRounds{Shell{isWide, isFramed}}}}}};
         return Box{.fill = themeOf(context).background,
                    .child = Column{
-                       .across = Across::Stretch,
                        .children = {WindowTitleBar{}, Expanded{OverlayHost{pages, roomOfNotices(context)}},
                                     UsageRecorder{}, UpToDate{}, PushMessages{},
                                     Provide<CloseGuards>{context.read(lastingWorkProvider), workBesideScreens()}}}};

@@ -7,11 +7,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/channels/channel_names.h"
-#include "engine/views/box.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/spoken.h"
-#include "engine/views/tap.h"
 
 namespace {
 

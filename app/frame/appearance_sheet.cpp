@@ -6,8 +6,6 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
-#include "engine/views/layout.h"
-#include "engine/views/scroll.h"
 
 namespace {
 
@@ -39,16 +37,15 @@ View section(const Context& context, const QString& title, Choice current, void 
                                              choose(context, each);
                                          }});
     }
-    return Column{.across = Across::Stretch, .children = {SheetSectionCaption{title}, group}};
+    return Column{.children = {SheetSectionCaption{title}, group}};
 }
 
 struct AppearanceSheet {
     View build(Context& context) const {
         const View brightness = section(context, "Luminosité", currentThemeMode(context), setThemeMode);
         const View style = section(context, "Style", currentInterfaceStyle(context), setInterfaceStyle);
-        const View sections = Column{.gap = gap16, .across = Across::Stretch, .children = {brightness, style}};
-        return Column{.across = Across::Stretch,
-                      .children = {SheetHeader{"Apparence"},
+        const View sections = Column{.gap = gap16, .children = {brightness, style}};
+        return Column{.children = {SheetHeader{"Apparence"},
                                    Shrinking{Scroll{.child = Box{.padding = {20, 0, 20, 20}, .child = sections}}}}};
     }
 };

@@ -11,8 +11,6 @@
 #include "app/kit/buttons.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 View BrandMarkButton::build(Context& context) const {
     return Tap{.onTap = [context] { openSideMenu(context); },

@@ -11,11 +11,7 @@
 #include "app/kit/popovers.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/motion.h"
 #include "engine/views/scroll.h"
-#include "engine/views/tap.h"
 
 namespace {
 

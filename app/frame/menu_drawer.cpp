@@ -9,11 +9,7 @@
 #include "app/kit/brand_marks.h"
 #include "app/kit/theme.h"
 #include "engine/views/drag.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/motion.h"
 #include "engine/views/scroll.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -60,7 +56,7 @@ struct MenuDrawerPanel {
                 goOrPush(context, path);
             };
         };
-        Column list{.across = Across::Stretch};
+        Column list{};
         const auto add = [&](View element) {
             const int index = int(list.children.size());
             list.children.push_back(arriving(progress.ofEntry(index), std::move(element)));
@@ -80,8 +76,7 @@ struct MenuDrawerPanel {
         const View header =
             Box{.padding = {20, 8, 8, 8}, .child = Row{.gap = 8, .children = {Expanded{account}, closeButton}}};
         const View entries = Scroll{.child = Box{.padding = {20, 8, 16, 24}, .child = list}};
-        const View menu = Box{.padding = {0, 0, margin, 0},
-                              .child = Column{.across = Across::Stretch, .children = {header, Expanded{entries}}}};
+        const View menu = Box{.padding = {0, 0, margin, 0}, .child = Column{.children = {header, Expanded{entries}}}};
         return Provide<ScrollBarLook>{{faded(white, 0.3)},
                                       Provide<FocusLine>{{white, 2}, Provide<TapTints>{strongTints(white), menu}}};
     }

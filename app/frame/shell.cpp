@@ -13,8 +13,6 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/round_button.h"
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
-#include "engine/views/layout.h"
 #include "engine/views/pages.h"
 
 namespace {
@@ -45,7 +43,7 @@ struct BarredPage {
         if (!isWide) insets.bottom = (isFloating ? barHeight : 0) + (hasScan ? 88 : 0);
         const View room = isWide || isFloating ? View{} : Box{.height = barHeight};
         const View bar = isWide ? View{} : floating({.left = 0, .right = 0, .bottom = 0}, BottomBar{path});
-        const Column content{.across = Across::Stretch, .children = {Expanded{page}, room}};
+        const Column content{.children = {Expanded{page}, room}};
         return Provide<ShellInsets>{insets,
                                     Layers{{content, bar, hasScan ? scanButton(context, barHeight + gap24) : View{}}}};
     }
@@ -91,7 +89,7 @@ View Shell::build(Context& context) const {
                     .fill = theme.background,
                     .border = isFramed ? Border{theme.border, 1, Qt::TopEdge | Qt::LeftEdge} : Border{},
                     .radius = isFramed ? Corners{8, 0, 0, 0} : Corners{},
-                    .child = Column{.across = Across::Stretch, .children = {header, Expanded{AllPages{isFramed}}}}};
+                    .child = Column{.children = {header, Expanded{AllPages{isFramed}}}}};
     const Box all{.fill = chromeBackground(theme),
                   .child = Row{.across = Across::Stretch, .children = {sidebar, Expanded{panel}}}};
     return MenuDrawerHost{.isOn = !isWide && session && frameAround(path) != Frame::None, .child = all};

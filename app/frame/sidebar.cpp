@@ -8,13 +8,8 @@
 #include "app/frame/quick_actions.h"
 #include "app/frame/theme_reveal.h"
 #include "app/frame/title_bar.h"
-#include "app/kit/buttons.h"
 #include "app/kit/stock_kinds.h"
-#include "app/kit/theme.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/scroll.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -76,7 +71,7 @@ struct SidebarGroup {
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const TextStyle style{.size = theme.text.extraSmall, .weight = 600, .color = theme.mutedText, .maxLines = 1};
-        Column column{.gap = 2, .across = Across::Stretch, .children = entries};
+        Column column{.gap = 2, .children = entries};
         column.children.insert(column.children.begin(), Box{.padding = {10, 0, 10, 4}, .child = Text{title, style}});
         return column;
     }
@@ -96,7 +91,7 @@ class StockEntry::State final : public ViewState<StockEntry> {
     }
     View build(Context& context) override {
         const auto& [entry, isSelected] = view();
-        Column kinds{.across = Across::Stretch, .children = {kind(context, "Tout le stock", {}, std::nullopt)}};
+        Column kinds{.children = {kind(context, "Tout le stock", {}, std::nullopt)}};
         for (const Rayon each : membersOf<Rayon>())
             kinds.children.push_back(kind(context, lookOf(each).label, lookOf(each).icon, each));
         const auto fold = [this] {
@@ -104,8 +99,7 @@ class StockEntry::State final : public ViewState<StockEntry> {
             rebuild();
         };
         const View below = isUnfolded_ ? View{Box{.padding = {26, 2, 0, 4}, .child = kinds}} : View{};
-        return Column{.across = Across::Stretch,
-                      .children = {SidebarEntry{.label = entry.label,
+        return Column{.children = {SidebarEntry{.label = entry.label,
                                                 .icon = entry.icon,
                                                 .isSelected = isSelected,
                                                 .isUnfolded = isUnfolded_,
@@ -142,7 +136,7 @@ View shownEntry(const Context& context, const Destination& entry, const QString&
 
 View Sidebar::build(Context& context) const {
     const auto& session = context.watch(sessionProvider).session;
-    Column groups{.gap = gap16, .across = Across::Stretch};
+    Column groups{.gap = gap16};
     if (isCounterView && canAccess(counterPath, session))
         groups.children.push_back(SidebarGroup{"Comptoir", {shownEntry(context, *destinationAt(counterPath), path)}});
     for (const MenuSection& section : menuFor(session)) {
@@ -157,10 +151,9 @@ View Sidebar::build(Context& context) const {
     const ScrollBarLook quiet{faded(theme.foreground, 0.1)};
     const View menu = Scroll{.child = Box{.padding = {12, 8, 12, 16}, .child = groups}};
     const View foot = Box{.padding = 8, .border = {theme.hairline, 1, Qt::TopEdge}, .child = UserMenu{}};
-    return Box{
-        .width = 256,
-        .fill = chromeBackground(theme),
-        .child = Column{.across = Across::Stretch, .children = {Expanded{Provide<ScrollBarLook>{quiet, menu}}, foot}}};
+    return Box{.width = 256,
+               .fill = chromeBackground(theme),
+               .child = Column{.children = {Expanded{Provide<ScrollBarLook>{quiet, menu}}, foot}}};
 }
 
 View SectionHeaderBar::build(Context& context) const {

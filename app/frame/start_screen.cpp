@@ -9,7 +9,6 @@
 #include "app/kit/brand_marks.h"
 #include "app/kit/pictograms.h"
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
 #include "engine/views/motion.h"
 #include "engine/views/stage.h"
 #include "engine/views/text_shaping.h"

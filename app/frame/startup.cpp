@@ -8,8 +8,6 @@
 #include "app/frame/window_control.h"
 #include "app/kit/theme.h"
 #include "engine/channels/channel_names.h"
-#include "engine/views/box.h"
-#include "engine/views/layout.h"
 #include "engine/views/stage.h"
 
 namespace {
@@ -42,7 +40,7 @@ Task<void> showUnlessReplaced(std::function<void()> showWindow) {
 // What the start screen begins with. All else is made once this is seen, texts and their fonts first of all.
 View firstFrame() {
     const View titleBar = Box{.height = titleBarHeight, .fill = chromeBackground(chooseTheme(true, true))};
-    return Column{.across = Across::Stretch, .children = {titleBar, Expanded{Box{.fill = startScreenDark}}}};
+    return Column{.children = {titleBar, Expanded{Box{.fill = startScreenDark}}}};
 }
 
 void afterFirstPaint(QWidget& widget, std::function<void()> action) {

@@ -5,7 +5,6 @@
 
 #include "app/core/preferences.h"
 #include "app/kit/buttons.h"
-#include "engine/views/layout.h"
 #include "engine/views/motion.h"
 
 namespace {

@@ -12,11 +12,7 @@
 #include "app/kit/theme.h"
 #include "engine/channels/channel_names.h"
 #include "engine/views/drag.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/part.h"
 #include "engine/views/spoken.h"
-#include "engine/views/tap.h"
 
 namespace {
 

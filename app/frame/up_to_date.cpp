@@ -1,5 +1,4 @@
 #include "app/core/loading.h"
-#include "app/core/offline_cache.h"
 #include "app/core/paged_list.h"
 #include "app/core/unread_notifications.h"
 #include "app/frame/silent_parts.h"

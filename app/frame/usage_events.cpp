@@ -2,9 +2,7 @@
 #include "app/core/loading.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/core/session_store.h"
 #include "app/frame/silent_parts.h"
-#include "app/records/value.h"
 
 const Loader<QStringList> usageHabitsProvider{[](Ref ref) -> Task<QStringList> {
     QStringList paths;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/kit/buttons.h"
-#include "engine/tasks.h"
 
 class Context;
 

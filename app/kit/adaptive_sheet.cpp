@@ -5,7 +5,6 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/close_guard.h"
-#include "engine/views/field.h"
 
 namespace {
 

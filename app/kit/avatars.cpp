@@ -3,10 +3,7 @@
 #include "app/core/media_url.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
-#include "engine/views/layout.h"
 #include "engine/views/picture.h"
-#include "engine/views/tap.h"
 
 View InitialsAvatar::build(Context& context) const {
     const Theme& theme = themeOf(context);

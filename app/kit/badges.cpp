@@ -2,11 +2,7 @@
 
 #include "app/kit/color_names.h"
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/motion.h"
-#include "engine/views/tap.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include "app/kit/bottom_ways.h"
 
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
 
 View BottomWays::build(Context& context) const {
     if (ways.empty()) return {};

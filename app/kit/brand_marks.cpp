@@ -5,8 +5,6 @@
 #include <QPainter>
 
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
-#include "engine/views/layout.h"
 
 namespace {
 

@@ -3,10 +3,6 @@
 #include "app/kit/badges.h"
 #include "app/kit/spoken_sum.h"
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -164,7 +160,6 @@ View TotalActionBar::build(Context& context) const {
     const QColor fill = isEnabled ? theme.accent : theme.muted, ink = isEnabled ? theme.onAccent : theme.mutedText;
     const View total = Column{
         .along = Along::Center,
-        .across = Across::Stretch,
         .children = {
             Text{amount, {.size = theme.text.large, .weight = 700, .color = ink, .lineHeight = 1.2, .shrinks = true}},
             Text{caption, {.size = theme.text.extraSmall, .color = ink, .maxLines = 1}}}};

@@ -4,9 +4,6 @@
 #include "app/kit/figures.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -48,7 +45,7 @@ View asLine(const RecordListRow& row, const Theme& theme, const RowPlace& place)
         !theme.isTouch || !row.trailing
             ? View{}
             : Box{.padding = {0, gap8, 0, 0}, .child = Row{.along = Along::End, .children = {row.trailing}}};
-    const View texts = Column{.across = Across::Stretch, .children = {first, hasSecond ? second : View{}, below}};
+    const View texts = Column{.children = {first, hasSecond ? second : View{}, below}};
     const View line = Box{.padding = {gap16, 10},
                           .child = Row{.gap = gap12,
                                        .children = {row.leading, Expanded{texts}, below ? View{} : row.trailing,
@@ -80,9 +77,7 @@ View asCard(const RecordListRow& row, const Theme& theme) {
         .gap = gap8,
         .children = {Expanded{Row{.children = {row.badge.isEmpty() ? View{} : AppBadge{row.badge, row.badgeColor}}}},
                      row.trailing}};
-    const View lines = Column{.gap = gap8,
-                              .across = Across::Stretch,
-                              .children = {first, !row.badge.isEmpty() || row.trailing ? second : View{}}};
+    const View lines = Column{.gap = gap8, .children = {first, !row.badge.isEmpty() || row.trailing ? second : View{}}};
     const BorderedCard card{.padding = gap12,
                             .onTap = row.onTap,
                             .spokenLabel = spokenForm(row),
@@ -98,9 +93,7 @@ View BorderedCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const bool hasHeading = !title.isEmpty() || trailing;
     View content = child;
-    if (hasHeading)
-        content =
-            Column{.gap = gap12, .across = Across::Stretch, .children = {RowContent{title, subtitle, trailing}, child}};
+    if (hasHeading) content = Column{.gap = gap12, .children = {RowContent{title, subtitle, trailing}, child}};
     content = Box{.padding = padding, .child = content};
     if (onTap || onLongPress)
         content = Tap{.onTap = onTap,

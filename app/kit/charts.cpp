@@ -6,10 +6,8 @@
 #include <QPainterPath>
 
 #include "app/kit/theme.h"
-#include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 #include "engine/views/surface.h"
-#include "engine/views/tap.h"
 #include "engine/views/text_shaping.h"
 
 namespace {
@@ -242,8 +240,7 @@ struct DayReading {
         date.color = theme.mutedText;
         amount.weight = 600;
         amount.equalFigures = true;
-        Column lines{
-            .gap = gap4, .across = Across::Stretch, .children = {Text{formatDateDayMonthYear(chart.days[day]), date}}};
+        Column lines{.gap = gap4, .children = {Text{formatDateDayMonthYear(chart.days[day]), date}}};
         for (const ChartLine& line : chart.lines)
             lines.children.push_back(Row{.gap = gap8,
                                          .children = {swatch(line.color), Expanded{Text{line.name, small}},

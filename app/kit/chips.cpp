@@ -4,11 +4,7 @@
 #include "app/kit/buttons.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/scroll.h"
-#include "engine/views/tap.h"
 
 namespace {
 

@@ -4,7 +4,6 @@
 #include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/text_fields.h"
-#include "engine/views/layout.h"
 
 // One of a few in a form, all in sight. Nothing is chosen yet while the choice is none of them.
 template <class T>

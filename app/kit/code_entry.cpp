@@ -1,15 +1,11 @@
 #include "app/kit/code_entry.h"
 
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
-#include "app/kit/confirm_dialog.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/views/close_guard.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -136,11 +132,10 @@ struct CodeSheet {
         std::vector<AppButton> ways{{.label = "C’est noté", .onTap = [context] { closeOverlay(context); }}};
         if (!note.copiedText.isEmpty())
             ways.insert(ways.begin(), {.label = "Copier", .look = ButtonLook::Outline, .icon = "copy", .onTap = copy});
-        const FormSheet sheet{
-            .title = note.title,
-            .subtitle = note.subtitle,
-            .fields = {Column{.gap = gap16, .across = Across::Stretch, .children = {note.above, CodeBoxes{note.code}}}},
-            .actions = ways};
+        const FormSheet sheet{.title = note.title,
+                              .subtitle = note.subtitle,
+                              .fields = {Column{.gap = gap16, .children = {note.above, CodeBoxes{note.code}}}},
+                              .actions = ways};
         return CloseGuard{.holds = [] { return true; },
                           .onRefused = [context](CloseBy, const auto&) { start(askWhetherNoted(context)); },
                           .child = sheet};

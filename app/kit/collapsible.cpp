@@ -3,12 +3,9 @@
 #include "app/kit/buttons.h"
 #include "app/kit/landmark.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/motion.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
-#include "engine/views/tap.h"
 
 class ExpandableText::State : public ViewState<ExpandableText> {
     View build(Context&) override {
@@ -23,8 +20,7 @@ class ExpandableText::State : public ViewState<ExpandableText> {
         const TextDefaults defaults{.family = theme.family};
         const bool isTooLong = measureText(view().text, whole, defaults, width).height() >
                                measureText(view().text, folded, defaults, width).height();
-        return Column{.across = Across::Stretch,
-                      .children = {Text{view().text, isExpanded_ ? whole : folded}, isTooLong ? link(theme) : View{}}};
+        return Column{.children = {Text{view().text, isExpanded_ ? whole : folded}, isTooLong ? link(theme) : View{}}};
     }
 
     View link(const Theme& theme) {
@@ -52,8 +48,7 @@ class DetailsSection::State : public ViewState<DetailsSection> {
                               : Text{view().closedHint, {.size = theme.text.small, .color = theme.mutedText}};
         const View below = isOpen_ ? View{Landmark{content_, view().child}} : hint;
         const View padded = below ? View{Box{.padding = {0, gap8, 0, 0}, .child = below}} : View{};
-        return Column{.across = Across::Stretch,
-                      .children = {view().isButton ? button() : line(theme), Growing{.child = padded}}};
+        return Column{.children = {view().isButton ? button() : line(theme), Growing{.child = padded}}};
     }
 
     QString label() const { return isOpen_ ? view().openLabel : view().closedLabel; }

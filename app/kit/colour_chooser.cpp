@@ -4,7 +4,6 @@
 #include "app/kit/chips.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "engine/views/layout.h"
 
 class ColourChooser::State : public ViewState<ColourChooser> {
     QStringList colours() const {
@@ -48,7 +47,6 @@ class ColourChooser::State : public ViewState<ColourChooser> {
                 tellOther();
             }};
         return Column{.gap = gap12,
-                      .across = Across::Stretch,
                       .children = {FieldWithError{.label = "Couleur",
                                                   .field = Wrap{.gap = gap8, .rowGap = gap8, .children = chips},
                                                   .entry = view().colour},

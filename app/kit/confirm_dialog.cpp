@@ -1,12 +1,9 @@
 #include "app/kit/confirm_dialog.h"
 
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -47,7 +44,6 @@ View ConfirmAlert::build(Context& context) const {
         strong.weight = 600;
     const View texts =
         Column{.gap = gap4,
-               .across = Across::Stretch,
                .children = {Text{question.title, {.size = 16, .weight = 600, .align = TextAlign::Center}},
                             Text{question.message, {.size = 13, .align = TextAlign::Center}}}};
     const View actions = Row{.children = {action(question.refusalLabel, plain, answer(false)),
@@ -56,8 +52,7 @@ View ConfirmAlert::build(Context& context) const {
     const View alert = Box{.width = 280,
                            .fill = theme.card,
                            .radius = 14,
-                           .child = Column{.across = Across::Stretch,
-                                           .children = {Box{.padding = gap16, .child = texts},
+                           .child = Column{.children = {Box{.padding = gap16, .child = texts},
                                                         Box{.height = 1, .fill = theme.hairline}, actions}}};
     return doneByEnter(actionIf(!question.isDestructive, answer(true)), alert);
 }

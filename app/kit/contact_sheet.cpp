@@ -2,11 +2,9 @@
 
 #include "app/core/outside_links.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -48,7 +46,6 @@ struct ContactSheet {
                                   .shrinks = true}};
         const View ways = Column{
             .gap = gap8,
-            .across = Across::Stretch,
             .children = {button("Écrire sur WhatsApp", "message-circle", ButtonLook::Primary,
                                 [context, sheet = *this] { start(writeTo(context, sheet.phone, sheet.message)); }),
                          button("Appeler", "phone", ButtonLook::Outline,
@@ -57,11 +54,8 @@ struct ContactSheet {
                              copyWithConfirmation(context, phone, "Numéro copié.");
                              closeOverlay(context);
                          })}};
-        return Column{
-            .across = Across::Stretch,
-            .children = {SheetHeader{name},
-                         Box{.padding = {20, 0, 20, 20},
-                             .child = Column{.gap = gap24, .across = Across::Stretch, .children = {number, ways}}}}};
+        return Column{.children = {SheetHeader{name}, Box{.padding = {20, 0, 20, 20},
+                                                          .child = Column{.gap = gap24, .children = {number, ways}}}}};
     }
 };
 

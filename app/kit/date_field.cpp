@@ -4,14 +4,10 @@
 #include <QRegularExpression>
 
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -63,7 +59,7 @@ struct MonthGrid {
 View MonthGrid::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const double height = theme.isTouch ? 44 : 34;
-    Column weeks{.gap = 2, .across = Across::Stretch};
+    Column weeks{.gap = 2};
     Row names;
     for (const char* name : {"L", "M", "M", "J", "V", "S", "D"})
         names.children.push_back(Expanded{
@@ -162,15 +158,14 @@ class DateSheet::State : public ViewState<DateSheet> {
                 : AppButton{.label = question.clearLabel, .look = ButtonLook::Outline, .isWide = true, .onTap = [this] {
                                 pick({});
                             }};
-        const View month = Column{.gap = gap12, .across = Across::Stretch, .children = {monthRow(), grid, clear}};
-        const View content = Column{.gap = gap24, .across = Across::Stretch, .children = {field, month}};
+        const View month = Column{.gap = gap12, .children = {monthRow(), grid, clear}};
+        const View content = Column{.gap = gap24, .children = {field, month}};
         return Shortcuts{
             {{Qt::Key_Up, [this] { step(-1, 0); }},
              {Qt::Key_Down, [this] { step(1, 0); }},
              {Qt::Key_PageUp, [this] { step(0, -1); }},
              {Qt::Key_PageDown, [this] { step(0, 1); }}},
-            Column{.across = Across::Stretch,
-                   .children = {SheetHeader{question.title}, Box{.padding = {20, 0, 20, 20}, .child = content}}}};
+            Column{.children = {SheetHeader{question.title}, Box{.padding = {20, 0, 20, 20}, .child = content}}}};
     }
 
     View monthRow() {

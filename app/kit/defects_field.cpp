@@ -4,7 +4,6 @@
 #include "app/kit/chips.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "engine/views/layout.h"
 
 QStringList TypedDefects::texts() const {
     QStringList texts;
@@ -63,7 +62,7 @@ View more(const DefectsField& field) {
 }  // namespace
 
 View DefectsField::build(Context& context) const {
-    Column fields{.gap = gap24, .across = Across::Stretch};
+    Column fields{.gap = gap24};
     for (size_t i = 0; i < typed->lines->size(); ++i)
         fields.children.push_back(keyed(quint64(&(*typed->lines)[i].value()), line(context, typed, i)));
     fields.children.push_back(more(*this));

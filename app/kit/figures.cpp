@@ -3,8 +3,6 @@
 #include "app/kit/cards.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -74,13 +72,13 @@ View FigureTile::build(Context& context) const {
                         .fill = isProminent ? prominentFill(theme) : QBrush{},
                         .onTap = onTap,
                         .spokenLabel = onTap ? label + " : " + value : QString{},
-                        .child = Column{.gap = 2, .across = Across::Stretch, .children = {heading, figure, below}}};
+                        .child = Column{.gap = 2, .children = {heading, figure, below}}};
 }
 
 View FigureTilesRow::build(Context& context) const {
     Row row{.gap = isWideLayout(context) ? gap16 : gap12, .across = Across::Stretch};
     for (const FigureTile& tile : tiles) row.children.push_back(Expanded{tile, tile.share});
-    return Column{.gap = gap4, .across = Across::Stretch, .children = {row, noteBelow(tiles, note, themeOf(context))}};
+    return Column{.gap = gap4, .children = {row, noteBelow(tiles, note, themeOf(context))}};
 }
 
 View FigureStrip::build(Context& context) const {
@@ -96,20 +94,19 @@ View FigureStrip::build(Context& context) const {
                               .shrinks = true};
         row.children.push_back(Expanded{
             Box{.padding = {gap16, gap12},
-                .child = Column{.across = Across::Stretch,
-                                .children = {Text{figure.label, secondary}, Text{figure.value, value},
+                .child = Column{.children = {Text{figure.label, secondary}, Text{figure.value, value},
                                              figure.caption.isEmpty() ? View{} : Text{figure.caption, secondary}}}}});
     }
     const View band =
         Box{.padding = 1, .fill = theme.card, .border = {theme.hairline}, .radius = theme.controlRadius, .child = row};
-    return Column{.gap = gap4, .across = Across::Stretch, .children = {band, noteBelow(figures, note, theme)}};
+    return Column{.gap = gap4, .children = {band, noteBelow(figures, note, theme)}};
 }
 
 View RecordFigures::build(Context& context) const {
     const Theme& theme = themeOf(context);
     if (!theme.isTouch && !context.find<FigurePlace>().isColumn) return FigureStrip{figures, note};
     const TextStyle quiet{.size = theme.text.small, .color = theme.mutedText};
-    Column lines{.gap = gap8, .across = Across::Stretch};
+    Column lines{.gap = gap8};
     for (const StripFigure& figure : figures) {
         const bool isMain = lines.children.empty();
         const TextStyle value{.size = isMain ? theme.text.extraLarge : theme.text.base,
@@ -117,8 +114,7 @@ View RecordFigures::build(Context& context) const {
                               .color = inkOf(figure.value, figure.tone, theme),
                               .equalFigures = !isMain};
         lines.children.push_back(
-            Column{.across = Across::Stretch,
-                   .children = {Row{.gap = gap12,
+            Column{.children = {Row{.gap = gap12,
                                     .across = Across::Baseline,
                                     .children = {Expanded{Text{figure.label, quiet}}, Text{figure.value, value}}},
                                 noteView(figure.caption, theme.text.extraSmall, theme)}});

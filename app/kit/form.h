@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/core/api_client.h"
-#include "engine/clock.h"
 #include "engine/views/field.h"
 
 // A form while it is filled in and saved, held by a state. What it asks for is bound once to the name that the service

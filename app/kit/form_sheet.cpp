@@ -8,9 +8,6 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "engine/views/layout.h"
-#include "engine/views/motion.h"
-#include "engine/views/scroll.h"
 
 namespace {
 
@@ -35,7 +32,7 @@ class FormSheet::State : public ViewState<FormSheet> {
         if (sheet.form) sheet.isSaving = sheet.form->isBusy(), sheet.error = sheet.form->error();
         *save_ = actionIf(!sheet.isSaving, sheet.onSave);
         const View asked = Box{.padding = {sheetMargin, gap4, sheetMargin, gap24},
-                               .child = Column{.gap = gap24, .across = Across::Stretch, .children = sheet.fields}};
+                               .child = Column{.gap = gap24, .children = sheet.fields}};
         const SmallForm form{sheet.onSave ? save_ : nullptr};
         const View body = Provide<SmallForm>{
             form, Scroll{.cut = {themeOf(context).border}, .child = lockedWhile(sheet.isSaving, asked)}};
@@ -43,8 +40,7 @@ class FormSheet::State : public ViewState<FormSheet> {
         const std::vector<AppButton> buttons = buttonsOf(context, sheet);
         const bool isLine = isWideLayout(context) || buttons.empty();
         return doneByEnter(
-            *save_, Column{.across = Across::Stretch,
-                           .children = {
+            *save_, Column{.children = {
                                SheetHeader{sheet.title, sheet.subtitle, sheet.leading},
                                sheet.fields.empty() ? View{} : Shrinking{body},
                                SheetFoot{isLine ? keepingKeyboard(buttons) : std::vector{buttonRow(buttons)}, alert}}});
@@ -71,13 +67,12 @@ OpenedPart FormSheet::open() { return openState<FormSheet>(); }
 View FormPage::build(Context& context) const {
     const bool isSaving = form.isSaving();
     const std::function<void()> leave = [context] { popOrGoDashboard(context); };
-    const View body =
-        PageBody{lockedWhile(isSaving, Column{.gap = gap24, .across = Across::Stretch, .children = fields})};
+    const View body = PageBody{lockedWhile(isSaving, Column{.gap = gap24, .children = fields})};
     const View alert = form.error().isEmpty() ? View{} : DestructiveAlert{form.error()};
     std::vector<AppButton> buttons = actions;
     if (buttons.empty())
         buttons = {{.label = isSaving ? "Enregistrement…" : saveLabel, .isBusy = isSaving, .onTap = onSave}};
-    const View foot = Column{.gap = gap12, .across = Across::Stretch, .children = {alert, footRow(context, buttons)}};
+    const View foot = Column{.gap = gap12, .children = {alert, footRow(context, buttons)}};
     const Border line{themeOf(context).hairline, 1, Qt::TopEdge};
     const View page = isWideLayout(context)
                           ? View{HeaderPage{.header = PageHeader{.title = title, .subtitle = subtitle, .onBack = leave},
@@ -104,17 +99,17 @@ View SheetHeader::build(Context& context) const {
                                            : Box{.padding = {0, gap4 - aroundTitle, sheetMargin - gap12, 0},
                                                  .child = Text{subtitle, {.color = theme.mutedText}}};
     return Box{.padding = {sheetMargin, gap8, gap12, subtitle.isEmpty() ? gap8 : gap16},
-               .child = Column{.across = Across::Stretch, .children = {first, second}}};
+               .child = Column{.children = {first, second}}};
 }
 
 View SheetFoot::build(Context& context) const {
     if (actions.empty() && !alert) return {};
     const View buttons = isWideLayout(context)
                              ? View{Wrap{.gap = gap8, .rowGap = gap8, .along = Along::End, .children = actions}}
-                             : Column{.gap = gap8, .across = Across::Stretch, .children = actions};
+                             : Column{.gap = gap8, .children = actions};
     const View told = !alert ? View{} : Box{.padding = {0, 0, 0, gap12}, .child = alert};
     return Box{.padding = {sheetMargin, gap12, sheetMargin, sheetMargin},
-               .child = Column{.across = Across::Stretch, .children = {Growing{.child = told}, buttons}}};
+               .child = Column{.children = {Growing{.child = told}, buttons}}};
 }
 
 View SheetCloseButton::build(Context& context) const {

@@ -7,18 +7,12 @@
 #include "app/kit/paging_footer.h"
 #include "app/kit/round_button.h"
 #include "app/kit/search_field.h"
-#include "app/kit/tables.h"
-#include "app/kit/text_format.h"
 #include "app/kit/tiles.h"
 #include "engine/views/lasting.h"
-#include "engine/views/layout.h"
-#include "engine/views/scroll.h"
 
 namespace {
 
-View stacked(std::vector<View> parts, double gap) {
-    return Column{.gap = gap, .across = Across::Stretch, .children = std::move(parts)};
-}
+View stacked(std::vector<View> parts, double gap) { return Column{.gap = gap, .children = std::move(parts)}; }
 
 bool isNarrowed(const ListPage& page) {
     return page.search.text.isSet() || std::ranges::any_of(page.filters, &ListFilter::isOn);
@@ -46,7 +40,7 @@ View addButton(const ListPage& page, const QString& label) {
 }
 View filterRows(const ListPage& page) {
     if (page.filters.empty()) return {};
-    Column rows{.gap = gap8, .across = Across::Stretch};
+    Column rows{.gap = gap8};
     for (const ListFilter& filter : page.filters) rows.children.push_back(filter.chips);
     return rows;
 }

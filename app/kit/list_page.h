@@ -4,7 +4,6 @@
 #include "app/core/session_store.h"
 #include "app/kit/actions.h"
 #include "app/kit/message_state.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/tables.h"
 #include "app/kit/theme.h"
 

@@ -6,9 +6,7 @@
 #include "app/kit/avatars.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
-#include "engine/views/layout.h"
 #include "engine/views/motion.h"
-#include "engine/views/tap.h"
 
 // All blocks breathe together, and each picture asks for the next, so that what is out of sight costs nothing.
 class PulsingPlaceholderPart final : public PartOf<PulsingPlaceholder> {
@@ -77,19 +75,20 @@ View ListSkeleton::build(Context&) const {
             return Row{.children = {Expanded{PulsingPlaceholder{.height = height, .radius = 4}, share},
                                     Expanded{Box{}, 1 - share}}};
         };
-        group.tiles.push_back(Box{
-            .padding = {gap16, 14},
-            .child = Row{.gap = gap16,
-                         .children = {Expanded{Column{
-                                          .gap = 9, .across = Across::Stretch, .children = {bar(13, 1), bar(10, 3)}}},
-                                      PulsingPlaceholder{64, 13, 4}}}});
+        group.tiles.push_back(
+            Box{.padding = {gap16, 14},
+                .child = Row{.gap = gap16,
+                             .children = {Expanded{Column{.gap = 9, .children = {bar(13, 1), bar(10, 3)}}},
+                                          PulsingPlaceholder{64, 13, 4}}}});
     }
     return Spoken{.label = "Chargement", .child = group};
 }
 
 View CardSkeleton::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    const Column bars{.gap = gap12, .children = {PulsingPlaceholder{140, 12, 4}, PulsingPlaceholder{96, 20, 4}}};
+    const Column bars{.gap = gap12,
+                      .across = Across::Start,
+                      .children = {PulsingPlaceholder{140, 12, 4}, PulsingPlaceholder{96, 20, 4}}};
     return Spoken{.label = "Chargement",
                   .child = Box{.height = height,
                                .padding = gap16,
@@ -108,7 +107,6 @@ View ListingCardSkeleton::build(Context& context) const {
                .border = {theme.hairline},
                .radius = theme.cardRadius,
                .child = Column{.gap = gap8,
-                               .across = Across::Stretch,
                                .children = {Proportioned{.child = PulsingPlaceholder{}}, PulsingPlaceholder{0, 11, 4},
                                             Row{.children = {PulsingPlaceholder{90, 11, 4}}},
                                             Row{.children = {PulsingPlaceholder{70, 14, 4}}}, author}}};
@@ -117,7 +115,6 @@ View ListingCardSkeleton::build(Context& context) const {
 View ListingGridSkeleton::build(Context& context) const {
     const std::vector<View> cards(themeOf(context).isTouch ? 2 : 3, Expanded{ListingCardSkeleton{}});
     const Row row{.gap = gap12, .children = cards};
-    return Spoken{
-        .label = "Chargement des annonces",
-        .child = Column{.gap = gap12, .across = Across::Stretch, .children = std::vector<View>(size_t(rows), row)}};
+    return Spoken{.label = "Chargement des annonces",
+                  .child = Column{.gap = gap12, .children = std::vector<View>(size_t(rows), row)}};
 }

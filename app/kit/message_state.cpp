@@ -1,17 +1,10 @@
 #include "app/kit/message_state.h"
 
 #include "app/core/navigation.h"
-#include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/part.h"
-#include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
-#include "engine/views/tap.h"
 
 namespace {
 

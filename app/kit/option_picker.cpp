@@ -1,17 +1,13 @@
 #include "app/kit/option_picker.h"
 
-#include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/search_field.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -178,9 +174,8 @@ class PickerSheet::State : public ViewState<PickerSheet> {
                                         .onChanged = [this](const QString& text) { typed(text); },
                                         .onSubmitted = [this] { submit(); }};
         const View keys = Shortcuts{{{Qt::Key_Down, [this] { move(1); }}, {Qt::Key_Up, [this] { move(-1); }}}, Box{}};
-        const View results = Column{.across = Across::Stretch, .children = {Expanded{list(context)}, addButton(side)}};
-        return Column{.across = Across::Stretch,
-                      .children = {SheetHeader{picker.title}, Box{.padding = {side, 0, side, gap12}, .child = search},
+        const View results = Column{.children = {Expanded{list(context)}, addButton(side)}};
+        return Column{.children = {SheetHeader{picker.title}, Box{.padding = {side, 0, side, gap12}, .child = search},
                                    ways(side), Shrinking{Box{.height = height(themeOf(context)), .child = results}},
                                    keys}};  // last, so that the arrows are heard before the list scrolls by them
     }

@@ -4,8 +4,6 @@
 
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/form.h"
-#include "engine/tasks.h"
-#include "engine/views/view.h"
 
 // Choosing one of many records: a field that shows the choice, and the dialog it opens, which filters as one types.
 

@@ -4,11 +4,8 @@
 #include "app/kit/figures.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
 #include "engine/views/lasting.h"
-#include "engine/views/layout.h"
 #include "engine/views/stage.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -37,7 +34,7 @@ View secondary(const QString& text, const Theme& theme) {
 
 View stacked(std::vector<View> sections) {
     if (sections.empty()) return {};
-    return Column{.gap = gap16, .across = Across::Stretch, .children = std::move(sections)};
+    return Column{.gap = gap16, .children = std::move(sections)};
 }
 
 View besideSummary(const RecordPage& page) {
@@ -75,13 +72,13 @@ View PageHeader::build(Context& context) const {
     const View shownActions = actions.empty() ? View{} : Wrap{.gap = gap8, .rowGap = gap8, .children = actions};
     const View titleRow =
         Row{.gap = gap12, .across = Across::Start, .children = {Expanded{heading}, isWide ? shownActions : View{}}};
-    const Column texts{.gap = 2, .across = Across::Stretch, .children = {titleRow, secondary(subtitle, theme)}};
+    const Column texts{.gap = 2, .children = {titleRow, secondary(subtitle, theme)}};
     const View first = Row{.gap = gap12, .across = Across::Start, .children = {back, Expanded{texts}}};
-    return Column{.gap = gap12, .across = Across::Stretch, .children = {first, isWide ? View{} : shownActions}};
+    return Column{.gap = gap12, .children = {first, isWide ? View{} : shownActions}};
 }
 
 View ScrollPage::build(Context& context) const {
-    Column column{.gap = gap, .across = Across::Stretch, .children = {header}};
+    Column column{.gap = gap, .children = {header}};
     column.children.insert(column.children.end(), sections.begin(), sections.end());
     const double below = pageMargin + context.find<ShellInsets>().bottom;
     return Box{.fill = themeOf(context).background,
@@ -98,16 +95,15 @@ View HeaderPage::build(Context& context) const {
                                     .border = {theme.hairline, 1, Qt::TopEdge},
                                     .child = capped(footer, place)};
     return Box{.fill = theme.background,
-               .child = Column{.across = Across::Stretch,
-                               .children = {Box{.padding = {pageMargin, gap16, pageMargin, gap16 - aboveContent},
+               .child = Column{.children = {Box{.padding = {pageMargin, gap16, pageMargin, gap16 - aboveContent},
                                                 .child = capped(header, place)},
                                             Expanded{Provide<ContentPlace>{place, body}}, foot}}};
 }
 
 View FootedPage::build(Context& context) const {
-    if (!foot) return Column{.across = Across::Stretch, .children = {Expanded{body}}};
+    if (!foot) return Column{.children = {Expanded{body}}};
     const Box covered{.height = context.find<ShellInsets>().bottom};
-    return Column{.across = Across::Stretch, .children = {Expanded{Provide<ShellInsets>{{}, body}}, foot, covered}};
+    return Column{.children = {Expanded{Provide<ShellInsets>{{}, body}}, foot, covered}};
 }
 
 View PageBody::build(Context& context) const {
@@ -124,15 +120,13 @@ View TitledSection::build(Context& context) const {
     const std::function<void()> leave = [context] { popOrGoDashboard(context); };
     const auto& back = onBack ? onBack : leave;
     if (!isWideLayout(context))
-        return Column{.across = Across::Stretch,
-                      .children = {ScreenTopBar{.title = title, .onBack = back}, Expanded{FootedPage{body, bottom}}}};
+        return Column{.children = {ScreenTopBar{.title = title, .onBack = back}, Expanded{FootedPage{body, bottom}}}};
     if (!context.find<PagePlace>().isInDialog)
         return HeaderPage{.header = PageHeader{title, subtitle, onBack || canPop(context) ? back : nullptr, actions},
                           .body = body,
                           .maxWidth = maxWidth};
     const ContentPlace place{.margin = 20, .cuts = Qt::TopEdge | Qt::BottomEdge};
     return Column{
-        .across = Across::Stretch,
         .children = {SheetHeader{title, subtitle}, Shrinking{Provide<ContentPlace>{place, body}}, SheetFoot{actions}}};
 }
 
@@ -145,7 +139,7 @@ View RecordPage::build(Context& context) const {
             .footer = ways.empty() ? View{}
                                    : Wrap{.gap = gap8, .rowGap = gap8, .children = keepingKeyboard(buttonsFor(ways))},
             .maxWidth = widestPage};
-    Column below{.gap = gap8, .across = Across::Stretch};
+    Column below{.gap = gap8};
     for (AppButton& way : buttonsFor(ways)) {
         way.isWide = true;
         below.children.push_back(std::move(way));
@@ -191,7 +185,7 @@ View SectionTitleRow::build(Context& context) const {
                                   link ? linkAtEdge : View{}}}};
 }
 
-View PageSection::build(Context&) const { return Column{.across = Across::Stretch, .children = {heading, content}}; }
+View PageSection::build(Context&) const { return Column{.children = {heading, content}}; }
 
 View SheetSectionCaption::build(Context& context) const {
     const Theme& theme = themeOf(context);
@@ -212,7 +206,7 @@ View ResponsiveColumns::build(Context&) const {
         std::vector<View> children;
         for (const View& child : columns.children)
             children.push_back(lasting(QString{"colonne %1"}.arg(children.size()), child));
-        if (room.width() < narrow) return Column{.gap = gap16, .across = Across::Stretch, .children = children};
+        if (room.width() < narrow) return Column{.gap = gap16, .children = children};
         Row row{.gap = gap16, .across = columns.haveEqualHeights ? Across::Stretch : Across::Start};
         for (size_t i = 0; i < children.size(); ++i)
             row.children.push_back(Expanded{children[i], columns.shares.empty() ? 1 : columns.shares[i]});

@@ -2,7 +2,6 @@
 
 #include "app/kit/actions.h"
 #include "engine/views/scroll.h"
-#include "engine/views/view.h"
 
 // The frame of a screen: what stands at its top, how its content is placed, and how that content is divided.
 

@@ -2,8 +2,6 @@
 
 #include "app/kit/buttons.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 
 View PagerBar::build(Context& context) const {
@@ -34,7 +32,7 @@ View PagerBar::build(Context& context) const {
                                  .children = {button("Précédent", "chevron-left", {}, onPrevious),
                                               Expanded{Text{QString{"Page %1 sur %2"}.arg(page).arg(pageCount), style}},
                                               button("Suivant", {}, "chevron-right", onNext)}};
-    return Column{.gap = gap8, .across = Across::Stretch, .children = {failure, pages}};
+    return Column{.gap = gap8, .children = {failure, pages}};
 }
 
 View LoadMoreFooter::build(Context& context) const {

@@ -1,19 +1,14 @@
 #include "app/kit/payment_sheet.h"
 
 #include "app/core/offline_cache.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/date_field.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "engine/views/layout.h"
-#include "engine/views/overlay.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -133,7 +128,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
         const FormSheet form{
             .title = sheet.title,
             .subtitle = sheet.subtitle,
-            .fields = {age, Column{.gap = 8, .across = Across::Stretch, .children = {amount, Row{.children = {all}}}},
+            .fields = {age, Column{.gap = 8, .children = {amount, Row{.children = {all}}}},
                        asksBudget() ? View{BudgetQuestion{*sheet.asksBudgetOfReceivable, isInBudget_}} : View{},
                        PaymentMethodPicker{.method = method_},
                        sheet.asksDate ? View{PastDateField{"Date du versement", date_}} : View{}},

@@ -12,8 +12,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/channels/channel_names.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/kit/form.h"
-#include "engine/views/box.h"
 
 // Photos from this computer, beside those that the service has already. They are made smaller when they are picked.
 

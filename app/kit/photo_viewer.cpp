@@ -2,12 +2,9 @@
 
 #include "app/kit/theme.h"
 #include "engine/views/drag.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/overlay.h"
 #include "engine/views/pager.h"
 #include "engine/views/picture.h"
-#include "engine/views/tap.h"
 
 namespace {
 

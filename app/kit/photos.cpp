@@ -3,8 +3,6 @@
 #include "app/core/media_url.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 View NetworkPhoto::build(Context& context) const {
     const Theme& theme = themeOf(context);

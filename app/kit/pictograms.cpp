@@ -4,7 +4,6 @@
 #include <QPainterPath>
 
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
 
 namespace {
 

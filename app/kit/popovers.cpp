@@ -36,7 +36,7 @@ View MenuList::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const TextDefaults& text = context.find<TextDefaults>();
     double widest = width;
-    Column list{.across = Across::Stretch};
+    Column list{};
     for (const auto& actions : groups) {
         if (!list.children.empty() && !actions.empty())
             list.children.push_back(Box{.padding = {0, gap4}, .child = Box{.height = 1, .fill = theme.hairline}});

@@ -2,10 +2,7 @@
 
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
 #include "engine/views/layer.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/kit/actions.h"
-#include "engine/views/view.h"
 
 // Floats above a page, for the one thing most often done there.
 struct RoundButton {

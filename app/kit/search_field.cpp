@@ -5,8 +5,6 @@
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 class SearchField::State : public ViewState<SearchField> {
     void opened() override {

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "engine/clock.h"
 #include "engine/views/field.h"
-#include "engine/views/view.h"
 
 // The one search field: at the head of lists and pickers.
 struct SearchField {

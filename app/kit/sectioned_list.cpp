@@ -4,9 +4,6 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
-#include "engine/views/box.h"
-#include "engine/views/layout.h"
-#include "engine/views/scroll.h"
 
 namespace {
 
@@ -53,7 +50,7 @@ View SectionedList::build(Context& context) const {
                   .border = {theme.hairline, 1, Qt::BottomEdge},
                   .child = Row{.gap = gap8, .children = {Expanded{search ? search : Box{}}, searchAction}}};
 
-    Column content{.gap = gap12, .across = Across::Stretch, .children = {header}};
+    Column content{.gap = gap12, .children = {header}};
     if (!state.error.isEmpty())
         content.children.push_back(loadFailure(state.error, onRetry));
     else if (state.isLoading)
@@ -68,6 +65,5 @@ View SectionedList::build(Context& context) const {
         .onNearEnd = onNearEnd,
         .child = Box{.padding = {side, gap16, side, below},
                      .child = Row{.along = Along::Center, .children = {Box{.width = widestPage, .child = content}}}}};
-    return Box{.fill = theme.background,
-               .child = Column{.across = Across::Stretch, .children = {searchRow, Expanded{list}}}};
+    return Box{.fill = theme.background, .child = Column{.children = {searchRow, Expanded{list}}}};
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/kit/message_state.h"
-#include "app/kit/screen_state.h"
 
 // Rows under headings, for example by day. A heading stays in sight while its section scrolls below it.
 

@@ -4,9 +4,7 @@
 #include "app/kit/badges.h"
 #include "app/kit/figures.h"
 #include "app/kit/hidden_amounts.h"
-#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
-#include "engine/views/layout.h"
 
 View SummaryTiles::build(Context& context) const {
     const auto money = moneyFor(context);

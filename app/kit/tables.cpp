@@ -2,9 +2,7 @@
 
 #include "app/kit/loading_effects.h"
 #include "app/kit/theme.h"
-#include "engine/views/box.h"
 #include "engine/views/scroll.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -89,8 +87,7 @@ View TableFrame::build(Context& context) const {
                                              : Tap{.onTap = [tapped = table.onRowTap, index] { tapped(index); },
                                                    .radius = {above, above, round, round},
                                                    .child = cells};
-        const View row = Column{.across = Across::Stretch,
-                                .children = {above > 0 ? View{} : Box{.height = 1, .fill = theme.hairline}, content}};
+        const View row = Column{.children = {above > 0 ? View{} : Box{.height = 1, .fill = theme.hairline}, content}};
         return table.ids.empty() ? row : keyed(table.ids[index], row);
     };
     return Box{
@@ -98,8 +95,7 @@ View TableFrame::build(Context& context) const {
         .fill = theme.card,
         .border = {theme.hairline},
         .radius = theme.cardRadius,
-        .child = Column{.across = Across::Stretch,
-                        .children = {heading, Rows{.count = rowCount, .usualHeight = rowHeight + 1, .row = row}}}};
+        .child = Column{.children = {heading, Rows{.count = rowCount, .usualHeight = rowHeight + 1, .row = row}}}};
 }
 
 View TableName::build(Context& context) const {
@@ -128,7 +124,7 @@ View SimpleTable::build(Context& context) const {
                    .border = {theme.hairline, 1, Qt::BottomEdge},
                    .child = row};
     };
-    Column lines{.across = Across::Stretch, .children = {textRow(headings, 500, {})}};
+    Column lines{.children = {textRow(headings, 500, {})}};
     for (size_t i = 0; i < rows.size(); ++i)
         lines.children.push_back(textRow(rows[i], 400, i < notes.size() ? notes[i] : QString{}));
     if (rows.empty())

@@ -8,11 +8,9 @@
 #include "app/kit/theme.h"
 #include "engine/views/close_guard.h"
 #include "engine/views/layer.h"
-#include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
 #include "engine/views/stage.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -124,7 +122,7 @@ class FieldWithError::State : public ViewState<FieldWithError> {
             shown.label.isEmpty() ? View{} : Box{.padding = {0, 0, 0, gap8}, .child = Text{shown.label, style}};
         const FieldNote note{shown.help, error()};
         const bool hasNote = !note.help.isEmpty() || !note.error.isEmpty();
-        return Column{.across = Across::Stretch, .children = {heading, shown.field, hasNote ? View{note} : View{}}};
+        return Column{.children = {heading, shown.field, hasNote ? View{note} : View{}}};
     }
 
     QString described_;

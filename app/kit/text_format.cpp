@@ -6,7 +6,6 @@
 
 #include "app/core/offline_cache.h"
 #include "app/kit/currency.h"
-#include "engine/clock.h"
 
 namespace {
 

@@ -1,8 +1,9 @@
 #pragma once
 
+#include "engine/views/icon.h"
+#include "engine/views/layout.h"
 #include "engine/views/tap.h"
 #include "engine/views/text.h"
-#include "engine/views/view.h"
 
 // The colours, text sizes and measures that every screen is drawn with. Parts take them from here, never as fixed
 // values, so that light, dark and a shop's own colour reach everything at once.

@@ -3,8 +3,6 @@
 #include "app/kit/cards.h"
 #include "app/kit/theme.h"
 #include "app/kit/toggles.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 View ActionTile::build(Context& context) const {
     const Theme& theme = themeOf(context);
@@ -40,7 +38,7 @@ View ActionTile::build(Context& context) const {
 
 View TileGroup::build(Context& context) const {
     const Theme& theme = themeOf(context);
-    Column lines{.across = Across::Stretch};
+    Column lines{};
     std::vector<View> present;
     std::ranges::copy_if(tiles, std::back_inserter(present), [](const View& tile) { return bool(tile); });
     const int count = int(present.size());
@@ -75,6 +73,5 @@ struct PlacedRow {
 View groupedRow(View row, int index, int count, Dividers dividers) {
     const View placed = PlacedRow{std::move(row), index, count};
     if (index == 0 || dividers == Dividers::None) return placed;
-    return Column{.across = Across::Stretch,
-                  .children = {RowLine{dividers == Dividers::Indented ? 44.0 : 0.0}, placed}};
+    return Column{.children = {RowLine{dividers == Dividers::Indented ? 44.0 : 0.0}, placed}};
 }

@@ -7,8 +7,6 @@
 #include "app/core/navigation.h"
 #include "app/kit/buttons.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/notice.h"
 #include "engine/views/overlay.h"
 #include "engine/views/stage.h"
@@ -39,7 +37,8 @@ View ToastCard::build(Context& context) const {
     const View description = toast.description.isEmpty()
                                  ? View{}
                                  : Text{toast.description, {.size = theme.text.extraSmall, .color = theme.mutedText}};
-    const View texts = Column{.children = {Text{toast.title, {.size = theme.text.small, .weight = 500}}, description}};
+    const View texts = Column{.across = Across::Start,
+                              .children = {Text{toast.title, {.size = theme.text.small, .weight = 500}}, description}};
     const View close = IconOnlyButton{
         .icon = "x", .label = "Fermer", .size = ButtonSize::Small, .onTap = [context] { closeOverlay(context); }};
     const double above = theme.isTouch ? gap8 : 2;  // in a wide window it stands in the title bar

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/clock.h"
 #include "engine/views/view.h"
 
 // Short notices that go away by themselves. Nothing is shown once the part that tells them is gone.

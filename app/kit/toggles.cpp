@@ -4,9 +4,6 @@
 #include "app/kit/buttons.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/motion.h"
 
 namespace {
 

@@ -3,10 +3,7 @@
 #include <QPainter>
 
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/motion.h"
-#include "engine/views/tap.h"
 
 namespace {
 

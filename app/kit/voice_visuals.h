@@ -2,7 +2,6 @@
 
 #include <deque>
 
-#include "engine/clock.h"
 #include "engine/views/view.h"
 
 // What a recorded voice looks like.

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/records/parties.h"
-#include "app/records/sales.h"
 #include "engine/tasks.h"
 
 class Context;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/records/account.h"
-#include "app/records/value.h"
 
 // Receipts, invoices and proformas.
 

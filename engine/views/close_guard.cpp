@@ -1,7 +1,5 @@
 #include "engine/views/close_guard.h"
 
-#include "engine/screen_code.h"
-
 class CloseGuard::State final : public ViewState<CloseGuard> {
 public:
     bool holds() const { return view().holds(); }

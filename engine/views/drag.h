@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/clock.h"
 #include "engine/views/view.h"
 
 // A part that can be dragged. The drag begins once the pointer has moved a little while pressed; until then parts

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/provider_nodes.h"
 #include "engine/views/box.h"
 #include "engine/views/text.h"
 #include "engine/views/text_formatters.h"

@@ -6,7 +6,6 @@
 #include <QFile>
 #include <QPainter>
 
-#include "engine/clock.h"
 #include "engine/views/box.h"
 #include "engine/views/line_drawing.h"
 #include "engine/views/part.h"

@@ -21,7 +21,7 @@ struct Row {
 struct Column {
     double gap = 0;
     Along along = Along::Start;
-    Across across = Across::Start;
+    Across across = Across::Stretch;
     std::vector<View> children;
     static OpenedPart open();
 };

@@ -3,7 +3,6 @@
 #include <QColor>
 #include <QSizeF>
 
-#include "engine/clock.h"
 #include "engine/views/layer.h"
 
 // Motion in the program's own time. Whoever asked the system for less of it sees every change at once.

@@ -1,7 +1,5 @@
 #include "engine/views/notice.h"
 
-#include "engine/views/layout.h"
-#include "engine/views/motion.h"
 #include "engine/views/overlay_host.h"
 #include "engine/views/spoken.h"
 #include "engine/views/surface.h"

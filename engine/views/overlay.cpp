@@ -1,7 +1,6 @@
 #include "engine/views/overlay.h"
 
 #include "engine/views/cover.h"
-#include "engine/views/layout.h"
 #include "engine/views/overlay_host.h"
 #include "engine/views/stage.h"
 

@@ -4,7 +4,6 @@
 #include <QPainter>
 
 #include "engine/views/motion.h"
-#include "engine/views/part.h"
 #include "engine/views/stage.h"
 
 namespace {

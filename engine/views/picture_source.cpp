@@ -9,7 +9,6 @@
 #include <QNetworkReply>
 #include <QStandardPaths>
 
-#include "engine/clock.h"
 #include "engine/save_file.h"
 #include "engine/views/stage.h"
 

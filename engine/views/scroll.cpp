@@ -4,7 +4,6 @@
 #include <QMouseEvent>
 #include <QWheelEvent>
 
-#include "engine/views/box.h"
 #include "engine/views/layer.h"
 #include "engine/views/stage.h"
 #include "engine/views/surface.h"

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "engine/clock.h"
 #include "engine/views/box.h"
-#include "engine/views/view.h"
 
 class ScrollPart;
 

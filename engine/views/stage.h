@@ -3,7 +3,6 @@
 #include <QPointer>
 #include <set>
 
-#include "engine/clock.h"
 #include "engine/views/part.h"
 
 // The widget that shows a tree of views and keeps it up to date: parts marked since the last frame are built together,

@@ -14,7 +14,6 @@
 #include <QTextBlock>
 #include <QTextLayout>
 
-#include "engine/clock.h"
 #include "engine/views/surface.h"
 #include "engine/views/text_shaping.h"
 

@@ -3,7 +3,6 @@
 #include <QToolTip>
 
 #include "engine/views/cover.h"
-#include "engine/views/layer.h"
 #include "engine/views/overlay_host.h"
 
 void showTooltip(const Context& part, const QString& text) {

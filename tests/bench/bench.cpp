@@ -62,7 +62,7 @@ View list(const QString& search = {}) {
 
 // Every row built, also those out of sight: what a screen can do at worst.
 View wholeList(int from = 0) {
-    Column column{.across = Across::Stretch};
+    Column column{};
     for (const int i : rowsWith({}, from)) column.children.push_back(keyed(i, DebtRow{i}));
     return Scroll{.child = column};
 }
@@ -118,8 +118,7 @@ public:
 
 private:
     void showSearch() {
-        stage_.show(Column{.across = Across::Stretch,
-                           .children = {Field{.control = search_, .onChanged = [this](auto&) { showSearch(); }},
+        stage_.show(Column{.children = {Field{.control = search_, .onChanged = [this](auto&) { showSearch(); }},
                                         Expanded{Scroll{.control = scroll_, .child = list(search_.text())}}}});
     }
 

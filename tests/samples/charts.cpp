@@ -30,7 +30,6 @@ struct SampleChart {
 const Sample charts{
     "charts", [] {
         return View{Column{.gap = 24,
-                           .across = Across::Stretch,
                            .children = {SampleChart{365, 900'000, 0}, SampleChart{120, 60'000, -30'000},
                                         SampleChart{1, 45'000'000, 0}, SampleChart{92, 900'000, 0, ChartLook::Bars},
                                         SampleChart{5, 90'000, -9'000, ChartLook::Bars}}}};

@@ -45,7 +45,7 @@ class FieldsPage::State : public ViewState<FieldsPage> {
     }
     View build(Context&) override {
         const auto column = [](std::vector<View> fields) -> View {
-            return Column{.gap = 24, .across = Across::Stretch, .children = std::move(fields)};
+            return Column{.gap = 24, .children = std::move(fields)};
         };
         const View texts =
             column({LabelledTextField{.label = "Nom", .control = name_, .hint = "Nom du client"},
@@ -99,7 +99,6 @@ class DevicePage::State : public ViewState<DevicePage> {
     View build(Context&) override {
         const View numbers = Column{
             .gap = 24,
-            .across = Across::Stretch,
             .children = {ImeiSerialField{.label = "Numéro de l’appareil", .control = empty_},
                          ImeiSerialField{.label = "Numéro de l’appareil",
                                          .control = misread_,
@@ -109,9 +108,8 @@ class DevicePage::State : public ViewState<DevicePage> {
                                          .kind = DeviceCode::SerialNumber},
                          CompactImeiSerialField{.label = "Appareil 1 sur 2", .control = empty_},
                          CompactImeiSerialField{.label = "Appareil 2 sur 2", .control = misread_, .hasFailed = true}}};
-        const View choosers = Column{.gap = 24,
-                                     .across = Across::Stretch,
-                                     .children = {colours({}, "Bleu"), colours({"Titane naturel", "Noir"}, "Or rose")}};
+        const View choosers =
+            Column{.gap = 24, .children = {colours({}, "Bleu"), colours({"Titane naturel", "Noir"}, "Or rose")}};
         return ScrollPage{.header = PageHeader{"Appareils", "Numéros et couleurs"},
                           .sections = {ResponsiveColumns{.children = {numbers, choosers}}}};
     }

@@ -33,9 +33,7 @@ struct Section {
     QString title;
     std::vector<View> lines;
     View build(Context&) const {
-        return Column{.across = Across::Stretch,
-                      .children = {SectionTitleRow{.title = title},
-                                   Column{.gap = 12, .across = Across::Stretch, .children = lines}}};
+        return Column{.children = {SectionTitleRow{.title = title}, Column{.gap = 12, .children = lines}}};
     }
 };
 
@@ -120,8 +118,7 @@ struct Controls {
                      SegmentTabs{{"Jour", "Semaine", "Mois"}, 1, [](int) {}}}},
                 Section{"Réglages",
                         {Box{.width = 360,
-                             .child = Column{.across = Across::Stretch,
-                                             .children = {LabeledSwitchRow{"Prix négociable", true, [](bool) {}},
+                             .child = Column{.children = {LabeledSwitchRow{"Prix négociable", true, [](bool) {}},
                                                           LabeledSwitchRow{"Vente flash", false, [](bool) {}},
                                                           LabeledSwitchRow{"Livraison possible", true}}}},
                          line({CheckBox{true, "Déjà réparé", [](bool) {}}, CheckBox{false, "Garantie", [](bool) {}},

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/core/paged_list.h"
-#include "app/records/value.h"
 
 // Everybody who has an account, and what the support does for them.
 

@@ -1,7 +1,6 @@
 #include "app/admin/services/messages.h"
 
 #include "app/core/paged_list.h"
-#include "app/records/value.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/providers.h"
-#include "engine/tasks.h"
 
 // What the support writes to the sellers. Nothing tells later what was sent.
 

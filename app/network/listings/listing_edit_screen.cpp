@@ -17,7 +17,6 @@
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/listings.h"
 #include "app/network/services/own_listings.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -125,7 +124,7 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
         if (tiles.children.empty()) return {};
         const Text warning{"Une photo retirée disparaît du réseau tout de suite : cela ne se rattrape pas.",
                            {.size = theme.text.small, .color = theme.mutedText}};
-        const View all = Column{.gap = gap12, .across = Across::Stretch, .children = {warning, tiles}};
+        const View all = Column{.gap = gap12, .children = {warning, tiles}};
         return FieldWithError{.label = "Photos", .field = all};
     }
 
@@ -133,8 +132,7 @@ class ListingEditScreen::State final : public ViewState<ListingEditScreen> {
 
     View switches() {
         return BorderedCard{.padding = {gap16, gap4},
-                            .child = Column{.across = Across::Stretch,
-                                            .children = {switchRow("Prix négociable", isNegotiable_),
+                            .child = Column{.children = {switchRow("Prix négociable", isNegotiable_),
                                                          switchRow("Vente flash", isFlashSale_)}}};
     }
 

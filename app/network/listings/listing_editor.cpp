@@ -5,7 +5,6 @@
 #include "app/core/redirect_guard.h"
 #include "app/core/session.h"
 #include "app/core/user_changes.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/cards.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/collapsible.h"
@@ -23,9 +22,6 @@
 #include "app/network/services/shared_photos.h"
 #include "app/openers/listings.h"
 #include "engine/channels/channel_names.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/motion.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -193,10 +189,7 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
             discountField(entry_.discount, "Facultatif, de 1 à 90 %. Le prix barré apparaît sur la carte.");
         const std::optional<qint64> full = entry_.price.number(), percent = entry_.discount.number();
         const View preview = reducedPrice(full, percent) ? View{DiscountPreview{full, percent}} : View{};
-        return Column{
-            .gap = gap24,
-            .across = Across::Stretch,
-            .children = {amounts, Column{.gap = gap8, .across = Across::Stretch, .children = {discount, preview}}}};
+        return Column{.gap = gap24, .children = {amounts, Column{.gap = gap8, .children = {discount, preview}}}};
     }
 
     View photos() {
@@ -225,9 +218,9 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
                                                                          {"esim", simText("esim")},
                                                                          {"sim_esim", simText("sim_esim")},
                                                                          {none, "Non précisé"}}};
-        Column fields{.gap = gap24, .across = Across::Stretch, .children = {text, sim}};
+        Column fields{.gap = gap24, .children = {text, sim}};
         if (isOffer) fields.children.push_back(condition());
-        Column switches{.across = Across::Stretch};
+        Column switches{};
         if (isOffer)
             switches.children = {switchRow("Prix négociable", entry_.isNegotiable),
                                  switchRow("Vente flash", entry_.isFlashSale)};
@@ -260,10 +253,9 @@ class ListingEditor::State final : public ViewState<ListingEditor> {
                                    .help = entry_.defects.lines->empty()
                                                ? "Les taire ne les cache pas : cela fait renégocier sur place."
                                                : "Dix au maximum. Nommez le défaut, puis ce qu’il en est."};
-        const View facts = Column{.gap = gap24,
-                                  .across = Across::Stretch,
-                                  .children = {batteryField(entry_.battery), entry_.asksForLock() ? lock : View{}}};
-        return Column{.gap = gap24, .across = Across::Stretch, .children = {heading, defects, Growing{.child = facts}}};
+        const View facts =
+            Column{.gap = gap24, .children = {batteryField(entry_.battery), entry_.asksForLock() ? lock : View{}}};
+        return Column{.gap = gap24, .children = {heading, defects, Growing{.child = facts}}};
     }
 
     std::vector<View> fields(const BoutiqueModel& shop) {

@@ -9,9 +9,7 @@
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "engine/views/layer.h"
-#include "engine/views/layout.h"
 #include "engine/views/pager.h"
-#include "engine/views/tap.h"
 
 class ListingGallery::State final : public ViewState<ListingGallery> {
     View build(Context& context) override {

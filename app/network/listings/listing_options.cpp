@@ -1,12 +1,9 @@
 #include "app/network/listings/listing_options.h"
 
 #include "app/core/app_settings.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/choice_field.h"
-#include "app/kit/confirm_dialog.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/toast.h"
 #include "app/network/listings/pages.h"
 #include "app/network/services/listing_facts.h"

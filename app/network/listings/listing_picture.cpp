@@ -8,7 +8,6 @@
 #include "app/core/outside_links.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/brand_marks.h"
-#include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
@@ -16,8 +15,6 @@
 #include "app/kit/toast.h"
 #include "app/network/services/listing_facts.h"
 #include "app/openers/listings.h"
-#include "engine/views/layer.h"
-#include "engine/views/layout.h"
 #include "engine/views/picture_source.h"
 
 // A listing as a picture with a text of its own, for the networks where its seller reaches clients. It has neither a

@@ -2,7 +2,6 @@
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
 #include "app/kit/bottom_ways.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/device_condition.h"
@@ -10,7 +9,6 @@
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/popovers.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/network/listings/listing_gallery.h"
@@ -25,9 +23,6 @@
 #include "app/openers/messages.h"
 #include "app/openers/orders.h"
 #include "app/openers/shops.h"
-#include "app/records/value.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 // One listing, with all that it tells and the ways to its seller.
 
@@ -102,7 +97,7 @@ View factTiles(const std::vector<Fact>& facts, const Theme& theme) {
                                             .radius = theme.controlRadius,
                                             .child = Row{.children = {Expanded{texts}}}}}};
     };
-    Column tiles{.gap = gap8, .across = Across::Stretch};
+    Column tiles{.gap = gap8};
     for (size_t i = 0; i < facts.size(); i += 2) {
         Row line{.gap = gap8, .across = Across::Stretch, .children = {tile(facts[i])}};
         if (i + 1 < facts.size()) line.children.push_back(tile(facts[i + 1]));
@@ -113,7 +108,7 @@ View factTiles(const std::vector<Fact>& facts, const Theme& theme) {
 
 View flawList(const QStringList& flaws, const Theme& theme) {
     const QColor fill = mixed(theme.accents.amber, theme.background, 0.12), ink = readableOn(fill, theme.accents.amber);
-    Column lines{.gap = gap8, .across = Across::Stretch};
+    Column lines{.gap = gap8};
     for (const QString& flaw : flaws)
         lines.children.push_back(
             Row{.gap = gap8,
@@ -166,8 +161,7 @@ struct SellerCard {
         if (!page.hasFailed() && !context.watch(readerProvider).ownsShop(*shop))
             ways.children.push_back(Expanded{page.hasData() ? View{FollowButton{*page}} : kept});
         return BorderedCard{.padding = 0,
-                            .child = Column{.across = Across::Stretch,
-                                            .children = {Tap{.onTap = openIt,
+                            .child = Column{.children = {Tap{.onTap = openIt,
                                                              .spokenLabel = "Voir la boutique " + seller.name,
                                                              .radius = theme.cardRadius,
                                                              .child = head},
@@ -215,13 +209,12 @@ struct SimilarListings {  // of other shops
 
 View section(const QString& title, View content, const Theme& theme) {
     return Column{.gap = gap8,
-                  .across = Across::Stretch,
                   .children = {Text{title, {.size = theme.text.small, .weight = 600, .color = theme.mutedText}},
                                std::move(content)}};
 }
 
 View description(const PublicationModel& listing, const Theme& theme) {
-    Column parts{.gap = gap16, .across = Across::Stretch};
+    Column parts{.gap = gap16};
     const auto add = [&](const QString& title, View content) {
         parts.children.push_back(section(title, std::move(content), theme));
     };
@@ -229,7 +222,6 @@ View description(const PublicationModel& listing, const Theme& theme) {
     const QStringList flaws = isWanted(listing) ? QStringList{} : flawsOf(listing);
     parts.children = {
         Column{.gap = gap8,
-               .across = Across::Stretch,
                .children = {headline(listing, theme),
                             Text{listing.titre, {.size = theme.text.extraLarge, .weight = 600, .lineHeight = 1.25}},
                             whereAndWhen(listing, theme)}}};
@@ -250,10 +242,8 @@ View content(const Context& page, const PublicationModel& listing) {
     const View itself =
         isWideLayout(page)
             ? View{Row{.gap = gap24, .across = Across::Start, .children = {Expanded{photos}, Expanded{texts}}}}
-            : View{Column{.gap = gap16, .across = Across::Stretch, .children = {photos, texts}}};
-    return PageBody{Column{.gap = gap24,
-                           .across = Across::Stretch,
-                           .children = {itself, ShopListings{listing}, SimilarListings{listing}}}};
+            : View{Column{.gap = gap16, .children = {photos, texts}}};
+    return PageBody{Column{.gap = gap24, .children = {itself, ShopListings{listing}, SimilarListings{listing}}}};
 }
 
 struct ListingScreen {
@@ -318,8 +308,7 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
                               ? View{}
                               : Wrap{.gap = gap8, .rowGap = gap8, .children = keepingKeyboard(buttonsFor(ways))},
                 .maxWidth = widestPage};
-        return Column{.across = Across::Stretch,
-                      .children = {ScreenTopBar{.title = title, .onBack = leave, .actions = menu},
+        return Column{.children = {ScreenTopBar{.title = title, .onBack = leave, .actions = menu},
                                    Expanded{FootedPage{content(context, *listing), BottomWays{ways}}}}};
     }
 

@@ -5,7 +5,6 @@
 #include "app/kit/list_page.h"
 #include "app/kit/photos.h"
 #include "app/kit/popovers.h"
-#include "app/kit/text_format.h"
 #include "app/kit/tiles.h"
 #include "app/network/listings/listing_options.h"
 #include "app/network/listings/pages.h"
@@ -13,8 +12,6 @@
 #include "app/network/services/own_listings.h"
 #include "app/openers/listings.h"
 #include "app/openers/shops.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -110,7 +107,6 @@ View wideRow(const Context& page, const PublicationModel& listing) {
         .children = {kindBadge(listing, theme), stateBadge(listing, theme), listing.venteFlash ? View{flash} : View{}}};
     const View texts =
         Column{.gap = gap8,
-               .across = Across::Stretch,
                .children = {badges, Text{listing.titre, {.weight = 600, .maxLines = 1}}, figuresOf(listing, theme)}};
     const bool isOpenToOffers = listing.negociable && priceOf(listing);
     const View price = Column{

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/tasks.h"
 #include "engine/views/view.h"
 
 // What the shop offers the network, and what became of it.

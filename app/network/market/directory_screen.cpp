@@ -6,14 +6,11 @@
 #include "app/kit/loading_effects.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/search_field.h"
-#include "app/kit/text_format.h"
 #include "app/network/market/market_parts.h"
 #include "app/network/market/pages.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/market.h"
 #include "app/openers/shops.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -42,7 +39,6 @@ struct ShopCard {
             .onTap = [context, id = shop.id, name = shop.nom] { start(openShopPage(context, id, name)); },
             .spokenLabel = spoken(figures, place),
             .child = Column{.gap = gap12,
-                            .across = Across::Stretch,
                             .children = {head, isWide || figures.reviews > 0 ? rating(figures, theme) : View{},
                                          isWide ? sums(figures, theme) : line(figures, muted),
                                          isWide ? View{} : FollowButton{{.boutique = shop}}}}};
@@ -107,10 +103,7 @@ struct NetworkShops {
         std::erase_if(shops, [this](const BoutiqueModel& shop) {
             return std::ranges::find(own, shop.id, &BoutiqueModel::id) != own.end();
         });
-        if (!shops.empty())
-            return Column{.gap = gap16,
-                          .across = Across::Stretch,
-                          .children = {cardsOf(shops), others(*known, themeOf(context))}};
+        if (!shops.empty()) return Column{.gap = gap16, .children = {cardsOf(shops), others(*known, themeOf(context))}};
         if (search == ShopSearch{})
             return MessageState{
                 .icon = "store", .title = "Aucune boutique", .message = "Les boutiques du réseau apparaîtront ici."};
@@ -138,7 +131,6 @@ View narrowDirectory(Context& context) {
     const Shops own = mine.hasData() && !isSearching ? *mine : Shops{};
     if (own.empty()) return NetworkShops{};
     return Column{.gap = gap24,
-                  .across = Across::Stretch,
                   .children = {PageSection{{.title = "Ma boutique"}, cardsOf(own)},
                                PageSection{{.title = "Le réseau"}, NetworkShops{own}}}};
 }
@@ -151,9 +143,8 @@ View ShopDirectoryScreen::build(Context& context) const {
     const char* why =
         "Classées par note et par volume de ventes. Une boutique vérifiée a fourni ses justificatifs à "
         "l’administration Tolvi.";
-    return MarketPage{
-        .tab = MarketTab::Shops,
-        .title = isWide ? "Boutiques du réseau" : "Boutiques",
-        .subtitle = isWide ? why : "",
-        .body = PageBody{Column{.gap = gap16, .across = Across::Stretch, .children = {searchFields(context), shops}}}};
+    return MarketPage{.tab = MarketTab::Shops,
+                      .title = isWide ? "Boutiques du réseau" : "Boutiques",
+                      .subtitle = isWide ? why : "",
+                      .body = PageBody{Column{.gap = gap16, .children = {searchFields(context), shops}}}};
 }

@@ -8,9 +8,6 @@
 #include "app/kit/toggles.h"
 #include "app/network/market/market_parts.h"
 #include "app/network/services/market.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/motion.h"
 
 namespace {
 
@@ -337,7 +334,6 @@ class FeedFilterColumn::State final : public ViewState<FeedFilterColumn> {
             }};
         return Column{
             .gap = gap16,
-            .across = Across::Stretch,
             .children = {
                 Box{.height = 36, .child = heading}, kinds(edit), brands(context, edit),
                 chips(edit, "Stockage", &FeedFilter::stockage, storages()),

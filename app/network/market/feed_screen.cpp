@@ -1,7 +1,6 @@
 #include <QApplication>
 
 #include "app/core/navigation.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/landmark.h"
@@ -16,9 +15,6 @@
 #include "app/network/market/pages.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/market.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/scroll.h"
 
 namespace {
 
@@ -109,11 +105,9 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
         if (page.hasData() && page->isEmpty())
             return Column{
                 .gap = gap12,
-                .across = Across::Stretch,
                 .children = {Landmark{head_, head(asked.choice)}, nothingFound(context, searchedText(asked.choice))}};
         const bool showsLast = last_ && (page.hasData() || wait_.isRunning());
         return Column{.gap = gap12,
-                      .across = Across::Stretch,
                       .children = {Landmark{head_, head(asked.choice)}, grid(showsLast ? cards() : skeletons()),
                                    pager(page.hasData() ? page->pageCourante : asked.page)}};
     }
@@ -186,8 +180,7 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
 View wideFeed(const Context& context) {
     return PageBody{Column{
         .gap = gap24,
-        .across = Across::Stretch,
-        .children = {Column{.across = Across::Stretch, .children = {entryTiles(context), MarketTrends{}}},
+        .children = {Column{.children = {entryTiles(context), MarketTrends{}}},
                      Row{.gap = gap24,
                          .across = Across::Start,
                          .children = {Box{.width = 216, .child = FeedFilterColumn{}}, Expanded{NumberedListings{}}}}}}};
@@ -230,7 +223,7 @@ class GrowingListings::State final : public ViewState<GrowingListings> {
                 : LoadMoreFooter{.error = feed->loadMoreError,
                                  .endText = feed->hasMore() ? QString{} : "Vous avez tout vu.",
                                  .onRetry = [context, choice] { ::start(loadMore(context, feedProvider, choice)); }};
-        return Column{.gap = gap16, .across = Across::Stretch, .children = {ListingRows{shown_}, foot}};
+        return Column{.gap = gap16, .children = {ListingRows{shown_}, foot}};
     }
 
     // A feed that is loaded anew begins with its first page again. The listings on the screen stay until it has come as
@@ -324,12 +317,10 @@ class NarrowFeed::State final : public ViewState<NarrowFeed> {
     View build(Context& context) override {
         const View filter = Box{.padding = {0, gap8}, .fill = themeOf(context).background, .child = FeedFilterButton{}};
         const View listings = Column{.gap = gap12,
-                                     .across = Across::Stretch,
                                      .children = {searchChip(context, context.watch(feedChoiceProvider)),
                                                   feedFilterChips(context), GrowingListings{}}};
         const View content = Column{
             .gap = gap24,
-            .across = Across::Stretch,
             .children = {tiles(), MarketNews{}, shelf(1, arrivalsText(context), arrivalsProvider),
                          shelf(0, "Les prix qui tombent pour quelques heures", flashSalesProvider), ShopsToFollow{},
                          PageSection{{.title = "Annonces"}, Landmark{shown_[2], Headed{filter, listings}}}}};

@@ -1,7 +1,6 @@
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
@@ -13,9 +12,6 @@
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/market.h"
 #include "app/openers/listings.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/motion.h"
 
 namespace {
 
@@ -147,10 +143,8 @@ struct DealCard {
             .hidesChildText = true,
             .child = Column{
                 .gap = gap12,
-                .across = Across::Stretch,
                 .children = {
                     Column{
-                        .across = Across::Stretch,
                         .children = {Row{.gap = gap12,
                                          .children = {Expanded{Text{deal.titre, {.weight = 600, .maxLines = 2}}}, gap}},
                                      shop.isEmpty() ? View{} : Text{shop, small}}},
@@ -205,7 +199,7 @@ View listOf(SectionMarche section, const Context& context, const MarcheModel& ma
     if (section == SectionMarche::demandes) return rowsOf(context, market.demandesDuMarche);
     if (section == SectionMarche::prix) return rowsOf(context, market.prixDuMarche);
     if (section == SectionMarche::alertes) return rowsOf(context, market.alertes);
-    Column cards{.gap = gap12, .across = Across::Stretch};
+    Column cards{.gap = gap12};
     for (const OpportuniteMarche& deal : market.opportunites) cards.children.push_back(DealCard{deal});
     return cards;
 }
@@ -240,7 +234,6 @@ struct SectionPage {
                                 .message = "Le réseau n’a rien remonté pour cette section aujourd’hui."};
         else
             body = PageBody{Column{.gap = gap16,
-                                   .across = Across::Stretch,
                                    .children = {Text{shown.description, {.color = themeOf(context).mutedText}},
                                                 listOf(section, context, *market)}}};
         return TitledSection{.title = shown.title, .body = body};
@@ -265,14 +258,12 @@ struct OpenNews {
     View build(Context& context) const {
         const Text why{description, {.color = themeOf(context).mutedText}};
         const Wrap flow{.gap = 6, .rowGap = 6, .children = {pills.begin(), pills.end()}};
-        return BorderedCard{.padding = {gap16, gap12},
-                            .child = Column{.gap = 10, .across = Across::Stretch, .children = {why, flow, link}}};
+        return BorderedCard{.padding = {gap16, gap12}, .child = Column{.gap = 10, .children = {why, flow, link}}};
     }
 };
 
 View togglesAbove(std::vector<View> toggles, View open) {
     return Column{
-        .across = Across::Stretch,
         .children = {Wrap{.gap = gap8, .rowGap = gap8, .children = std::move(toggles)},
                      Growing{.child = open ? View{Box{.padding = {0, gap12, 0, 0}, .child = open}} : View{}}}};
 }

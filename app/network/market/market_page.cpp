@@ -6,8 +6,6 @@
 #include "app/network/market/market_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/recent_searches.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 MarketTab feedTab(const FeedChoice& choice) {
     return !choice.isFlashOnly && choice.kinds.contains(TypeAnnonce::arrivage) ? MarketTab::Arrivals
@@ -76,7 +74,6 @@ View MarketPage::build(Context& context) const {
                                  }};
     if (!isWideLayout(context))
         return Column{
-            .across = Across::Stretch,
             .children = {ScreenTopBar{.title = title, .subtitle = subtitle, .actions = {refresh}}, Expanded{body}}};
     const AppButton publish{.label = "Publier", .icon = "circle-plus", .onTap = wayTo(context, editorPath)};
     const std::vector<View> actions{AppButton{.label = "Espace pro",
@@ -89,9 +86,7 @@ View MarketPage::build(Context& context) const {
                            .onChanged = [context](int index) { openTab(context, MarketTab(index)); },
                            .icons = {"newspaper", "search", "package-open", "store"}};
     const PageHeader header{.title = title, .subtitle = subtitle, .actions = actions};
-    return HeaderPage{.header = Column{.gap = gap12, .across = Across::Stretch, .children = {header, tabs}},
-                      .body = body,
-                      .maxWidth = 1280};
+    return HeaderPage{.header = Column{.gap = gap12, .children = {header, tabs}}, .body = body, .maxWidth = 1280};
 }
 
 AppButton wayToAll(const QString& title, std::function<void()> onTap) {
@@ -114,7 +109,6 @@ View MarketShelf::build(Context& context) const {
         Column{.children = {Text{title, {.size = theme.text.large, .weight = 600, .maxLines = 1}},
                             Text{subtitle, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 1}}}};
     return Column{.gap = gap12,
-                  .across = Across::Stretch,
                   .children = {Row{.gap = gap12,
                                    .children = {badge, Expanded{texts}, onAll ? View{wayToAll(title, onAll)} : View{}}},
                                content}};

@@ -2,8 +2,6 @@
 
 #include "app/kit/buttons.h"
 #include "app/network/services/feed.h"
-#include "app/records/listings.h"
-#include "engine/views/view.h"
 
 // What the market's pages have in common: the tabs that lead from one to the other, and a frame around each.
 

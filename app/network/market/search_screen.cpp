@@ -1,7 +1,6 @@
 #include "app/core/navigation.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
@@ -18,8 +17,6 @@
 #include "app/network/services/recent_searches.h"
 #include "app/openers/listings.h"
 #include "app/openers/shops.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -83,8 +80,7 @@ struct BrandTile {
                    .isSelected = isChosen,
                    .hidesChildText = true,
                    .radius = theme.cardRadius,
-                   .child = Box{.padding = {0, 0, 0, gap4},
-                                .child = Column{.gap = gap4, .across = Across::Stretch, .children = {mark, name}}}};
+                   .child = Box{.padding = {0, 0, 0, gap4}, .child = Column{.gap = gap4, .children = {mark, name}}}};
     }
 };
 
@@ -238,7 +234,6 @@ struct Discoveries {
         };
         return Column{
             .gap = gap24,
-            .across = Across::Stretch,
             .children = {
                 sectionOf<std::vector<MarqueCatalogue>>(
                     context, "Marques", brandsProvider, "Les marques n’ont pas pu être chargées.",
@@ -276,7 +271,6 @@ struct Results {
         if (feed->all->empty()) return NothingFound{choice};
         return Column{
             .gap = gap24,
-            .across = Across::Stretch,
             .children = {ListingRows{feed->all}, wayToOthers(context, feed->page.total, std::ssize(*feed->all)),
                          StockHolders{text, true}}};
     }
@@ -296,8 +290,7 @@ View MarketSearchScreen::build(Context& context) const {
     const View fieldOfBrand = keyed(quint64(choice.filter.marqueId.value_or(0)), field);
     const View found = !searchedText(choice).isEmpty() ? View{Results{choice}} : Discoveries{};
     const View recent = choice.text.isEmpty() ? recentSearches(context) : View{};
-    const View content = Column{
-        .gap = gap24, .across = Across::Stretch, .children = {fieldOfBrand, feedFilterChips(context), recent, found}};
+    const View content = Column{.gap = gap24, .children = {fieldOfBrand, feedFilterChips(context), recent, found}};
     const Row narrower{.children = {Box{.width = 768, .child = content}}};
     return MarketPage{.tab = MarketTab::Search,
                       .title = "Recherche",

@@ -1,6 +1,5 @@
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/message_state.h"
@@ -14,9 +13,6 @@
 #include "app/network/services/shops.h"
 #include "app/openers/messages.h"
 #include "app/openers/shops.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/scroll.h"
 
 namespace {
 
@@ -82,9 +78,7 @@ class HolderCard::State final : public ViewState<HolderCard> {
                  .icon = "phone",
                  .spokenLabel = "Appeler " + shop.nom,
                  .onTap = [context, name = shop.nom, phone] { ::start(showContactSheet(context, name, phone)); }});
-        return BorderedCard{
-            .padding = gap12,
-            .child = Column{.gap = gap12, .across = Across::Stretch, .children = {head, buttonRow(ways)}}};
+        return BorderedCard{.padding = gap12, .child = Column{.gap = gap12, .children = {head, buttonRow(ways)}}};
     }
 
     bool isWriting_ = false;
@@ -102,7 +96,7 @@ View StockHolders::build(Context& context) const {
     const bool areAny = holders.hasData() && !holders->empty();
     if (areListingsFound && !areAny) return {};
 
-    Column column{.gap = gap12, .across = Across::Stretch};
+    Column column{.gap = gap12};
     const auto add = [&column](View view) { column.children.push_back(std::move(view)); };
     const Theme& theme = themeOf(context);
     const TextStyle centred{.color = theme.mutedText, .align = TextAlign::Center};
@@ -152,7 +146,7 @@ View NothingFound::build(Context& context) const {
                               .onTap = [context, choice = choice] { choose(context, withoutFilters(choice)); }},
                     text.isEmpty() ? View{} : wishButton(context, text, ButtonLook::Outline)}};
     if (text.isEmpty()) return narrowed;
-    return Column{.gap = gap24, .across = Across::Stretch, .children = {narrowed, StockHolders{text, true}}};
+    return Column{.gap = gap24, .children = {narrowed, StockHolders{text, true}}};
 }
 
 namespace {
@@ -179,7 +173,6 @@ struct SuggestedShop {
                    .child = BorderedCard{.padding = gap12,
                                          .child = Column{.gap = gap12,
                                                          .along = Along::Spread,
-                                                         .across = Across::Stretch,
                                                          .children = {head, FollowButton{{.boutique = shop}}}}}};
     }
 };

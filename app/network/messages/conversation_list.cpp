@@ -1,10 +1,8 @@
 #include "app/network/messages/conversation_list.h"
 
-#include "app/kit/actions.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
 #include "app/kit/brand_marks.h"
-#include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/paging_footer.h"
@@ -13,9 +11,7 @@
 #include "app/network/messages/conversation_menu.h"
 #include "app/network/services/unsent_messages.h"
 #include "engine/views/drag.h"
-#include "engine/views/icon.h"
 #include "engine/views/layer.h"
-#include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 
 namespace {
@@ -90,8 +86,7 @@ View TalkRow::build(Context& context) const {
     const QString place = talk.estSupport ? QString{} : talk.partner().place();
     const TextStyle placeStyle{.size = theme.text.extraSmall, .color = quiet(theme), .maxLines = 1};
     const View texts =
-        Column{.across = Across::Stretch,
-               .children = {firstLine(theme), place.isEmpty() ? View{} : Text{place, placeStyle}, lastLine(theme)}};
+        Column{.children = {firstLine(theme), place.isEmpty() ? View{} : Text{place, placeStyle}, lastLine(theme)}};
     std::vector<SpokenAction> spoken;
     for (const Action& way : ways) spoken.push_back({way.label, way.onTap});
     const auto openWays = [context, name = talk.name(), ways = ways] { showWays(context, name, {ways}); };
@@ -248,7 +243,7 @@ View talks(Context& context, const ConversationList& list, bool areArchived) {
     if (!known->hasMore()) return rows;
     const LoadMoreFooter footer{
         known->isLoadingMore, known->loadMoreError, {}, [context, areArchived] { showMore(context, areArchived); }};
-    return Column{.across = Across::Stretch, .children = {rows, Box{.padding = gap12, .child = footer}}};
+    return Column{.children = {rows, Box{.padding = gap12, .child = footer}}};
 }
 
 }  // namespace
@@ -261,7 +256,7 @@ View ConversationList::build(Context& context) const {
     const Scroll scroll{.onNearEnd = actionIf(canGrow, [=] { showMore(context, areArchived); }),
                         .child = talks(context, *this, areArchived)};
     const View scrolled = keyed(quint64(areArchived ? 2 : 1), scroll);
-    return Column{.across = Across::Stretch, .children = {support, Expanded{scrolled}}};
+    return Column{.children = {support, Expanded{scrolled}}};
 }
 
 View ArchiveButton::build(Context& context) const {

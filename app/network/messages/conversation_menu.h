@@ -2,7 +2,6 @@
 
 #include "app/kit/actions.h"
 #include "app/records/messages.h"
-#include "engine/views/view.h"
 
 // What can be done with a conversation and with whom it is.
 

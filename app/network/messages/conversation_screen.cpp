@@ -4,9 +4,7 @@
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
 #include "app/kit/brand_marks.h"
-#include "app/kit/buttons.h"
 #include "app/kit/photos.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
@@ -19,8 +17,6 @@
 #include "app/openers/listings.h"
 #include "app/openers/messages.h"
 #include "app/openers/orders.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -114,8 +110,7 @@ class ConversationScreen::State final : public ViewState<ConversationScreen> {
                                                   : "Proposez votre prix ou posez votre question : tout ce qui se dit "
                                                     "ici reste tracé.";
         const View content =
-            Column{.across = Across::Stretch,
-                   .children = {head(context, view(), detail),
+            Column{.children = {head(context, view(), detail),
                                 detail.listing ? listingBanner(context, *detail.listing, detail.partner) : View{},
                                 Expanded{MessageThread{id, invitation, thread_, firstSent}},
                                 MessageComposer{.conversation = id,

@@ -4,8 +4,6 @@
 #include "app/kit/theme.h"
 #include "app/network/parts/emojis.h"
 #include "app/records/value.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 
 namespace {
@@ -126,7 +124,6 @@ class EmojiPanel::State final : public ViewState<EmojiPanel> {
         return Box{.width = 304,
                    .height = 252,
                    .child = Column{.gap = gap8,
-                                   .across = Across::Stretch,
                                    .children = {tabs, Box{.padding = {gap8, 0}, .child = Text{title, titleStyle}},
                                                 Expanded{keyed(title, Scroll{.child = grid})}}}};
     }

@@ -3,15 +3,12 @@
 #include <QUrl>
 
 #include "app/core/media_url.h"
-#include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/photo_picker.h"
 #include "app/kit/popovers.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/network/messages/voice_note_player.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/picture.h"
 #include "engine/views/spoken.h"
 
@@ -109,8 +106,7 @@ View contentOf(const MessageModel& message, const View& media, const View& mark,
     const View words = message.contenu.isEmpty() ? View{Box{}} : Text{message.contenu};
     if (!listing && !media) return Row{.gap = gap12, .across = Across::End, .children = {Shrinking{words}, stamp}};
     const View lastLine = Row{.gap = gap12, .across = Across::End, .children = {Expanded{words}, stamp}};
-    return Box{.width = blockWidth,
-               .child = Column{.gap = gap8, .across = Across::Stretch, .children = {listing, media, lastLine}}};
+    return Box{.width = blockWidth, .child = Column{.gap = gap8, .children = {listing, media, lastLine}}};
 }
 
 View surface(const MessageModel& message, const View& content, const Theme& theme) {
@@ -186,8 +182,7 @@ View waysOutOf(const UnsentBubble& bubble, const Theme& theme) {
                           .onTap = bubble.onRetry},
                 IconOnlyButton{
                     .icon = "x", .label = "Retirer ce message", .size = ButtonSize::Small, .onTap = bubble.onGiveUp}}};
-    return Column{
-        .gap = gap4, .across = Across::Stretch, .children = {News{Text{bubble.message.failure, style}}, ways}};
+    return Column{.gap = gap4, .children = {News{Text{bubble.message.failure, style}}, ways}};
 }
 
 }  // namespace
@@ -208,6 +203,5 @@ View UnsentBubble::build(Context& context) const {
     const bool hasFailed = message.state == UnsentMessage::State::Failed;
     return Column{
         .gap = gap4,
-        .across = Across::Stretch,
         .children = {onItsSide(shown, surface(shown, content, theme)), hasFailed ? waysOutOf(*this, theme) : View{}}};
 }

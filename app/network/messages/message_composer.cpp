@@ -2,7 +2,6 @@
 
 #include <QFileInfo>
 
-#include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/photo_picker.h"
 #include "app/kit/popovers.h"
@@ -14,7 +13,6 @@
 #include "app/network/messages/voice_note_capture.h"
 #include "app/network/services/unsent_messages.h"
 #include "engine/channels/channel_names.h"
-#include "engine/views/layout.h"
 
 namespace {
 

@@ -15,9 +15,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/network/messages/message_bubble.h"
-#include "app/network/services/unsent_messages.h"
-#include "engine/views/layout.h"
-#include "engine/views/motion.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -233,7 +230,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
         const Transition rising{.in = arrival, .look = [](double step) {
                                     return Layer{.opacity = step, .shift = {0, 8 * (1 - step)}};
                                 }};
-        const View shown = Column{.across = Across::Stretch, .children = {dayAbove(messages, index), bubble}};
+        const View shown = Column{.children = {dayAbove(messages, index), bubble}};
         return keyed(quint64(message.id), Appearing{.transition = rising, .startsThere = !isNew, .child = shown});
     }
 
@@ -269,14 +266,12 @@ class MessageThread::State final : public ViewState<MessageThread> {
                         .row = [this, messages = thread.data, unsent, sent](int i) {
                             return size_t(i) < sent ? row(messages->all, sent - 1 - i) : unsentRow(unsent[i - sent]);
                         }};
-        const View lines = Column{.across = Across::Stretch,
-                                  .children = {olderOnes(*thread, [this] { loadOlder(); }), keyed("rows", rows)}};
+        const View lines = Column{.children = {olderOnes(*thread, [this] { loadOlder(); }), keyed("rows", rows)}};
         // The messages stand at the foot, even when they are few.
         const Measured all{[this, lines](Context&, QSizeF room) -> View {
-            const View atFoot = Box{.minHeight = room.height(),
-                                    .child = Column{.along = Along::End,
-                                                    .across = Across::Stretch,
-                                                    .children = {Box{.padding = {gap16, gap12}, .child = lines}}}};
+            const View atFoot =
+                Box{.minHeight = room.height(),
+                    .child = Column{.along = Along::End, .children = {Box{.padding = {gap16, gap12}, .child = lines}}}};
             return Scroll{.control = view().scroll,
                           .onScroll = [this](double) { scrolled(); },
                           .startsAtEnd = true,

@@ -7,9 +7,7 @@
 #include "app/network/messages/conversation_screen.h"
 #include "app/network/messages/fresh_conversations.h"
 #include "app/openers/messages.h"
-#include "engine/views/icon.h"
 #include "engine/views/lasting.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -64,8 +62,7 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
     View sideBySide(Context& context, double width) {
         const Theme& theme = themeOf(context);
         const auto choose = [this](qint64 id, const QString& name) { this->choose({id, name}); };
-        const View list = Column{.across = Across::Stretch,
-                                 .children = {listHead(conversationListTitle(context, "Conversations"), theme),
+        const View list = Column{.children = {listHead(conversationListTitle(context, "Conversations"), theme),
                                               Expanded{ConversationList{.selected = chosen_.id, .onOpen = choose}}}};
         const View beside = chosen_.id ? conversation() : nothingChosen(theme);
         const Row panels{.gap = gap16,
@@ -91,15 +88,13 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
     }
 
     View conversationOnly(Context& context) {
-        return Column{.across = Across::Stretch,
-                      .children = {Expanded{conversation()}, Box{.height = context.find<ShellInsets>().bottom}}};
+        return Column{.children = {Expanded{conversation()}, Box{.height = context.find<ShellInsets>().bottom}}};
     }
 
     static View listOnly(Context& context) {
         const ConversationListTitle title = conversationListTitle(context, "Messagerie");
         const auto open = [context](qint64 id, const QString& name) { ::start(openConversation(context, id, name)); };
-        return Column{.across = Across::Stretch,
-                      .children = {ScreenTopBar{.title = title.title,
+        return Column{.children = {ScreenTopBar{.title = title.title,
                                                 .subtitle = title.subtitle,
                                                 .onBack = [context] { popOrGoDashboard(context); },
                                                 .actions = {ArchiveButton{}}},

@@ -4,7 +4,6 @@
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/core/unread_notifications.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
@@ -15,8 +14,6 @@
 #include "app/kit/toast.h"
 #include "app/network/services/notifications.h"
 #include "app/openers/messages.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -91,9 +88,7 @@ struct NotificationRow {
         const TextStyle style{.size = theme.text.small,
                               .color = isRead ? theme.mutedText : theme.foreground,
                               .maxLines = theme.isTouch ? 3 : 0};
-        const View texts = Column{.gap = 2,
-                                  .across = Across::Stretch,
-                                  .children = {first, message.isEmpty() ? View{} : Text{message, style}}};
+        const View texts = Column{.gap = 2, .children = {first, message.isEmpty() ? View{} : Text{message, style}}};
         const View content =
             Box{.padding = {gap16, gap12},
                 .child = Row{.gap = gap12, .across = Across::Start, .children = {mark, Expanded{texts}}}};
@@ -146,7 +141,7 @@ class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
         if (!inbox->hasMore()) return PageBody{rows};
         const auto more = [context] { ::start(loadMoreNotifications(context)); };
         const LoadMoreFooter footer{inbox->isLoadingMore, inbox->loadMoreError, {}, more};
-        return PageBody{Column{.gap = gap16, .across = Across::Stretch, .children = {rows, footer}},
+        return PageBody{Column{.gap = gap16, .children = {rows, footer}},
                         actionIf(inbox->loadMoreError.isEmpty(), more)};
     }
 
@@ -169,7 +164,7 @@ class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
             .icon = "check-check", .label = "Tout marquer comme lu", .isBusy = isMarking_, .onTap = markAll};
         const ScreenTopBar bar{
             .title = title, .onBack = [context] { popOrGoDashboard(context); }, .actions = {hasUnread ? all : View{}}};
-        return Column{.across = Across::Stretch, .children = {bar, Expanded{list(context, inbox)}}};
+        return Column{.children = {bar, Expanded{list(context, inbox)}}};
     }
 
     Subscription counting_;

@@ -8,9 +8,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/voice_visuals.h"
 #include "engine/views/drag.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/motion.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -217,7 +214,7 @@ class VoiceNoteCapture::State final : public ViewState<VoiceNoteCapture> {
                                                        : microphone(theme);
         const View notice = notice_.isEmpty() ? View{} : View{DestructiveAlert{notice_}};
         const View line = Row{.gap = gap8, .across = Across::End, .children = {Expanded{bar}, end}};
-        Column all{.gap = gap8, .across = Across::Stretch};
+        Column all{.gap = gap8};
         if (isIdle) all.children = view().above;
         // This line holds the pressed button, so it must stay the same part.
         all.children.insert(all.children.end(), {notice, keyed("line", line)});

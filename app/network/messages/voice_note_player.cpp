@@ -8,9 +8,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/voice_visuals.h"
 #include "engine/views/drag.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -96,7 +93,7 @@ class VoiceNotePlayer::State final : public ViewState<VoiceNotePlayer> {
                          .onTap = [=, this] { moveTo(placeAt(pressedAt_)); },
                          .child = VoiceNoteWaveform{view().seed, share, view().isOwn ? 0.45 : 0.35}};
         const TextStyle style{.size = theme.text.extraSmall, .color = theme.mutedText, .equalFigures = true};
-        return Column{.children = {curve, Text{timeOf(sound, position), style}}};
+        return Column{.across = Across::Start, .children = {curve, Text{timeOf(sound, position), style}}};
     }
 
     View speed(const Sound& sound) {

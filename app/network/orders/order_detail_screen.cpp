@@ -2,7 +2,6 @@
 #include "app/core/session.h"
 #include "app/kit/avatars.h"
 #include "app/kit/bottom_ways.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/contact_sheet.h"
@@ -18,9 +17,6 @@
 #include "app/network/services/orders.h"
 #include "app/openers/documents.h"
 #include "app/openers/listings.h"
-#include "app/records/value.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -35,7 +31,6 @@ View summary(const CommandeModel& order, std::optional<RoleCommande> role, const
     return BorderedCard{
         .child = Column{
             .gap = gap8,
-            .across = Across::Stretch,
             .children = {Row{.gap = gap12, .along = Along::Spread, .children = {statusBadge(order, theme), total}},
                          Text{statusExplanation(order, role)},
                          Text{"Passée le " + momentText(dateIn(order.dateCommande)), secondary}}}};
@@ -80,12 +75,12 @@ View milestoneRow(const Milestone& milestone, bool isLast, const Theme& theme) {
                           : Text{momentText(milestone.date), {.size = theme.text.extraSmall, .color = theme.mutedText}};
     const View texts = Box{.minHeight = isLast ? 0.0 : 36.0,
                            .padding = {0, 0, 0, isLast ? 0 : gap8},
-                           .child = Column{.children = {Text{milestone.label, label}, date}}};
+                           .child = Column{.across = Across::Start, .children = {Text{milestone.label, label}, date}}};
     return Row{.gap = gap12, .across = Across::Stretch, .children = {Box{.width = 16, .child = rail}, Expanded{texts}}};
 }
 
 View progress(const CommandeModel& order, const Theme& theme) {
-    Column steps{.across = Across::Stretch};
+    Column steps{};
     const std::vector<Milestone> milestones = milestonesOf(order);
     for (const Milestone& milestone : milestones)
         steps.children.push_back(milestoneRow(milestone, &milestone == &milestones.back(), theme));
@@ -163,7 +158,6 @@ View amounts(const CommandeModel& order, const Theme& theme) {
         {.title = "Montants"},
         BorderedCard{.child = Column{
                          .gap = gap8,
-                         .across = Across::Stretch,
                          .children = {row("Sous-total", order.sousTotal),
                                       order.taxe > 0 ? row("Taxe", order.taxe) : View{}, row("Total", order.total, 700),
                                       Box{.height = 1, .fill = theme.hairline}, row("Déjà payé", order.montantPaye),
@@ -175,7 +169,7 @@ std::vector<View> sectionsOf(const Context& page, const CommandeModel& order, st
     const QString notes = order.notes.value_or("").trimmed();
     const View message = notes.isEmpty() ? View{} : PageSection{{.title = "Notes"}, BorderedCard{.child = Text{notes}}};
     const auto stacked = [](std::vector<View> sections) -> View {
-        return Column{.gap = gap16, .across = Across::Stretch, .children = std::move(sections)};
+        return Column{.gap = gap16, .children = std::move(sections)};
     };
     return {summary(order, role, theme),
             ResponsiveColumns{.children = {stacked({progress(order, theme), parties(page, order)}),

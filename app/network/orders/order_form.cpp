@@ -1,6 +1,4 @@
 #include "app/core/navigation.h"
-#include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/message_state.h"
 #include "app/kit/option_picker.h"
@@ -14,7 +12,6 @@
 #include "app/network/services/listings.h"
 #include "app/network/services/orders.h"
 #include "app/openers/orders.h"
-#include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -109,7 +106,6 @@ class OrderForm::State : public ViewState<OrderForm> {
         const std::function<void()> leave = [context] { popOrGoDashboard(context); };
         const View fields =
             Column{.gap = gap24,
-                   .across = Across::Stretch,
                    .children = {error.isEmpty() ? View{} : DestructiveAlert{error},
                                 lines_.empty() ? nothingYet() : basket(theme), lines_.empty() ? View{} : message()}};
         const TitledSection page{
@@ -142,7 +138,7 @@ class OrderForm::State : public ViewState<OrderForm> {
     }
 
     View basket(const Theme& theme) {
-        Column shown{.gap = gap8, .across = Across::Stretch};
+        Column shown{.gap = gap8};
         for (size_t i = 0; i < lines_.size(); ++i)
             shown.children.push_back(keyed(quint64(lines_[i].listing.id), row(i, theme)));
         shown.children.push_back(Row{.children = {addButton("Ajouter un autre appareil", ButtonLook::Outline)}});

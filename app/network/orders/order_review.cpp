@@ -1,22 +1,18 @@
 #include <QPainter>
 
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/badges.h"
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
-#include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
 #include "app/network/orders/order_actions.h"
 #include "app/network/services/orders.h"
 #include "app/openers/orders.h"
-#include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -165,15 +161,13 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
                         .isBusy = form_.isSaving(),
                         .onTap = next};
         const Theme& theme = themeOf(context);
-        return FormSheet{
-            .title = isFirst ? "Noter cette commande" : "Modifier ma note",
-            .subtitle = isFirst ? "Votre avis aide les confrères à choisir avec qui traiter."
-                                : "Votre nouvelle note remplace la précédente.",
-            .fields = {Column{
-                .gap = gap16, .across = Across::Stretch, .children = {place(theme), keyed(step_ + 1, content(theme))}}},
-            .form = &form_,
-            .onSave = next,
-            .actions = step_ == Rating ? std::vector{forth} : std::vector{back, forth}};
+        return FormSheet{.title = isFirst ? "Noter cette commande" : "Modifier ma note",
+                         .subtitle = isFirst ? "Votre avis aide les confrères à choisir avec qui traiter."
+                                             : "Votre nouvelle note remplace la précédente.",
+                         .fields = {Column{.gap = gap16, .children = {place(theme), keyed(step_ + 1, content(theme))}}},
+                         .form = &form_,
+                         .onSave = next,
+                         .actions = step_ == Rating ? std::vector{forth} : std::vector{back, forth}};
     }
 
     View place(const Theme& theme) const {
@@ -223,7 +217,6 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
             std::ranges::any_of(criteria, [this](const auto& each) { return (review_.*each.second).has_value(); });
         return Column{
             .gap = gap12,
-            .across = Across::Stretch,
             .children = {
                 heading(question),
                 Text{"Facultatif — cochez ce qui compte.", {.size = theme.text.small, .color = theme.mutedText}}, chips,
@@ -234,7 +227,7 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
     }
 
     View details() {
-        Column rows{.gap = gap8, .across = Across::Stretch};
+        Column rows{.gap = gap8};
         for (const auto& [label, score] : criteria) {
             const View stars = StarsInput{.label = label,
                                           .rating = (review_.*score).value_or(0),
@@ -264,7 +257,7 @@ class ReviewSheet::State : public ViewState<ReviewSheet> {
                                              .hint = "Livraison rapide, appareil conforme",
                                              .takesFocus = true,
                                              .lines = 3};
-        return Column{.gap = gap16, .across = Across::Stretch, .children = {heading("Un mot ?"), summary, field}};
+        return Column{.gap = gap16, .children = {heading("Un mot ?"), summary, field}};
     }
 
     AvisCommande review_;

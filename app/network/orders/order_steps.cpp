@@ -1,7 +1,6 @@
 #include <QScopeGuard>
 
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/confirm_dialog.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"

@@ -1,21 +1,15 @@
 #include "app/core/session.h"
 #include "app/kit/avatars.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/date_field.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/page_layout.h"
-#include "app/kit/tables.h"
-#include "app/kit/text_format.h"
 #include "app/network/orders/order_actions.h"
 #include "app/network/orders/pages.h"
 #include "app/network/services/orders.h"
 #include "app/openers/orders.h"
-#include "app/records/value.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -124,12 +118,10 @@ View tablesByDay(const Context& page, const SharedRecords<CommandeModel>& orders
         if (days.empty() || days.back().first != day) days.push_back({day, {}});
         days.back().second.push_back(order);
     }
-    Column tables{.gap = gap16, .across = Across::Stretch};
+    Column tables{.gap = gap16};
     for (const auto& [day, own] : days)
-        tables.children.push_back(
-            Column{.gap = gap8,
-                   .across = Across::Stretch,
-                   .children = {SectionCaption{day}, dayTable(page, own, direction, tables.children.empty())}});
+        tables.children.push_back(Column{
+            .gap = gap8, .children = {SectionCaption{day}, dayTable(page, own, direction, tables.children.empty())}});
     return tables;
 }
 

@@ -2,7 +2,6 @@
 
 #include "app/records/listings.h"
 #include "app/records/orders.h"
-#include "engine/tasks.h"
 #include "engine/views/view.h"
 
 // "/commandes": what other shops order here, and what is ordered from them.

@@ -3,8 +3,6 @@
 #include "app/kit/popovers.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 #include "engine/views/text_shaping.h"
 
 namespace {
@@ -31,7 +29,7 @@ struct QuickEmojis {
             grid.children.push_back(EmojiTile{emoji, closingFirst(context, insert)});
         }
         const View title = Box{.padding = gap8, .child = Text{"Emojis", {.weight = 700}}};
-        return Box{.width = columns * tileWidth, .child = Column{.across = Across::Stretch, .children = {title, grid}}};
+        return Box{.width = columns * tileWidth, .child = Column{.children = {title, grid}}};
     }
 };
 

@@ -8,9 +8,6 @@
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/openers/listings.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/text.h"
 
 namespace {
 
@@ -132,9 +129,7 @@ View openingCard(const Context& context, const PublicationModel& listing, Border
     return card;
 }
 
-View photoAbove(const View& photo, const View& texts) {
-    return Column{.gap = gap12, .across = Across::Stretch, .children = {photo, texts}};
-}
+View photoAbove(const View& photo, const View& texts) { return Column{.gap = gap12, .children = {photo, texts}}; }
 
 // In a wide card the photo stands beside the texts, since it would fill the window otherwise.
 View besideOrAbove(const View& photo, const View& texts) {
@@ -154,7 +149,6 @@ View ListingCard::build(Context& context) const {
     warning.color = readableOn(theme.card, theme.accents.amber);
     const View texts =
         Column{.gap = gap4,
-               .across = Across::Stretch,
                .children = {priceLine(listing, theme), Text{listing.titre, {.weight = 500, .maxLines = 2}},
                             facts.isEmpty() ? View{} : Text{facts, small},
                             warnings.isEmpty() ? View{} : Text{warnings, warning},
@@ -174,7 +168,6 @@ View ArrivalCard::build(Context& context) const {
                 Pinned{.top = 0, .right = 0, .child = FavouriteButton{listing}}}};
     const View texts =
         Column{.gap = gap8,
-               .across = Across::Stretch,
                .children = {Text{listing.titre, {.weight = 500, .maxLines = 2}}, LotLines{listing, mostLines},
                             sellerRow(listing, theme, leastPrice(listing, theme))}};
     return openingCard(context, listing,
@@ -243,7 +236,7 @@ View LotLines::build(Context& context) const {
     if (listing.lignes.empty())
         return text.isEmpty() ? View{} : Text{text, {.size = size, .color = theme.mutedText, .maxLines = mostShown}};
     const int count = int(listing.lignes.size()), shown = mostShown > 0 ? std::min(mostShown, count) : count;
-    Column lines{.gap = mostShown > 0 ? gap4 : gap8, .across = Across::Stretch};
+    Column lines{.gap = mostShown > 0 ? gap4 : gap8};
     for (int i = 0; i < shown; ++i) lines.children.push_back(lineRow(listing.lignes[i], size, theme));
     if (const int others = count - shown; others > 0) {
         const QString text = QString{others > 1 ? "+ %1 autres modèles" : "+ %1 autre modèle"}.arg(others);

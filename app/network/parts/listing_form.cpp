@@ -11,8 +11,6 @@
 #include "app/kit/toggles.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/market.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 View ListingKindField::build(Context&) const {
     static const struct {
@@ -87,8 +85,7 @@ class BrandField::State final : public ViewState<BrandField> {
             !isListed ? nameField(brands.isLoading ? "Chargement des marques…" : view().label, "Apple, Samsung, itel…")
             : isOther ? nameField("Nom de la marque", "itel, Oscal, Blackview…")
                       : View{};
-        return Column{
-            .gap = gap24, .across = Across::Stretch, .children = {isListed ? choice(*brands, isOther) : View{}, name}};
+        return Column{.gap = gap24, .children = {isListed ? choice(*brands, isOther) : View{}, name}};
     }
 
     TextControl name_;
@@ -155,7 +152,7 @@ View LotField::build(Context& context) const {
     const View heading =
         FieldWithError{.label = "Les téléphones du lot",
                        .help = "Un modèle par ligne. Le prix reste facultatif : beaucoup de listes circulent sans."};
-    Column rows{.gap = gap24, .across = Across::Stretch, .children = {heading}};
+    Column rows{.gap = gap24, .children = {heading}};
     for (size_t i = 0; i < lot->lines->size(); ++i)
         rows.children.push_back(keyed(quint64(&(*lot->lines)[i].model.value()), lineOf(context, lot, i)));
     const AppButton more{.label = lot->lines->empty() ? "Un téléphone" : "Un autre téléphone",

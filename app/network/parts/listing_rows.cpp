@@ -3,8 +3,6 @@
 #include "app/kit/theme.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 
 namespace {

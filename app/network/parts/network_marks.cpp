@@ -6,8 +6,6 @@
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/marks.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/motion.h"
 
 namespace {

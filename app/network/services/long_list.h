@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/core/api_client.h"
 #include "app/kit/screen_state.h"
 
 // A list that the service tells page by page, the latest first, while others add to it. Its first page is loaded again

@@ -3,7 +3,6 @@
 #include "app/core/secure_storage.h"
 #include "app/core/user_changes.h"
 #include "app/network/services/feed.h"
-#include "app/records/value.h"
 
 namespace {
 

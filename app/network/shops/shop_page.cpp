@@ -7,12 +7,10 @@
 #include "app/network/parts/account_report.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
-#include "app/network/services/shops.h"
 #include "app/network/shops/shop_showcase.h"
 #include "app/openers/messages.h"
 #include "app/openers/orders.h"
 #include "app/openers/shops.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -85,8 +83,7 @@ class ShopPage::State final : public ViewState<ShopPage> {
                                 start(callNumber(context(), phone));
                             }});
         const View follow = FollowButton{page};
-        if (!isWideLayout(context()))
-            return Column{.gap = gap8, .across = Across::Stretch, .children = {follow, buttonRow(ways)}};
+        if (!isWideLayout(context())) return Column{.gap = gap8, .children = {follow, buttonRow(ways)}};
         constexpr double followWidth = 112;  // the button keeps this width whatever it says
         Row row{.gap = gap8, .children = keepingKeyboard(ways)};
         row.children.insert(row.children.begin(), Box{.width = followWidth, .child = follow});
@@ -101,7 +98,6 @@ class ShopPage::State final : public ViewState<ShopPage> {
                               .body = std::move(body),
                               .maxWidth = readableWidth};
         return Column{
-            .across = Across::Stretch,
             .children = {ScreenTopBar{.title = name, .onBack = leave, .actions = menu}, Expanded{std::move(body)}}};
     }
 

@@ -15,9 +15,7 @@
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/market.h"
-#include "engine/views/icon.h"
 #include "engine/views/layer.h"
-#include "engine/views/layout.h"
 #include "engine/views/picture.h"
 
 namespace {
@@ -69,7 +67,7 @@ View arranged(const View& cover, const View& picture, const View& besideLogo, co
         return place;
     };
     const View top = Box{.height = coverHeight(theme), .child = cover};
-    return Layers{{Column{.across = Across::Stretch, .children = {top, Box{.height = below}}},
+    return Layers{{Column{.children = {top, Box{.height = below}}},
                    above({.left = gap16, .right = 0, .bottom = 0}, edge),
                    onCover ? above({.top = gap8, .right = gap8}, onCover) : View{}}};
 }
@@ -137,7 +135,6 @@ class Shelves::State final : public ViewState<Shelves> {
         const bool isPlain = shelves_->size() == 1 && !view().hidden;  // else hidden ones would push the others down
         return PageSection{{.title = view().title},
                            Column{.gap = gap12,
-                                  .across = Across::Stretch,
                                   .children = {isPlain ? View{} : tabs,
                                                keyed(shelf.label, ListingRows{{shelves_, &shelf.listings}})}}};
     }
@@ -151,10 +148,10 @@ struct ShowcaseSkeleton {
 
     View build(Context& context) const {
         const auto text = [](double width, double height) -> View { return PulsingPlaceholder{width, height, 4}; };
-        const View texts = Column{.gap = gap12, .children = {text(180, 20), text(120, 14), text(140, 14)}};
+        const View texts =
+            Column{.gap = gap12, .across = Across::Start, .children = {text(180, 20), text(120, 14), text(140, 14)}};
         return Column{
             .gap = gap16,
-            .across = Across::Stretch,
             .children = {picturesWhileLoading(themeOf(context)), texts, Box{.height = 40}, ListingGridSkeleton{1}}};
     }
 };
@@ -175,11 +172,12 @@ View ShopShowcase::build(Context& context) const {
                          shop.estVerifiee ? View{VerifiedMark{VerifiedMark::Size::Entete}} : View{}}};
     const QString owner = page.proprietaire ? page.proprietaire->nom : QString{};
     const QString about = page.proprietaire ? page.proprietaire->description.value_or(QString{}) : QString{};
-    const View texts = Column{
-        .gap = gap4, .children = {name, owner.isEmpty() ? View{} : Text{owner, {.maxLines = 2}}, place(shop, theme)}};
+    const View texts =
+        Column{.gap = gap4,
+               .across = Across::Start,
+               .children = {name, owner.isEmpty() ? View{} : Text{owner, {.maxLines = 2}}, place(shop, theme)}};
     const char* title = context.watch(readerProvider).ownsShop(shop.id) ? "Vos annonces" : "Ses annonces";
     return Column{.gap = gap16,
-                  .across = Across::Stretch,
                   .children = {ShopPictures{.shop = shop, .onCover = onCover}, texts,
                                about.isEmpty() ? View{} : ExpandableText{about}, ways,
                                Shelves{title, page.publications, hidden}}};

@@ -2,20 +2,16 @@
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/field_pair.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/photo_picker.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/kit/toggles.h"
-#include "app/network/services/shops.h"
 #include "app/network/shops/shop_showcase.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -105,8 +101,7 @@ class ShowcaseEditor::State final : public ViewState<ShowcaseEditor> {
             "Quand un confrère cherche un modèle que personne n’a publié, Tolvi peut lui dire que vous l’avez. Il voit "
             "votre nom et le modèle — jamais la quantité ni le prix d’achat.",
             {.size = theme.text.small, .color = theme.mutedText}};
-        return BorderedCard{.padding = {gap16, gap8, gap16, gap12},
-                            .child = Column{.across = Across::Stretch, .children = {toggle, meaning}}};
+        return BorderedCard{.padding = {gap16, gap8, gap16, gap12}, .child = Column{.children = {toggle, meaning}}};
     }
 
     View besideLogo() {

@@ -1,17 +1,13 @@
 #include "app/shop/counter/basket_line_card.h"
 
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/device_number_field.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/counter/sale_line_card.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/motion.h"
-#include "engine/views/tap.h"
 
 ProductTitle titleOf(const ProduitModel& product) {
     ProductTitle title{formatProductLabel(product)};
@@ -119,11 +115,11 @@ View headerOf(const BasketLineCard& card, const Theme& theme) {
 
 View detailsOf(const BasketLineCard& card) {
     const BasketLine& line = card.line;
-    Column parts{.gap = gap8, .across = Across::Stretch, .children = {}};
+    Column parts{.gap = gap8, .children = {}};
     parts.children.push_back(
         Row{.gap = gap16, .across = Across::Start, .children = {quantityOf(card), Expanded{priceOf(card)}}});
     if (line.product.suiviImei) {
-        Column numbers{.gap = gap8, .across = Across::Stretch};
+        Column numbers{.gap = gap8};
         numbers.children.push_back(
             SectionCaption{QString{"IMEI (%1/%2 saisis)"}.arg(line.imeis.size()).arg(line.quantity)});
         for (int place = 0; const TextControl& text : card.sale->fieldsOf(line).numbers)
@@ -147,8 +143,7 @@ View detailsOf(const BasketLineCard& card) {
 View BasketLineCard::build(Context& context) const {
     if (place) *place = context;
     const Theme& theme = themeOf(context);
-    const Column card{.across = Across::Stretch,
-                      .children = {headerOf(*this, theme), isOpen ? detailsOf(*this) : View{}}};
+    const Column card{.children = {headerOf(*this, theme), isOpen ? detailsOf(*this) : View{}}};
     return Box{
         .padding = 1, .fill = theme.card, .border = {theme.hairline}, .radius = theme.controlRadius, .child = card};
 }

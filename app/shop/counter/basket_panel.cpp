@@ -13,11 +13,8 @@
 #include "app/kit/toggles.h"
 #include "app/shop/counter/basket_line_card.h"
 #include "app/shop/counter/scanned_imei_entry.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -83,7 +80,7 @@ struct ClientBlock {
         const View warning = !isMissing ? View{}
                                         : News{Text{"Associez le client : il repart en vous devant de l’argent.",
                                                     {.size = theme.text.small, .color = theme.destructive}}};
-        return Column{.gap = gap4, .across = Across::Stretch, .children = {card, warning}};
+        return Column{.gap = gap4, .children = {card, warning}};
     }
 };
 
@@ -105,7 +102,7 @@ struct TradeInRows {
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        Column rows{.across = Across::Stretch};
+        Column rows{};
         for (const TradeInPhone& phone : phones) {
             const QString imei = phone.imei.value_or(QString{});
             const QString text =
@@ -208,7 +205,6 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         double gap = gap8, below = panelPadding;
         if (view().isLow) entry.label = {}, gap = gap4, below = 0;
         const View top = Column{.gap = gap,
-                                .across = Across::Stretch,
                                 .children = {BasketHeader{&sale(), unitCount(draft().lines), sale().isBegun()},
                                              ClientBlock{&sale(), draft().client, sale().needsClient()}, entry}};
         const View lines = isEmpty ? View{EmptyBasket{view().isLow}} : Scroll{.control = scroll_, .child = cards()};
@@ -216,7 +212,6 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
                    .border = {theme.border},
                    .radius = theme.cardRadius,
                    .child = Column{
-                       .across = Across::Stretch,
                        .children = {Box{.padding = {panelPadding, panelPadding, panelPadding, below}, .child = top},
                                     Expanded{lines},
                                     Box{.padding = {panelPadding, gap8, panelPadding, panelPadding},
@@ -225,7 +220,7 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
     }
 
     View cards() {
-        Column cards{.gap = gap8, .across = Across::Stretch};
+        Column cards{.gap = gap8};
         for (const BasketLine& line : draft().lines) {
             const bool isLast = &line == &draft().lines.back();
             const BasketLineCard card{&sale(),
@@ -251,11 +246,9 @@ class CounterBasketPanel::State : public ViewState<CounterBasketPanel> {
         const CheckoutButton button{&sale(), net, isEmpty, sale().isEnding(), sale().isLookedFor()};
         const View above = Column{
             .gap = gap4,
-            .across = Across::Stretch,
             .children = {tradeIns(), SummaryRow{"Sous-total", totals.subtotal}, SummaryRow{"Net à payer", net, true}}};
         return Column{
             .gap = gap4,
-            .across = Across::Stretch,
             .children = {view().isLow ? View{} : above, warning.isEmpty() ? View{} : DestructiveAlert{warning},
                          Box{.height = gap4}, SpokenSum{button}}};
     }
@@ -292,7 +285,7 @@ View DiscountTaxBlock::build(Context& context) const {
         .onChanged = [sale = sale](bool isOn) { sale->change([isOn](SaleDraft& draft) { draft.hasTax = isOn; }); },
         .spokenLabel = "Appliquer la TVA 18 %"};
 
-    Column sums{.gap = gap4, .across = Across::Stretch};
+    Column sums{.gap = gap4};
     const auto add = [&](const QString& label, const QString& amount, bool isEmphasised = false) {
         const TextStyle style{.size = theme.text.small,
                               .weight = isEmphasised ? 700 : 400,
@@ -312,10 +305,9 @@ View DiscountTaxBlock::build(Context& context) const {
     }
     const View amount = Column{
         .gap = gap12,
-        .across = Across::Stretch,
         .children = {Box{.padding = {0, 0, 0, gap12}, .child = discount},  // its refusal stands there
                      Row{.gap = gap8, .children = {unit("En %", true), unit(QString{"En "} + currencyName, false)}}}};
-    return Column{.gap = gap12, .across = Across::Stretch, .children = {isExchange ? View{} : amount, tax, sums}};
+    return Column{.gap = gap12, .children = {isExchange ? View{} : amount, tax, sums}};
 }
 
 View discountSection(SaleFormState& sale) {

@@ -6,13 +6,10 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
-#include "app/openers/counter.h"
 #include "app/shop/counter/basket_panel.h"
 #include "app/shop/counter/product_grid.h"
 #include "app/shop/counter/sale_form.h"
 #include "app/shop/counter/sale_sheets.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 class CounterScreen::State : public ViewState<CounterScreen> {
     Task<void> showResult(SaleFormState* next, VenteModel sale) {

@@ -1,7 +1,6 @@
 #include "app/shop/counter/payment_choice.h"
 
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
@@ -10,10 +9,6 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/motion.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -84,9 +79,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
         const FormSheet sheet{
             .title = "Encaissement",
             .subtitle = "Sélectionnez le mode de paiement",
-            .fields = {Column{.gap = gap12,
-                              .across = Across::Stretch,
-                              .children = {amount(themeOf(context)), methods(), amountField()}}},
+            .fields = {Column{.gap = gap12, .children = {amount(themeOf(context)), methods(), amountField()}}},
             .actions = {
                 {.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { closeOverlay(context); }},
                 {.label = "Confirmer · " + formatMoney(due()), .onTap = actionIf(!isBlocked(), done)}}};

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
@@ -15,10 +14,6 @@
 #include "app/shop/counter/basket_line_card.h"
 #include "app/shop/counter/stock_in_sight.h"
 #include "app/shop/counter/trade_in.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/scroll.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -57,6 +52,7 @@ class ProductTile::State : public ViewState<ProductTile> {
         const View mark = beingAdded_ > 0 ? View{Spinner{16, theme.accent}} : Icon{"plus", 16, theme.accent};
         const View texts =
             Column{.gap = gap4,
+                   .across = Across::Start,
                    .children = {product.marque ? View{Text{product.marque->nom.toUpper(), small}} : View{},
                                 Text{title, {.weight = 600, .maxLines = 4, .lineHeight = 1.25}},
                                 product.suiviImei ? View{Text{"IMEI", tag}} : View{}}};
@@ -65,10 +61,9 @@ class ProductTile::State : public ViewState<ProductTile> {
             Row{.gap = gap4,
                 .children = {Expanded{Text{formatMoney(usual), {.weight = 700, .equalFigures = true, .shrinks = true}}},
                              mark}};
-        const View content = Column{
-            .across = Across::Stretch,
-            .children = {picture(count, theme), Expanded{Box{.padding = {gap12, gap8, gap12, 0}, .child = texts}},
-                         Box{.padding = {gap12, gap4, gap12, gap12}, .child = price}}};
+        const View content = Column{.children = {picture(count, theme),
+                                                 Expanded{Box{.padding = {gap12, gap8, gap12, 0}, .child = texts}},
+                                                 Box{.padding = {gap12, gap4, gap12, gap12}, .child = price}}};
         return Box{.height = tileHeight,
                    .padding = 1,
                    .fill = theme.card,
@@ -158,7 +153,6 @@ class ProductGrid::State : public ViewState<ProductGrid> {
                                             rebuild();
                                         }};
         const View all = Column{.gap = gap12,
-                                .across = Across::Stretch,
                                 .children = {header(), search, kinds(articles, stock.hasData() || !articles.empty()),
                                              products(context, stock, articles)}};
         // The padding gives the scroll bar a place beside the tiles, and the search field room for its halo.
@@ -206,7 +200,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         const SellableArticles found = inSight_.matching(context, search_, kind_);
         const View tiles = found.empty() ? View{} : TileRows{view().sale, found};
         const auto tilesAnd = [&tiles](const View& rest) -> View {
-            return Column{.gap = gapBetweenTiles, .across = Across::Stretch, .children = {tiles, rest}};
+            return Column{.gap = gapBetweenTiles, .children = {tiles, rest}};
         };
         if (state.isLoading || inSight_.isSearching()) return tilesAnd(WaitingTiles{});
         if (!state.error.isEmpty())

@@ -3,7 +3,6 @@
 #include "app/core/counter_view.h"
 #include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/confirm_dialog.h"
 #include "app/kit/payment_sheet.h"
 #include "app/kit/text_format.h"
 #include "app/kit/toast.h"

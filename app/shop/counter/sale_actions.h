@@ -2,7 +2,6 @@
 
 #include "app/records/sales.h"
 #include "engine/providers.h"
-#include "engine/tasks.h"
 
 class Context;
 

@@ -3,12 +3,10 @@
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/figures.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
@@ -16,7 +14,6 @@
 #include "app/shop/counter/sale_sheets.h"
 #include "app/shop/parts/sale_row.h"
 #include "app/shop/services/sales.h"
-#include "engine/views/icon.h"
 
 namespace {
 

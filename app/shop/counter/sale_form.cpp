@@ -2,7 +2,6 @@
 
 #include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/collapsible.h"
@@ -16,15 +15,11 @@
 #include "app/shop/counter/sale_line_card.h"
 #include "app/shop/counter/scanned_imei_entry.h"
 #include "app/shop/counter/stock_aids.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
 Column section(const QString& title, const QString& action = {}, std::function<void()> onAction = {}) {
     return {.gap = gap8,
-            .across = Across::Stretch,
             .children = {SectionTitleRow{.title = title, .linkLabel = action, .onLink = std::move(onAction)}}};
 }
 
@@ -109,7 +104,7 @@ View payment(SaleFormState& sale) {
     };
     const View method = PaymentMethodPicker{.method = {sale.draft().method, chosen}};
     Column payment = section("Encaissement");
-    payment.children.push_back(Column{.gap = gap24, .across = Across::Stretch, .children = {amount, method}});
+    payment.children.push_back(Column{.gap = gap24, .children = {amount, method}});
     return payment;
 }
 
@@ -158,7 +153,6 @@ View saleFormPage(SaleFormState& sale) {
     const bool hasError = !sale.error().isEmpty() && !sale.needsClient();
     const View fields =
         Column{.gap = gap24,
-               .across = Across::Stretch,
                .children = {isWide ? View{ScannedImeiEntry{&sale, sale.begun()}} : View{}, devices(sale, isWide),
                             exchange(sale, theme), buyer(sale, theme), discountSection(sale), payment(sale),
                             hasError ? View{DestructiveAlert{sale.error()}} : View{}}};

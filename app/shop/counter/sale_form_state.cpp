@@ -5,7 +5,6 @@
 #include "app/core/lost_write_search.h"
 #include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/confirm_dialog.h"
 #include "app/kit/device_number.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/text_format.h"

@@ -1,15 +1,12 @@
 #include "app/shop/counter/sale_line_card.h"
 
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/counter/stock_aids.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 namespace {
 
@@ -75,17 +72,15 @@ View SaleLineCard::build(Context& context) const {
                          .onChanged = [sale = sale](auto&) { sale->typed(); }};
     const View summary =
         Row{.gap = gap4, .across = Across::Start, .children = {Expanded{summaryOf(*this, theme)}, remove}};
-    const View top = Column{.across = Across::Stretch,
-                            .children = {summary, Box{.padding = {gap8, 0}, .child = DeviceConditionSummary{line}}}};
-    const View below = Box{.padding = {gap8, 0},
-                           .child = Column{.gap = gap16,
-                                           .across = Across::Stretch,
-                                           .children = {isExchanged ? View{} : price, LineWarrantyButton{sale, line}}}};
+    const View top = Column{.children = {summary, Box{.padding = {gap8, 0}, .child = DeviceConditionSummary{line}}}};
+    const View below =
+        Box{.padding = {gap8, 0},
+            .child = Column{.gap = gap16, .children = {isExchanged ? View{} : price, LineWarrantyButton{sale, line}}}};
     return Box{.padding = gap8,
                .fill = theme.card,
                .border = {theme.hairline},
                .radius = theme.cardRadius,
-               .child = Column{.gap = gap8, .across = Across::Stretch, .children = {top, below}}};
+               .child = Column{.gap = gap8, .children = {top, below}}};
 }
 
 // --- Warranty

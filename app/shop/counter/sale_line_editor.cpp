@@ -1,7 +1,6 @@
 #include "app/shop/counter/sale_line_editor.h"
 
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/collapsible.h"
@@ -19,7 +18,6 @@
 #include "app/shop/parts/model_fields.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -208,7 +206,6 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
                                         : View{};
         return Column{
             .gap = gap12,
-            .across = Across::Stretch,
             .children = {
                 Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}},
                 margin}};
@@ -247,7 +244,6 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
         const View found = InfoNote{
             .text = "Pas dans votre stock : il sera vendu hors stock. Indiquez plus bas le prix que vous l’avez payé."};
         return Column{.gap = gap16,
-                      .across = Across::Stretch,
                       .children = {DeviceCount{int(numbers_.size()), quantity(), isOffStock_}, codeKind(), field, add,
                                    numbers_.isEmpty() ? View{} : listed, isFoundOffStock_ ? found : View{}, offered}};
     }
@@ -291,12 +287,11 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
                                                  isFoundOffStock_ = false;
                                                  rebuild();
                                              }};
-        return DetailsSection{.closedLabel = "Pas dans mon stock",
-                              .openLabel = "Pas dans mon stock",
-                              .isOpen = isOffStock_,
-                              .child = Column{.gap = gap16,
-                                              .across = Across::Stretch,
-                                              .children = {explained, toggle, isOffStock_ ? purchase() : View{}}}};
+        return DetailsSection{
+            .closedLabel = "Pas dans mon stock",
+            .openLabel = "Pas dans mon stock",
+            .isOpen = isOffStock_,
+            .child = Column{.gap = gap16, .children = {explained, toggle, isOffStock_ ? purchase() : View{}}}};
     }
 
     View purchase() {
@@ -310,7 +305,7 @@ class SaleLineEditor::State final : public ViewState<SaleLineEditor> {
                                                 .onSubmitted = [this] { submit(); }};
         const View shops =
             !*model_ ? View{} : NetworkStockChips{**model_, [this](const QString& shop) { supplier_.setText(shop); }};
-        return Column{.gap = gap24, .across = Across::Stretch, .children = {paid, supplier, shops}};
+        return Column{.gap = gap24, .children = {paid, supplier, shops}};
     }
 
     QStringList numbers_;

@@ -1,7 +1,6 @@
 #include "app/shop/counter/sale_sheets.h"
 
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
@@ -10,8 +9,6 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -63,19 +60,17 @@ struct SaleResultSheet {
                               ? View{}
                               : line("Solde restant dû", sale.amountDue(), {.weight = 600, .color = theme.destructive});
         return Column{.gap = gap4,
-                      .across = Across::Stretch,
                       .children = {line("Total", sale.totalVente, {}), line("Payé maintenant", sale.montantPaye, {}),
                                    exchanged, rest}};
     }
 
     View articles(const Theme& theme) const {
         const TextStyle secondary{.size = theme.text.small, .color = theme.mutedText};
-        Column lines{.gap = gap8, .across = Across::Stretch};
+        Column lines{.gap = gap8};
         lines.children.push_back(SectionCaption{"Articles vendus"});
         for (const ArticleVente& article : sale.articles) {
             const QString label = article.produit ? formatProductLabel(*article.produit) : "Article";
-            Column block{.across = Across::Stretch,
-                         .children = {Row{.gap = gap12,
+            Column block{.children = {Row{.gap = gap12,
                                           .across = Across::Baseline,
                                           .children = {Expanded{Text{label, {.maxLines = 2}}},
                                                        Text{formatMoney(article.total), {.equalFigures = true}}}}}};

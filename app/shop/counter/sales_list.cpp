@@ -5,14 +5,10 @@
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/popovers.h"
-#include "app/kit/tables.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
 #include "app/openers/counter.h"
 #include "app/shop/counter/sale_actions.h"
 #include "app/shop/parts/sale_row.h"
 #include "app/shop/services/sales.h"
-#include "engine/views/icon.h"
 
 namespace {
 

@@ -4,14 +4,11 @@
 
 #include "app/kit/buttons.h"
 #include "app/kit/code_scan.h"
-#include "app/kit/device_number.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 
 class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
@@ -167,10 +164,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
                                                                             .onTap = [this] { sellOffStock(); }};
         const View field =
             FieldWithError{.label = view().label, .field = Row{.gap = gap8, .children = {Expanded{input}, button}}};
-        return Column{
-            .gap = gap8,
-            .across = Across::Stretch,
-            .children = {Column{.gap = gap4, .across = Across::Stretch, .children = {field, notice(theme)}}, offStock}};
+        return Column{.gap = gap8, .children = {Column{.gap = gap4, .children = {field, notice(theme)}}, offStock}};
     }
 
     // The place for the first line is kept free, so that nothing moves when the notice appears.

@@ -12,16 +12,12 @@
 #include "app/shop/counter/stock_in_sight.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/services/basket_lines.h"
-#include "app/shop/services/stock.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 
 namespace {
 
 View titled(const QString& title, View content) {
-    return Column{
-        .gap = gap8, .across = Across::Stretch, .children = {Text{title, {.weight = 600}}, std::move(content)}};
+    return Column{.gap = gap8, .children = {Text{title, {.weight = 600}}, std::move(content)}};
 }
 
 View chips(std::vector<View> all) { return Wrap{.gap = gap8, .rowGap = gap8, .children = std::move(all)}; }
@@ -42,10 +38,9 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
                                         }};
         const SellableArticles found = inSight_.matching(context, search_);
         const QString depot = StockInSight::otherDepot(context);
-        return titled(depot.isEmpty() ? view().title : "Dans le dépôt « " + depot + " »",
-                      Column{.gap = gap8,
-                             .across = Across::Stretch,
-                             .children = {isLong ? search : View{}, list(themeOf(context), found, isLong)}});
+        return titled(
+            depot.isEmpty() ? view().title : "Dans le dépôt « " + depot + " »",
+            Column{.gap = gap8, .children = {isLong ? search : View{}, list(themeOf(context), found, isLong)}});
     }
 
     // A long list keeps its height while the user searches, so that nothing below it moves.
@@ -109,7 +104,6 @@ View NetworkStockChips::build(Context& context) const {
                                    .onTap = [onPick = onPick, name = holder.boutique.nom] { onPick(name); }});
     const Theme& theme = themeOf(context);
     return Column{.gap = gap8,
-                  .across = Across::Stretch,
                   .children = {Text{"L’ont en stock sur Tolvi", {.size = theme.text.small, .color = theme.mutedText}},
                                chips(std::move(shops))}};
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/shop/services/stock.h"
-#include "engine/clock.h"
 #include "engine/views/view.h"
 
 // The stock to sell from, as a list shows it. While it is loaded for the first time, articles keep their places and

@@ -2,11 +2,8 @@
 
 #include "app/core/destinations.h"
 #include "app/core/session.h"
-#include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/code_scan.h"
-#include "app/kit/confirm_dialog.h"
 #include "app/kit/device_number_field.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/text_format.h"
@@ -17,7 +14,6 @@
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock_movements.h"
 #include "engine/views/close_guard.h"
-#include "engine/views/layout.h"
 
 bool entersStock(const Providers& providers) { return canAccess("/stock", providers.read(sessionProvider).session); }
 
@@ -186,11 +182,9 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
         const Theme& theme = themeOf(context());
         const View title =
             FieldWithError{.field = Text{heading, {.size = theme.text.large, .weight = 600}}, .entry = listed_};
-        Column asked{.gap = gap24,
-                     .across = Across::Stretch,
-                     .children = {*model_ ? View{} : entry, ModelPickerField{.model = model_}}};
+        Column asked{.gap = gap24, .children = {*model_ ? View{} : entry, ModelPickerField{.model = model_}}};
         if (*model_) asked.children.insert(asked.children.end(), {number, conditions, defects(), add});
-        return Column{.gap = gap16, .across = Across::Stretch, .children = {title, asked}};
+        return Column{.gap = gap16, .children = {title, asked}};
     }
 
     static std::vector<ChoiceField<QString>::Option> states() {

@@ -3,7 +3,6 @@
 #include "app/core/navigation.h"
 #include "app/kit/figures.h"
 #include "app/kit/hidden_amounts.h"
-#include "app/kit/text_format.h"
 #include "app/openers/money.h"
 #include "app/shop/services/cash.h"
 #include "app/shop/services/statistics.h"

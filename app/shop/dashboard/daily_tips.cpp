@@ -10,8 +10,6 @@
 #include "app/kit/theme.h"
 #include "app/openers/counter.h"
 #include "app/openers/stock.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/pager.h"
 #include "engine/views/spoken.h"
 
@@ -117,8 +115,7 @@ struct TipPage {
             Row{.gap = gap12, .children = {plate, Expanded{Text{tip.titre, {.weight = 600, .maxLines = 2}}}}};
         const View text = Text{tip.texte, {.color = theme.mutedText, .maxLines = 6, .lineHeight = 1.4}};
         return Box{.padding = {gap16, 0},
-                   .child = Column{
-                       .gap = gap8, .across = Across::Stretch, .children = {heading, Expanded{text}, way(context)}}};
+                   .child = Column{.gap = gap8, .children = {heading, Expanded{text}, way(context)}}};
     }
 
     View way(const Context& context) const {
@@ -157,9 +154,8 @@ class DailyTipsCard::State final : public ViewState<DailyTipsCard> {
                           .onIndex = [this](int i) { turnTo(i); }};
         return BorderedCard{
             .padding = {0, gap8, 0, gap16},
-            .child = Column{.gap = gap8,
-                            .across = Across::Stretch,
-                            .children = {heading(themeOf(context)), Box{.height = height, .child = pages}}}};
+            .child =
+                Column{.gap = gap8, .children = {heading(themeOf(context)), Box{.height = height, .child = pages}}}};
     }
 
     View heading(const Theme& theme) {

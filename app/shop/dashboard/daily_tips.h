@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/records/account.h"
-#include "engine/providers.h"
 #include "engine/views/view.h"
 
 // "Le saviez-vous ?": three short tips a day, in turn, for whoever can follow them.

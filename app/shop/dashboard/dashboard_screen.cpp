@@ -9,14 +9,12 @@
 #include "app/frame/bar_buttons.h"
 #include "app/frame/silent_parts.h"
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/hidden_amounts.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/summary_tiles.h"
-#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/dashboard/budget_tiles.h"
 #include "app/shop/dashboard/daily_tips.h"
@@ -25,9 +23,6 @@
 #include "app/shop/services/cash.h"
 #include "app/shop/services/statistics.h"
 #include "app/shop/services/stock.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/scroll.h"
 
 namespace {
 
@@ -54,7 +49,7 @@ private:
         const View label =
             Text{"Ventes du jour", {.size = themeOf(context).text.small, .color = themeOf(context).mutedText}};
         return BorderedCard{.onTap = wayTo(context, "/ventes"),
-                            .child = Column{.gap = gap4, .across = Across::Stretch, .children = {label, content}}};
+                            .child = Column{.gap = gap4, .children = {label, content}}};
     }
 
     static View figures(const DaySalesComparison& days, const Context& context) {
@@ -69,7 +64,8 @@ private:
         const TextStyle amount{.size = theme.text.huge, .weight = 600};
         const View badges =
             Wrap{.gap = gap8, .rowGap = gap8, .children = {badge("Hier", yesterday), badge("Il y a 7 jours", weekAgo)}};
-        return Column{.children = {Text{moneyFor(context)(today.chiffreAffaires), amount}, Text{count},
+        return Column{.across = Across::Start,
+                      .children = {Text{moneyFor(context)(today.chiffreAffaires), amount}, Text{count},
                                    Box{.padding = {0, gap12, 0, 0}, .child = badges}}};
     }
 
@@ -140,10 +136,7 @@ struct PeriodFiguresCard {
             restock = PulsingPlaceholder{.height = RestockBanner::height, .radius = radius};
         const SectionCaption period{labelOf(context.watch(statsPeriodProvider))};
         return Column{.gap = gap16,
-                      .across = Across::Stretch,
-                      .children = {restock, Column{.gap = gap8,
-                                                   .across = Across::Stretch,
-                                                   .children = {period, content(context, figures)}}}};
+                      .children = {restock, Column{.gap = gap8, .children = {period, content(context, figures)}}}};
     }
 
 private:
@@ -259,7 +252,7 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
         if (isWideLayout(context)) return ScrollPage{.header = headerFor(session), .sections = cards(false)};
         return narrowPage(Measured{[header = headerFor(session), cards](Context&, QSizeF room) -> View {
             constexpr double compactWindow = 640;
-            Column column{.gap = gap16, .across = Across::Stretch, .children = {StaggeredEntrance{0, header}}};
+            Column column{.gap = gap16, .children = {StaggeredEntrance{0, header}}};
             for (const View& card : cards(room.width() + 2 * gap16 < compactWindow))
                 column.children.push_back(StaggeredEntrance{int(column.children.size()), card});
             return column;
@@ -277,8 +270,7 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
                                                                  .children = {refresh, AssistantButton{},
                                                                               NotificationsButton{}, AccountMenu{}}}}}};
         const double covered = context().find<ShellInsets>().bottom;
-        return Column{.across = Across::Stretch,
-                      .children = {bar, Expanded{Scroll{.child = Box{.padding = {gap16, gap8, gap16, gap24 + covered},
+        return Column{.children = {bar, Expanded{Scroll{.child = Box{.padding = {gap16, gap8, gap16, gap24 + covered},
                                                                      .child = content}}}}};
     }
 

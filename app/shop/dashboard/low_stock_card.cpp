@@ -7,8 +7,6 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/services/stock.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -30,18 +28,17 @@ View LowStockCard::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const TextStyle title{.size = theme.text.large, .weight = 500, .maxLines = 2};
     const View heading = Column{.gap = 2,
-                                .across = Across::Stretch,
                                 .children = {Row{.gap = gap8,
                                                  .children = {Icon{"triangle-alert", 18, theme.destructive},
                                                               Expanded{Text{"Stock sous le seuil", title}}}},
                                              Text{formatCountOf(low->size(), "référence") + " à réapprovisionner.",
                                                   {.color = theme.mutedText}}}};
-    Column rows{.gap = gap8, .across = Across::Stretch};
+    Column rows{.gap = gap8};
     for (size_t i = 0; i < std::min(low->size(), mostListed); ++i) rows.children.push_back(articleRow((*low)[i]));
     const View more =
         Row{.children = {AppButton{
                 .label = "Voir le stock", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = [context] {
                     goOrPush(context, "/stock");
                 }}}};
-    return BorderedCard{.child = Column{.gap = gap12, .across = Across::Stretch, .children = {heading, rows, more}}};
+    return BorderedCard{.child = Column{.gap = gap12, .children = {heading, rows, more}}};
 }

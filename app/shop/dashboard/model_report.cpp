@@ -10,8 +10,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/shop/services/statistics.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -61,14 +59,13 @@ View resultsOf(const ModelReport& report) {
     TileGroup models;
     for (const ModelResult& model : report.modeles) models.tiles.push_back(ModelRow{model});
     const View best = report.meilleur ? View{BestModelCard{*report.meilleur}} : View{};
-    return PageBody{Column{.gap = gap12, .across = Across::Stretch, .children = {totals, best, models}}};
+    return PageBody{Column{.gap = gap12, .children = {totals, best, models}}};
 }
 
 // The shape of the figures, of the best model and of the others while they are loading.
 View resultsToCome() {
     const Grid totals{.columns = 3, .gap = gap16, .children = std::vector<View>(3, CardSkeleton{69})};
-    return PageBody{
-        Column{.gap = gap12, .across = Across::Stretch, .children = {totals, CardSkeleton{98}, ListSkeleton{}}}};
+    return PageBody{Column{.gap = gap12, .children = {totals, CardSkeleton{98}, ListSkeleton{}}}};
 }
 
 }  // namespace
@@ -102,8 +99,7 @@ class ModelReportScreen::State final : public ViewState<ModelReportScreen> {
             results = resultsOf(*report);
         const View chips = periodChips(isWide);
         const View narrow =
-            Column{.across = Across::Stretch,
-                   .children = {Box{.padding = {gap16, gap8, gap16, gap12}, .child = chips}, Expanded{results}}};
+            Column{.children = {Box{.padding = {gap16, gap8, gap16, gap12}, .child = chips}, Expanded{results}}};
         return TitledSection{.title = "Bilan par modèle",
                              .subtitle = "Ce que chaque modèle vous a rapporté ou coûté.",
                              .actions = {chips},

@@ -5,8 +5,6 @@
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/theme.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "app/shop/dashboard/pages.h"
 
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/charts.h"
 #include "app/kit/chips.h"
@@ -11,12 +10,10 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/summary_tiles.h"
 #include "app/kit/tables.h"
-#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/shop/dashboard/statement.h"
 #include "app/shop/services/statistics.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -158,7 +155,7 @@ struct Activity {
                           .subtitle = "Chiffre d’affaires et bénéfice réel, jour par jour."};
         if (hasSales(points)) {
             const DayChart chart = chartOf(points, ChartLook::Curves, theme);
-            card.child = Column{.gap = gap12, .across = Across::Stretch, .children = {chart, ChartLegend{chart.lines}}};
+            card.child = Column{.gap = gap12, .children = {chart, ChartLegend{chart.lines}}};
         } else {
             card.child = MessageState{.message = "Aucune vente enregistrée sur la période.", .minHeight = 314};
         }
@@ -198,8 +195,7 @@ View widePage(Context& context, const StatsDateRange& days) {
     const PageHeader header{.title = "Statistiques",
                             .subtitle = "Choisissez une période : les chiffres sont calculés sur vos ventes terminées.",
                             .actions = {statementButton(context, days), SaveReportButton{days}}};
-    const View period =
-        Column{.gap = gap12, .across = Across::Stretch, .children = {PeriodChips{}, OwnDaysFields{days}}};
+    const View period = Column{.gap = gap12, .children = {PeriodChips{}, OwnDaysFields{days}}};
     const auto tiles = [](const TableauDeBord& figures) -> View { return SummaryTiles{figures}; };
     const auto activity = [](const std::vector<DailyStatsPoint>& points) -> View { return Activity{points}; };
     const View rankingShape = CardSkeleton{520};
@@ -241,7 +237,6 @@ struct FiguresList {
                                       {.size = themeOf(context).text.small, .color = themeOf(context).mutedText}};
         return Column{
             .gap = gap8,
-            .across = Across::Stretch,
             .children = {
                 dates,
                 FigureTilesRow{{{.label = "Chiffre d’affaires",
@@ -270,12 +265,11 @@ View narrowPage(Context& context, const StatsDateRange& days) {
     const auto list = [chart = dayByDay(context, days)](const TableauDeBord& figures) -> View {
         const View stock = FiguresList::pair({.label = "Unités en stock", .value = formatCount(figures.unitesEnStock)},
                                              {.label = "Valeur du stock", .value = formatMoney(figures.valeurStock)});
-        return Column{.gap = gap16, .across = Across::Stretch, .children = {FiguresList{figures}, chart, stock}};
+        return Column{.gap = gap16, .children = {FiguresList{figures}, chart, stock}};
     };
     const View figures = whenLoaded(context, CardSkeleton{400}, list, shopFiguresProvider, days);
-    return TitledSection{
-        .title = "Statistiques",
-        .body = PageBody{Column{.gap = gap12, .across = Across::Stretch, .children = {choice, figures}}}};
+    return TitledSection{.title = "Statistiques",
+                         .body = PageBody{Column{.gap = gap12, .children = {choice, figures}}}};
 }
 
 }  // namespace

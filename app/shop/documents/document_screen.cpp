@@ -5,13 +5,11 @@
 #include "app/core/navigation.h"
 #include "app/core/outside_links.h"
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/figures.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
@@ -19,7 +17,6 @@
 #include "app/openers/documents.h"
 #include "app/shop/documents/invoice_pdf.h"
 #include "app/shop/services/documents.h"
-#include "engine/views/icon.h"
 
 namespace {
 

@@ -1,13 +1,9 @@
 #include "app/shop/documents/pages.h"
 
 #include "app/core/navigation.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
-#include "app/kit/tables.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
 #include "app/openers/documents.h"
 #include "app/shop/services/documents.h"
 

@@ -2,7 +2,6 @@
 
 #include "app/records/documents.h"
 #include "app/shop/parts/pdf_document.h"
-#include "engine/providers.h"
 
 // The PDF of a receipt, an invoice or a proforma: the service's own, or one drawn here when that can't be had.
 Task<QByteArray> loadInvoicePdf(Providers providers, FactureModel invoice);

@@ -4,11 +4,9 @@
 #include <QPainter>
 
 #include "app/core/navigation.h"
-#include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/shop/parts/pdf_document.h"
@@ -94,7 +92,7 @@ class TemplatePreview::State : public ViewState<TemplatePreview> {
 
     View build(Context&) override {
         const View rest = state_ == LoadState{} ? View{} : whileLoading(state_, [this] { start(load()); });
-        const View content = Column{.gap = gap16, .across = Across::Stretch, .children = {formats(), sheets(), rest}};
+        const View content = Column{.gap = gap16, .children = {formats(), sheets(), rest}};
         return TitledSection{.title = view().title, .body = pages_.empty() ? rest : PageBody{content}};
     }
 

@@ -2,15 +2,12 @@
 
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/hidden_amounts.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
-#include "app/kit/screen_state.h"
-#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
@@ -18,11 +15,7 @@
 #include "app/shop/money/cash_box_screen.h"
 #include "app/shop/money/cash_forms.h"
 #include "app/shop/money/money_feed.h"
-#include "app/shop/services/cash.h"
 #include "app/shop/services/statistics.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/tap.h"
 
 QString kindOf(const CashBoxModel& box) {
     if (box.isForPhones()) return "Votre budget : argent et stock";
@@ -96,8 +89,7 @@ struct BudgetBreakdown {
         const TextStyle value{
             .size = theme.text.large, .weight = 700, .color = theme.onAccent, .shrinks = true, .shrinksWith = longest};
         const auto figure = [&](const QString& label, const QString& amount, const QString& below = " ") -> View {
-            return Expanded{Column{.across = Across::Stretch,
-                                   .children = {Text{label, secondary}, Text{amount, value}, Text{below, secondary}}}};
+            return Expanded{Column{.children = {Text{label, secondary}, Text{amount, value}, Text{below, secondary}}}};
         };
         const qint64 count = known.telephonesEnStock;
         const QString phones = boxes ? formatCountOf(count, "téléphone") : QString{" "};
@@ -133,7 +125,6 @@ View BudgetTotalCard::build(Context& context) const {
                       context.providers().invalidate(cashBoxesProvider);
                   }};
     const Column content{
-        .across = Across::Stretch,
         .children = {Row{.gap = gap8, .children = {Icon{"coins", 20, theme.onAccent}, title, HideSwitch{isHidden}}},
                      Text{total, totalStyle},
                      Text{state.error.isEmpty() ? extent : state.error, {.color = theme.onAccent, .maxLines = 4}},
@@ -166,7 +157,6 @@ View BudgetSuggestionCard::build(Context& context) const {
         .isHighlighted = true,
         .child = Column{
             .gap = gap4,
-            .across = Across::Stretch,
             .children = {Text{"Ajouter un budget ?", {.weight = 600}}, Text{text, {.color = theme.mutedText}},
                          Box{.padding = {0, gap8, 0, 0},
                              .child = buttonRow({{.label = "Plus tard", .look = ButtonLook::Outline, .onTap = putOff},
@@ -219,7 +209,7 @@ View CashBoxesCard::build(Context& context) const {
                                   .icon = "plus",
                                   .isWide = themeOf(context).isTouch,
                                   .onTap = [context] { start(showNewCashBoxForm(context)); }};
-    return PageSection{heading, Column{.gap = gap8, .across = Across::Stretch, .children = {rows, create}}};
+    return PageSection{heading, Column{.gap = gap8, .children = {rows, create}}};
 }
 
 // --- expenses

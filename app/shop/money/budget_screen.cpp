@@ -9,8 +9,6 @@
 #include "app/shop/money/budget_cards.h"
 #include "app/shop/money/cash_forms.h"
 #include "app/shop/money/money_feed.h"
-#include "engine/views/box.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -50,9 +48,7 @@ std::vector<Action> actionsOn(const Context& page, const Loaded<BudgetModel>& bu
              .subtitle = "Espèces, épargne, achat de comptes…"}};
 }
 
-View stacked(std::vector<View> parts) {
-    return Column{.gap = gap24, .across = Across::Stretch, .children = std::move(parts)};
-}
+View stacked(std::vector<View> parts) { return Column{.gap = gap24, .children = std::move(parts)}; }
 
 // All cards of the page. Those that grow longer stand last.
 struct BudgetCards {
@@ -61,8 +57,7 @@ struct BudgetCards {
         const View figures = seesMargins(context.watch(sessionProvider)) ? View{ShopFiguresCard{}} : View{};
         return Measured{[figures](Context&, QSizeF room) -> View {
             constexpr double twoColumns = 640;
-            const View total =
-                Column{.across = Across::Stretch, .children = {BudgetTotalCard{}, BudgetSuggestionCard{}}};
+            const View total = Column{.children = {BudgetTotalCard{}, BudgetSuggestionCard{}}};
             if (room.width() < twoColumns)
                 return stacked({total, CashBoxesCard{}, ExpensesCard{}, figures, MoneyFeed{}});
             return Row{.gap = gap24,
@@ -80,7 +75,6 @@ struct NarrowBudget {
         const View cards = Box{.padding = {gap16, gap4, gap16, gap24 + covered}, .child = BudgetCards{}};
         const auto leave = [context] { popOrGoDashboard(context); };
         return Column{
-            .across = Across::Stretch,
             .children = {ScreenTopBar{.title = "Mon budget", .onBack = leave}, Expanded{Scroll{.child = cards}}}};
     }
 };

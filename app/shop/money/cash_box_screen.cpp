@@ -2,22 +2,17 @@
 
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/kit/actions.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/hidden_amounts.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/openers/money.h"
 #include "app/shop/money/budget_cards.h"
 #include "app/shop/money/cash_forms.h"
 #include "app/shop/money/money_feed.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -104,7 +99,6 @@ View balanceCard(const Context& page, const CashBoxModel& box, bool isHidden) {
     return BorderedCard{
         .child = Column{
             .gap = gap8,
-            .across = Across::Stretch,
             .children = {
                 Row{.gap = gap8, .children = {Icon{iconOf(box), 20, theme.accent}, kind, settings}},
                 Text{maskedMoney(box.solde, isHidden), balance},

@@ -1,16 +1,12 @@
 #include "app/shop/money/cash_forms.h"
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/payment_sheet.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/openers/money.h"
-#include "engine/views/layout.h"
-#include "engine/views/text_formatters.h"
 
 QString iconOf(const CashBoxModel& box) {
     return box.isForPhones() ? "smartphone" : box.isForProfits() ? "trending-up" : "wallet";
@@ -43,9 +39,8 @@ struct ReasonField {
                                                     onChanged();
                                                 }});
         const View below = usual.isEmpty() ? View{} : chips;
-        return FieldWithError{.label = label,
-                              .field = Column{.gap = gap8, .across = Across::Stretch, .children = {field, below}},
-                              .entry = reason};
+        return FieldWithError{
+            .label = label, .field = Column{.gap = gap8, .children = {field, below}}, .entry = reason};
     }
 };
 

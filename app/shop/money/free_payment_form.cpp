@@ -1,6 +1,5 @@
 #include "app/shop/money/free_payment_form.h"
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/form_sheet.h"
@@ -62,7 +61,7 @@ class FreePaymentForm::State : public ViewState<FreePaymentForm> {
         return DetailsSection{.closedLabel = "Plus de détails",
                               .openLabel = "Moins de détails",
                               .isOpen = !reference_.error().isEmpty() || !notes_.error().isEmpty(),
-                              .child = Column{.gap = gap24, .across = Across::Stretch, .children = {reference, notes}}};
+                              .child = Column{.gap = gap24, .children = {reference, notes}}};
     }
 
     FormState form_{[this] { rebuild(); }};

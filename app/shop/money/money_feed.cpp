@@ -2,21 +2,15 @@
 
 #include <QScopeGuard>
 
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/date_field.h"
 #include "app/kit/hidden_amounts.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
-#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
 #include "app/shop/services/cash.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
-#include "engine/views/scroll.h"
-#include "engine/views/tap.h"
 
 QString movedMoney(qint64 amount, bool isHidden) {
     if (isHidden) return "••••";
@@ -74,7 +68,7 @@ View MoneyByDay::build(Context&) const {
     const int count = int(days.size());
     const auto dayView = [days = std::move(days)](int i) {
         const auto& [day, rows] = days[i];
-        return keyed(day, Column{.gap = gap8, .across = Across::Stretch, .children = {SectionCaption{day}, rows}});
+        return keyed(day, Column{.gap = gap8, .children = {SectionCaption{day}, rows}});
     };
     return Rows{.count = count, .gap = gap12, .usualHeight = 240, .row = dayView};
 }
@@ -127,5 +121,5 @@ View MoneyFeed::build(Context& context) const {
                                                       .isBusy = isGrowing,
                                                       .isWide = themeOf(context).isTouch,
                                                       .onTap = [context] { start(showMore(context)); }};
-    return PageSection{heading, Column{.gap = gap12, .across = Across::Stretch, .children = {days, more}}};
+    return PageSection{heading, Column{.gap = gap12, .children = {days, more}}};
 }

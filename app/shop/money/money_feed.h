@@ -2,8 +2,6 @@
 
 #include <set>
 
-#include "engine/date_time.h"
-#include "engine/providers.h"
 #include "engine/views/view.h"
 
 // Money that moved, line by line.

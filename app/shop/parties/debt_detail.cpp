@@ -6,7 +6,6 @@
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/date_field.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/payment_methods.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
@@ -15,8 +14,6 @@
 #include "app/shop/parties/client_detail.h"
 #include "app/shop/parties/debt_settlement.h"
 #include "app/shop/services/debts.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -62,7 +59,6 @@ struct DebtDetailSheet {
             .title = debt.tiers.value_or(debt.isReceivable() ? "Client" : "Fournisseur"),
             .subtitle = (debt.isReceivable() ? "On vous doit " : "Vous devez ") + formatMoney(debt.resteAPayer),
             .fields = {Column{.gap = gap16,
-                              .across = Across::Stretch,
                               .children = {beginning(themeOf(context)), dueDate(context), DebtPaymentsHistory{debt.id},
                                            ActionRows{ways()}}}},
             .actions = buttons};

@@ -4,7 +4,6 @@
 #include "app/core/session.h"
 #include "app/core/startup_values.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/confirm_dialog.h"
 #include "app/kit/date_field.h"
 #include "app/kit/payment_sheet.h"
 #include "app/kit/text_format.h"

@@ -1,6 +1,5 @@
 #include "app/shop/parties/purchase_form.h"
 
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
@@ -12,8 +11,6 @@
 #include "app/shop/parts/model_fields.h"
 #include "app/shop/parts/party_fields.h"
 #include "app/shop/services/purchases.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -136,12 +133,12 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
     }
 
     View lines(const Theme& theme, const std::function<void()>& addLine) {
-        Column shown{.gap = gap8, .across = Across::Stretch};
+        Column shown{.gap = gap8};
         for (const ListedLine& line : lines_) shown.children.push_back(keyed(quint64(line.get()), row(line, theme)));
         if (lines_.empty()) shown.children.push_back(nothingYet(theme, addLine));
         const View add =
             AppButton{.label = "Ajouter un appareil", .look = ButtonLook::Outline, .icon = "plus", .onTap = addLine};
-        return Column{.gap = gap8, .across = Across::Stretch, .children = {shown, Row{.children = {add}}}};
+        return Column{.gap = gap8, .children = {shown, Row{.children = {add}}}};
     }
 
     static View nothingYet(const Theme& theme, const std::function<void()>& addLine) {

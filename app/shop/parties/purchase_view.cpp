@@ -14,14 +14,13 @@
 #include "app/shop/services/catalogue.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/purchases.h"
-#include "engine/views/icon.h"
 
 View PurchaseBody::build(Context& context) const {
     const double margin = context.find<PagePlace>().isInDialog ? 20 : gap16;
-    const View fields = Column{.gap = gap24, .across = Across::Stretch, .children = sections};
+    const View fields = Column{.gap = gap24, .children = sections};
     const View alert =
         error.isEmpty() ? View{} : Box{.padding = {margin, gap8, margin, gap12}, .child = DestructiveAlert{error}};
-    return Column{.across = Across::Stretch, .children = {Shrinking{PageBody{lockedWhile(isSaving, fields)}}, alert}};
+    return Column{.children = {Shrinking{PageBody{lockedWhile(isSaving, fields)}}, alert}};
 }
 
 namespace {
@@ -356,7 +355,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
     }
 
     View received() {
-        Column lines{.gap = gap8, .across = Across::Stretch};
+        Column lines{.gap = gap8};
         for (const LigneAchat& line : purchase_.articles)
             lines.children.push_back(keyed(quint64(line.id), shown(line)));
         return PageSection{{.title = "Marchandise reçue"}, lines};
@@ -368,10 +367,9 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                 .across = Across::Start,
                 .children = {Expanded{Text{labelOf(line), {.weight = 500}}},
                              Text{"x " + formatCount(line.quantite), {.weight = 700, .equalFigures = true}}}};
-        return BorderedCard{.padding = gap12,
-                            .child = Column{.gap = gap12,
-                                            .across = Across::Stretch,
-                                            .children = {heading, isTracked(line) ? deviceNumbers(line) : View{}}}};
+        return BorderedCard{
+            .padding = gap12,
+            .child = Column{.gap = gap12, .children = {heading, isTracked(line) ? deviceNumbers(line) : View{}}}};
     }
 
     View deviceNumbers(const LigneAchat& line) {
@@ -403,7 +401,6 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         for (const QString& number : own.taken)
             taken.children.push_back(keyed(number, RemovableChip{number, [this, id, number] { remove(id, number); }}));
         return Column{.gap = gap12,
-                      .across = Across::Stretch,
                       .children = {isOfTablets(line) && !isComplete ? codeChoice(id) : View{}, counter,
                                    isComplete ? refusal : field, own.taken.isEmpty() ? View{} : taken}};
     }
@@ -424,8 +421,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
                                              .help = "Vide : rien de payé, tout devient une dette fournisseur.",
                                              .onSubmitted = [this] { amountSubmitted(); }};
         const View method = PaymentMethodPicker{.method = method_};
-        return PageSection{{.title = "Règlement"},
-                           Column{.gap = gap24, .across = Across::Stretch, .children = {amount, method}}};
+        return PageSection{{.title = "Règlement"}, Column{.gap = gap24, .children = {amount, method}}};
     }
 
     View summary() {

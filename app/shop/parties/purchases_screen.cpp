@@ -4,20 +4,14 @@
 #include <set>
 
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/popovers.h"
-#include "app/kit/tables.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "app/shop/parties/purchase_form.h"
 #include "app/shop/parties/purchase_view.h"
 #include "app/shop/services/purchases.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include "app/core/platform_services.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/search_field.h"
@@ -10,7 +9,6 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "engine/channels/channel_names.h"
-#include "engine/views/layout.h"
 #include "engine/views/scroll.h"
 
 namespace {
@@ -69,8 +67,7 @@ class ContactPickerSheet::State final : public ViewState<ContactPickerSheet> {
             {.label = "Annuler", .look = ButtonLook::Outline, .onTap = [context] { leaveSheet(context); }},
             {.label = "Ajouter" + count,
              .onTap = actionIf(!chosen_.empty(), [this, context] { closeOverlay(context, Contacts{chosen_}); })}};
-        return Column{.across = Across::Stretch,
-                      .children = {SheetHeader{"Mes contacts", "Touchez les contacts à ajouter."},
+        return Column{.children = {SheetHeader{"Mes contacts", "Touchez les contacts à ajouter."},
                                    Box{.padding = {side, gap4, side, gap12}, .child = search},
                                    Shrinking{Box{.height = theme.isTouch ? 1e9 : listHeight, .child = list()}},
                                    SheetFoot{{buttonRow(buttons)}}}};

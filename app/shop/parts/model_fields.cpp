@@ -4,13 +4,10 @@
 #include "app/kit/device_number_field.h"
 #include "app/kit/message_state.h"
 #include "app/kit/option_picker.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/services/catalogue.h"
 #include "app/shop/services/imei.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -155,7 +152,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
                                                : View{InfoNote{.text = "Numéro inconnu de Tolvi pour l’instant : "
                                                                        "choisissez le modèle ci-dessous, il sera "
                                                                        "reconnu la prochaine fois."}};
-        return Column{.gap = gap12, .across = Across::Stretch, .children = {field, below ? View{News{below}} : View{}}};
+        return Column{.gap = gap12, .children = {field, below ? View{News{below}} : View{}}};
     }
 
     View recognised() {
@@ -169,7 +166,6 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
         const View adding =
             Text{isAdding_ ? "Ajout du modèle…" : "Modèle pris avec son nom : ses capacités ne sont pas connues."};
         return Column{.gap = gap8,
-                      .across = Across::Stretch,
                       .children = {Text{joinKnown({known_->marque, *known_->modele}), {.weight = 700}},
                                    choices.children.empty() ? adding : View{choices}}};
     }

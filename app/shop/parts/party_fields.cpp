@@ -128,7 +128,7 @@ class SupplierNameField::State final : public ViewState<SupplierNameField> {
                                              .help = "Facultatif. Pour savoir où vous avez acheté ces appareils.",
                                              .trailing = supplierContactButton(context, view().name),
                                              .onSubmitted = view().onSubmitted};
-        return Column{.gap = gap8, .across = Across::Stretch, .children = {field, known(context)}};
+        return Column{.gap = gap8, .children = {field, known(context)}};
     }
 
     View known(Context& context) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/kit/form.h"
 #include "app/kit/option_picker.h"
 #include "app/records/parties.h"
 

@@ -4,7 +4,6 @@
 #include <QColor>
 #include <QImage>
 
-#include "engine/tasks.h"
 #include "engine/views/box.h"
 
 class QPainter;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/records/sales.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
 

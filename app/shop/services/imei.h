@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/core/api_client.h"
-#include "app/records/page.h"
 #include "app/records/stock.h"
 
 // What is known of a device by its number: in this shop, at all sellers, and of which model it is.

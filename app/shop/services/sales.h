@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/core/paged_list.h"
-#include "app/records/enumerations.h"
 #include "app/records/sales.h"
 
 // What the shop has sold.

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/records/enumerations.h"
 #include "app/records/sales.h"
 #include "app/records/statistics.h"
 #include "engine/providers.h"

@@ -4,7 +4,6 @@
 #include <set>
 
 #include "app/core/loading.h"
-#include "app/core/offline_cache.h"
 #include "app/core/paged_list.h"
 #include "app/core/session.h"
 #include "app/kit/text_format.h"

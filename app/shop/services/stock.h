@@ -4,7 +4,6 @@
 
 #include "app/core/api_client.h"
 #include "app/kit/stock_kinds.h"
-#include "app/records/page.h"
 #include "app/records/sales.h"
 
 // What lies in the shop's depots. All screens look at the same depot.

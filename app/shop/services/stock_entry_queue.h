@@ -1,7 +1,5 @@
 #pragma once
 
-#include "app/core/api_client.h"
-#include "app/records/stock.h"
 #include "app/shop/services/stock_movements.h"
 
 // Stock entries on their way to the service. They wait in a file on this computer, whatever becomes of the program, and

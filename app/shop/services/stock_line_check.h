@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/kit/device_number.h"
-#include "app/records/enumerations.h"
 
 // One line of a stock form, as it was typed, and what it says. Only an entry has prices, costs, device numbers and
 // whatever else tells of the goods; only an exit has a client.

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/core/api_client.h"
-#include "engine/fields.h"
 
 // Whom the shop buys from.
 

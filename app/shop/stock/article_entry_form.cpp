@@ -12,7 +12,6 @@
 #include "app/shop/services/stock_movements.h"
 #include "app/shop/stock/intake_form.h"
 #include "app/shop/stock/stock_detail_views.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -117,7 +116,7 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
         return FormSheet{
             .title = entryOf(view().kind).title,
             .subtitle = entryOf(view().kind).description,
-            .fields = {Column{.gap = gap12, .across = Across::Stretch, .children = {name, suggestions(context)}},
+            .fields = {Column{.gap = gap12, .children = {name, suggestions(context)}},
                        Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}},
                        salePrice, PhotoPicker{.photos = photos_, .most = 6, .label = "Photos (facultatif)"}},
             .form = &form_,

@@ -1,7 +1,6 @@
 #include "app/shop/stock/condition_editor.h"
 
 #include "app/kit/choice_field.h"
-#include "app/kit/device_condition.h"
 #include "app/kit/theme.h"
 
 TypedCondition::TypedCondition(FormState& form)
@@ -39,7 +38,5 @@ View DeviceConditionEditor::build(Context&) const {
     const View battery = LabelledTextField{
         .label = "Batterie (%)", .control = typed->battery, .hint = "89", .formatters = {keepDigits(), atMost(3)}};
     const View photo = hasPhoto ? View{PhotoPicker{.photos = typed->photo, .label = "Photo"}} : View{};
-    return Column{.gap = gap24,
-                  .across = Across::Stretch,
-                  .children = {stateField(*typed), battery, DefectsField{&typed->defects}, photo}};
+    return Column{.gap = gap24, .children = {stateField(*typed), battery, DefectsField{&typed->defects}, photo}};
 }

@@ -5,8 +5,6 @@
 #include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
-#include "app/kit/confirm_dialog.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/photo_viewer.h"
 #include "app/kit/photos.h"
@@ -20,8 +18,6 @@
 #include "app/shop/stock/device_sheets.h"
 #include "app/shop/stock/stock_detail_views.h"
 #include "app/shop/stock/stock_edit_forms.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -74,13 +70,11 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
 
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
-        return FormSheet{
-            .title = device_.hasImei() ? formatImeiGroups(device_.numeroImei) : "Appareil sans IMEI",
-            .subtitle = formatProductLabel(view().product),
-            .fields = {Column{
-                .gap = gap12, .across = Across::Stretch, .children = {head(theme), facts(), otherWays(theme)}}},
-            .error = error_,
-            .actions = mainWays()};
+        return FormSheet{.title = device_.hasImei() ? formatImeiGroups(device_.numeroImei) : "Appareil sans IMEI",
+                         .subtitle = formatProductLabel(view().product),
+                         .fields = {Column{.gap = gap12, .children = {head(theme), facts(), otherWays(theme)}}},
+                         .error = error_,
+                         .actions = mainWays()};
     }
 
     // --- what is known
@@ -109,7 +103,6 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
         const View status = Row{.children = {Expanded{Text{"Statut", {.color = themeOf(context()).mutedText}}},
                                              AppBadge{deviceStatusLabel(device_.statut)}}};
         return Column{
-            .across = Across::Stretch,
             .children = {
                 seesCost() ? View{DetailValueRow{"Prix d’achat", formatMoney(device_.prixAchat), true}} : View{},
                 fact("Entré le", formatDateDayMonthYear(device_.dateEntree)),
@@ -163,7 +156,6 @@ class DeviceCard::State final : public ViewState<DeviceCard> {
                         comeBack = button("Remettre en stock", "undo-2", Outline, [this] { start(takeBack()); });
         return Column{
             .gap = gap8,
-            .across = Across::Stretch,
             .children = {buttonRow({button("Modifier", "pencil", Outline, [this] { start(edit()); }),
                                     button("État", "clipboard-check", Outline, [this] { start(tellState()); })}),
                          buttonRow({button("Réparation", "wrench", Outline, [this] { start(addRepair()); }),

@@ -9,7 +9,6 @@
 #include "app/kit/message_state.h"
 #include "app/kit/search_field.h"
 #include "app/kit/tables.h"
-#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/services/imei.h"
@@ -68,8 +67,7 @@ struct ParkPage {
         const qint64 inStock = std::ranges::count(page.elements, QString{"en_stock"}, &ParkDevice::statut);
         const View figures = FigureStrip{
             {{"Appareils suivis", formatCount(page.total)}, {"En stock sur la page", formatCount(inStock)}}};
-        return Column{
-            .gap = gap16, .across = Across::Stretch, .children = {figures, parkTable(context, page.elements)}};
+        return Column{.gap = gap16, .children = {figures, parkTable(context, page.elements)}};
     }
 };
 
@@ -101,6 +99,5 @@ View DeviceParkList::build(Context& context) const {
         content = ParkPage{*park};
     return Column{
         .gap = gap16,
-        .across = Across::Stretch,
         .children = {SearchField{.hint = "Numéro IMEI…", .text = typed, .delay = 300ms, .onChanged = show}, content}};
 }

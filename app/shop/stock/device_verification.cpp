@@ -2,26 +2,21 @@
 
 #include "app/core/session.h"
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/device_number_field.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
-#include "app/kit/screen_state.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
-#include "app/records/value.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/stock/device_park.h"
 #include "app/shop/stock/intake_form.h"
 #include "app/shop/stock/stock_actions.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -101,7 +96,6 @@ View fact(const QString& label, const QString& value) {
 View titledFacts(const QString& title, std::vector<View> facts, View note = {}) {
     std::erase_if(facts, [](const View& fact) { return !fact; });
     return Column{.gap = gap8,
-                  .across = Across::Stretch,
                   .children = {Text{title, {.weight = 600}}, TileGroup{.tiles = std::move(facts)}, std::move(note)}};
 }
 
@@ -171,9 +165,8 @@ class NotInStockPanel::State final : public ViewState<NotInStockPanel> {
                                    .icon = "package-plus",
                                    .isWide = themeOf(context).isTouch,
                                    .onTap = [this] { start(addToStock()); }};
-        return BorderedCard{
-            .title = "Pas dans votre stock",
-            .child = Column{.gap = gap12, .across = Across::Stretch, .children = {model(themeOf(context)), add}}};
+        return BorderedCard{.title = "Pas dans votre stock",
+                            .child = Column{.gap = gap12, .children = {model(themeOf(context)), add}}};
     }
 
     View model(const Theme& theme) const {
@@ -286,7 +279,6 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
                 "Scannez le code-barres à la douchette, ou composez *#06# sur le téléphone et tapez son IMEI "
                 "ici avant d’acheter.",
             .child = Column{.gap = gap16,
-                            .across = Across::Stretch,
                             .children = {Row{.gap = gap8, .children = {Expanded{input}, button}}, alert(), verdict}}};
     }
 
@@ -310,9 +302,8 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
                                             .onScanned = [this](const QString&) { start(check()); },
                                             .onChanged = [this](const QString&) { error_.clear(), rebuild(); },
                                             .onSubmitted = checking()};
-        const View fields = Column{.gap = gap16,
-                                   .across = Across::Stretch,
-                                   .children = {kind, hint, number, alert(), verdict_ ? result(context) : View{}}};
+        const View fields =
+            Column{.gap = gap16, .children = {kind, hint, number, alert(), verdict_ ? result(context) : View{}}};
         const View check = BottomActionButton{
             .label = "Vérifier cet appareil", .busyLabel = "Vérification…", .isBusy = isBusy_, .onTap = checking()};
         return TitledSection{.title = "Vérifier un appareil",
@@ -331,7 +322,6 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
             below = keyed(verified_, NotInStockPanel{verified_, checking()});
         return Column{
             .gap = gap16,
-            .across = Across::Stretch,
             .children = {News{Verdict{device}}, device.maVente ? View{MySaleSection{*device.maVente}} : View{},
                          device.monAchat ? purchaseSection(*device.monAchat, seesCost) : View{}, below}};
     }

@@ -2,8 +2,6 @@
 
 #include <set>
 
-#include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/quantity_field.h"
@@ -18,11 +16,8 @@
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_entry_queue.h"
-#include "app/shop/services/stock_movements.h"
 #include "app/shop/stock/intake_line_editor.h"
 #include "app/shop/stock/stock_actions.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -485,7 +480,6 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             return IntakeLineSummary{.line = line, .onReopen = [this, line] { reopen(line); }, .onRemove = remove};
         const int place = int(std::ranges::find(lines_, line) - lines_.begin());
         return Column{.gap = gap12,
-                      .across = Across::Stretch,
                       .children = {lines_.size() > 1 ? View{IntakeLineHeader{place + 1, remove}} : View{},
                                    StockIntakeLineEditor{line, line->revision()}}};
     }
@@ -509,7 +503,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
             AppButton{.label = "Nouveau client", .look = ButtonLook::Outline, .icon = "user-plus", .onTap = [this] {
                           start(addClient());
                       }};
-        return Column{.gap = gap8, .across = Across::Stretch, .children = {picker, Row{.children = {add}}}};
+        return Column{.gap = gap8, .children = {picker, Row{.children = {add}}}};
     }
 
     Task<void> addClient() {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/records/enumerations.h"
 #include "app/records/stock.h"
 #include "engine/tasks.h"
 

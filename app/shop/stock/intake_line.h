@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/kit/device_number.h"
 #include "app/shop/services/stock_line_check.h"
 #include "app/shop/stock/condition_editor.h"
 

@@ -1,9 +1,7 @@
 #include "app/shop/stock/intake_line_editor.h"
 
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
-#include "app/kit/chips.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/colour_chooser.h"
@@ -11,13 +9,10 @@
 #include "app/kit/input_filters.h"
 #include "app/kit/message_state.h"
 #include "app/kit/quantity_field.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/parts/model_fields.h"
-#include "engine/views/layout.h"
-#include "engine/views/motion.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -79,7 +74,7 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
                 ? View{}
                 : Box{.padding = {badgeSize + gap8, 0, 0, gap4},
                       .child = News{Text{shown.refusal, {.size = theme.text.extraSmall, .color = theme.destructive}}}};
-        return Column{.gap = gap4, .across = Across::Stretch, .children = {fields, refusal}};
+        return Column{.gap = gap4, .children = {fields, refusal}};
     }
 
     View badge(const Theme& theme) const {
@@ -120,7 +115,6 @@ View withoutImeiNotice(const Line& line) {
     if (count > StockIntakeLine::mostShownRows)
         return Column{
             .gap = gap8,
-            .across = Across::Stretch,
             .children = {InfoNote{.text = "Au-delà de 30 appareils, les numéros se complètent depuis le détail du "
                                           "modèle, un par un."},
                          Text{"Vous pouvez aussi les scanner maintenant, l’un après l’autre."}}};
@@ -130,7 +124,6 @@ View withoutImeiNotice(const Line& line) {
                                        "le détail du modèle, pour le compléter.";
     return Column{
         .gap = gap12,
-        .across = Across::Stretch,
         .children = {InfoNote{.text = text.arg(missing)},
                      AppButton{.label = "Saisir les IMEI maintenant", .look = ButtonLook::Outline, .onTap = [line] {
                                    line->setWithoutNumbers(false);
@@ -141,7 +134,7 @@ View deviceRows(const Line& line) {
     const std::vector<DeviceRow>& rows = line->rows();
     const int count = int(rows.size());
     const QString usualPrice = line->unitPrice() ? formatCount(*line->unitPrice()) : "Prix";
-    Column shown{.gap = gap8, .across = Across::Stretch};
+    Column shown{.gap = gap8};
     for (int i = 0; i < count; ++i) {
         if (!line->shows(rows[i])) continue;
         const IntakeDeviceRowView row{.line = line,
@@ -179,7 +172,7 @@ View numbersToType(const Line& line, const Theme& theme) {
     if (line->perDevicePricesShown())
         help += "Le prix du premier vaut pour les autres ; changez celui d’un appareil qui a coûté autre chose.";
     const View explained = Text{help.trimmed(), {.size = theme.text.extraSmall, .color = theme.mutedText}};
-    return Column{.gap = gap8, .across = Across::Stretch, .children = {deviceRows(line), ways, explained}};
+    return Column{.gap = gap8, .children = {deviceRows(line), ways, explained}};
 }
 
 View deviceNumbers(const Line& line, const Theme& theme) {
@@ -191,7 +184,7 @@ View deviceNumbers(const Line& line, const Theme& theme) {
     const View heading = Row{.gap = gap8,
                              .children = {Expanded{Text{title, {.size = theme.text.small, .weight = 600}}},
                                           Text{counter, {.weight = 600, .color = ink, .equalFigures = true}}}};
-    Column numbers{.gap = gap12, .across = Across::Stretch, .children = {codeChoice(line), heading}};
+    Column numbers{.gap = gap12, .children = {codeChoice(line), heading}};
     if (line->hidesRows())
         numbers.children.insert(numbers.children.end(), {withoutImeiNotice(line), deviceRows(line)});
     else
@@ -212,9 +205,7 @@ View waitingNumbers(const Line& line) {
     for (const QString& number : line->waiting())
         numbers.children.push_back(
             keyed(number, RemovableChip{formatImeiGroups(number), [line, number] { line->forgetWaiting(number); }}));
-    return Column{.gap = gap8,
-                  .across = Across::Stretch,
-                  .children = {Text{"Scannés aussi, en attente du modèle :", {.weight = 600}}, numbers}};
+    return Column{.gap = gap8, .children = {Text{"Scannés aussi, en attente du modèle :", {.weight = 600}}, numbers}};
 }
 
 View simType(const Line& line) {
@@ -262,8 +253,7 @@ View costs(const Line& line, const Theme& theme) {
         .closedLabel = "Livraison, réparation",
         .openLabel = "Masquer les frais",
         .isOpen = !line->costs.error().isEmpty(),
-        .child = FieldWithError{.field = Column{.gap = gap12, .across = Across::Stretch, .children = {fields, note}},
-                                .entry = line->costs}};
+        .child = FieldWithError{.field = Column{.gap = gap12, .children = {fields, note}}, .entry = line->costs}};
 }
 
 View condition(const Line& line) {
@@ -284,7 +274,6 @@ View StockIntakeLineEditor::build(Context& context) const {
                          : line->rows().empty() ? quantityMissing
                                                 : deviceNumbers(line, theme);
     Column fields{.gap = gap24,
-                  .across = Across::Stretch,
                   .children = {isEntry && !isKnown ? recognition(line) : View{}, waitingNumbers(line), model}};
     if (isEntry && isKnown)
         fields.children.insert(

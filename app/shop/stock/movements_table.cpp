@@ -7,11 +7,9 @@
 #include "app/kit/message_state.h"
 #include "app/kit/paging_footer.h"
 #include "app/kit/tables.h"
-#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/stock/stock_detail_views.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -86,7 +84,5 @@ View StockMovementsTable::build(Context& context) const {
                                                               .pageCount = int(movements->dernierePage),
                                                               .onPrevious = turnTo(page - 1),
                                                               .onNext = turnTo(page + 1)};
-    return Column{.gap = gap12,
-                  .across = Across::Stretch,
-                  .children = {table(context, {movements.data, &movements->elements}), pager}};
+    return Column{.gap = gap12, .children = {table(context, {movements.data, &movements->elements}), pager}};
 }

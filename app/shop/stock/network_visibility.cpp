@@ -6,8 +6,6 @@
 #include "app/kit/toast.h"
 #include "app/kit/toggles.h"
 #include "app/network/services/shops.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
     View build(Context& context) override {
@@ -23,11 +21,10 @@ class NetworkVisibilityCard::State : public ViewState<NetworkVisibilityCard> {
                                 .spokenLabel = "Dire au réseau ce que j’ai en stock"};
         if (!wanted_) toggle.onChanged = [this, shop = **shop](bool isOn) { start(change(shop, isOn)); };
         const Text told{meaning, {.size = theme.text.small, .color = theme.mutedText}};
-        return BorderedCard{
-            .padding = {gap16, gap8, gap16, gap12},
-            .child = Row{.gap = gap12,
-                         .children = {Icon{isVisible ? "eye" : "eye-off", 18, theme.mutedText},
-                                      Expanded{Column{.across = Across::Stretch, .children = {toggle, told}}}}}};
+        return BorderedCard{.padding = {gap16, gap8, gap16, gap12},
+                            .child = Row{.gap = gap12,
+                                         .children = {Icon{isVisible ? "eye" : "eye-off", 18, theme.mutedText},
+                                                      Expanded{Column{.children = {toggle, told}}}}}};
     }
 
     // The switch shows the user's choice until the service has told the new state.

@@ -1,5 +1,4 @@
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/quantity_field.h"
 #include "app/kit/text_fields.h"
@@ -10,7 +9,6 @@
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_line_check.h"
 #include "app/shop/services/stock_movements.h"
-#include "engine/views/layout.h"
 
 namespace {
 

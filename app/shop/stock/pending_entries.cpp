@@ -5,18 +5,13 @@
 #include "app/core/offline_cache.h"
 #include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
-#include "app/kit/confirm_dialog.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/quantity_field.h"
 #include "app/kit/screen_state.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
-#include "app/records/value.h"
 #include "app/shop/services/stock_entry_queue.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -122,7 +117,7 @@ class CorrectEntrySheet::State final : public ViewState<CorrectEntrySheet> {
         }
         const View caption = Text{"IMEI déclarés", {.size = theme.text.small, .weight = 500}};
         rows.insert(rows.begin(), caption);
-        return Column{.gap = gap4, .across = Across::Stretch, .children = std::move(rows)};
+        return Column{.gap = gap4, .children = std::move(rows)};
     }
 
     Task<void> sendBack() {
@@ -173,7 +168,6 @@ struct PendingEntryRow {
             .padding = {0, gap12},
             .child = Column{
                 .gap = gap4,
-                .across = Across::Stretch,
                 .children = {
                     Row{.gap = gap8,
                         .across = Across::Baseline,
@@ -220,7 +214,7 @@ class PendingEntriesSheet::State final : public ViewState<PendingEntriesSheet> {
                                              .onDelete = [this, entry] { start(remove(entry)); }};
             rows.push_back(keyed(entry.localKey, row));
         }
-        return Column{.across = Across::Stretch, .children = std::move(rows)};
+        return Column{.children = std::move(rows)};
     }
 
     Task<void> send(Task<SentEntries> sending) {

@@ -2,7 +2,6 @@
 
 #include "app/core/destinations.h"
 #include "app/core/session.h"
-#include "app/kit/buttons.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/figures.h"
 #include "app/kit/message_state.h"
@@ -15,14 +14,12 @@
 #include "app/kit/toast.h"
 #include "app/shop/parts/device_selection.h"
 #include "app/shop/services/basket_lines.h"
-#include "app/shop/services/stock.h"
 #include "app/shop/stock/device_card.h"
 #include "app/shop/stock/stock_actions.h"
 #include "app/shop/stock/stock_detail_views.h"
 #include "app/shop/stock/stock_edit_forms.h"
 #include "app/shop/stock/stock_rows.h"
 #include "app/shop/stock/transfer_sheet.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -73,7 +70,6 @@ View countedOnly(const std::optional<ArticleStockModel>& article, const Theme& t
         "Cette référence n’a pas d’IMEI : elle est suivie par quantité et coût moyen, pas appareil par appareil.";
     return PageSection{{.title = "Suivi par quantité"},
                        Column{.gap = gap16,
-                              .across = Across::Stretch,
                               .children = {photosOf(article ? article->photos : QStringList{}, theme),
                                            Text{meaning, {.size = theme.text.small, .color = theme.mutedText}}}}};
 }
@@ -174,9 +170,7 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         const View button = AppButton{
             .label = "Envoyer à une autre boutique", .look = ButtonLook::Outline, .icon = "send", .onTap = send};
         const View figures = figuresOf(detail.resume, seesMargins(context().watch(sessionProvider)));
-        return Column{.gap = gap12,
-                      .across = Across::Stretch,
-                      .children = {figures, send ? View{Row{.children = {button}}} : View{}}};
+        return Column{.gap = gap12, .children = {figures, send ? View{Row{.children = {button}}} : View{}}};
     }
 
     // --- its devices
@@ -186,7 +180,7 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         const QString count = summary.sansImei > 0 ? formatCount(summary.sansImei) + " sans IMEI"
                                                    : formatCount(summary.appareils) + " suivi(s)";
         return PageSection{{.title = "Appareils · " + count},
-                           Column{.gap = gap16, .across = Across::Stretch, .children = {searchField(), lots(detail)}}};
+                           Column{.gap = gap16, .children = {searchField(), lots(detail)}}};
     }
 
     View searchField() {

@@ -7,7 +7,6 @@
 #include "app/openers/counter.h"
 #include "app/openers/stock.h"
 #include "app/shop/services/basket_lines.h"
-#include "app/shop/services/stock.h"
 #include "app/shop/stock/intake_form.h"
 #include "app/shop/stock/stock_detail_views.h"
 #include "app/shop/stock/stock_edit_forms.h"

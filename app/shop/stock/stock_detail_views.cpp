@@ -3,7 +3,6 @@
 #include "app/core/session.h"
 #include "app/kit/actions.h"
 #include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/stock_kinds.h"
 #include "app/kit/text_format.h"
@@ -11,9 +10,6 @@
 #include "app/kit/tiles.h"
 #include "app/kit/toast.h"
 #include "app/shop/parts/device_labels.h"
-#include "engine/views/box.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 StockKindEntry entryOf(Rayon kind) {
     switch (kind) {
@@ -77,8 +73,7 @@ View headOf(const LotModel& lot, const Theme& theme, bool seesCost) {
     return Row{
         .gap = gap12,
         .across = Across::Start,
-        .children = {Expanded{Column{.across = Across::Stretch, .children = {Text{day, {.weight = 600}}, facts}}},
-                     seesCost ? unitCost : View{}}};
+        .children = {Expanded{Column{.children = {Text{day, {.weight = 600}}, facts}}}, seesCost ? unitCost : View{}}};
 }
 
 // A square that is amber when the device's number is missing. A dot at its corner has the device's own colour.
@@ -101,7 +96,6 @@ View LotSummary::build(Context& context) const {
         devices.tiles.push_back(
             keyed(quint64(device.id), StockDeviceTile{device, [onDevice = onDevice, device] { onDevice(device); }}));
     return Column{.gap = gap8,
-                  .across = Across::Stretch,
                   .children = {headOf(lot, themeOf(context), seesMargins(context.watch(sessionProvider))),
                                lot.appareils.empty() ? View{} : devices}};
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/records/stock.h"
-#include "engine/tasks.h"
 #include "engine/views/view.h"
 
 // What the pages of the stock, of a reference and of a device show alike.

@@ -16,7 +16,6 @@
 #include "app/shop/services/stock_edits.h"
 #include "app/shop/services/stock_movements.h"
 #include "app/shop/stock/stock_actions.h"
-#include "engine/views/layout.h"
 
 namespace {
 

@@ -5,16 +5,12 @@
 #include "app/kit/buttons.h"
 #include "app/kit/cards.h"
 #include "app/kit/photos.h"
-#include "app/kit/stock_kinds.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/stock/stock_actions.h"
 #include "app/shop/stock/stock_detail_views.h"
-#include "engine/views/box.h"
-#include "engine/views/icon.h"
-#include "engine/views/layout.h"
 
 namespace {
 

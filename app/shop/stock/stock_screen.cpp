@@ -2,16 +2,12 @@
 
 #include "app/core/navigation.h"
 #include "app/core/session.h"
-#include "app/kit/buttons.h"
 #include "app/kit/chips.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/round_button.h"
-#include "app/kit/stock_kinds.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_entry_queue.h"
 #include "app/shop/stock/movements_table.h"
@@ -21,7 +17,6 @@
 #include "app/shop/stock/stock_detail_views.h"
 #include "app/shop/stock/stock_rows.h"
 #include "app/shop/stock/stock_table.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -208,9 +203,7 @@ class StockScreen::State : public ViewState<StockScreen> {
                                    showsMovements_ = chosen == 1;
                                    rebuild();
                                }};
-        return Column{.gap = gap12,
-                      .across = Across::Stretch,
-                      .children = {waiting, Row{.gap = gap16, .children = {tabs, Expanded{choice}}}}};
+        return Column{.gap = gap12, .children = {waiting, Row{.gap = gap16, .children = {tabs, Expanded{choice}}}}};
     }
 
     static ListPage movements(const Context& context) {

@@ -4,11 +4,8 @@
 #include "app/kit/badges.h"
 #include "app/kit/device_condition.h"
 #include "app/kit/popovers.h"
-#include "app/kit/tables.h"
-#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/stock/stock_actions.h"
-#include "engine/views/layout.h"
 
 namespace {
 

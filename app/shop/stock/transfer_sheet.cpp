@@ -1,6 +1,5 @@
 #include "app/shop/stock/transfer_sheet.h"
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/text_format.h"

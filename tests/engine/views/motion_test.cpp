@@ -82,7 +82,7 @@ TEST(Motion, ABlockGrowsWithItsContentAndPushesWhatFollows) {
     TestApp app{nullptr};
     const auto show = [&](double height) {
         const View inner = Growing{.child = Box{.width = 50, .height = height}};
-        app.show(Column{.children = {Growing{.child = inner}, Text{"Suite"}}});
+        app.show(Column{.across = Across::Start, .children = {Growing{.child = inner}, Text{"Suite"}}});
     };
     show(40);
     EXPECT_EQ(topOf("Suite", app), 40);

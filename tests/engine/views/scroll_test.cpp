@@ -24,8 +24,7 @@ View lines(int count, double height = 20) {
 TEST(Scroll, RowsAreThereHoweverTheyComeIntoSight) {
     ManualClock clock;
     const auto screen = [](double above) -> View {
-        return Scroll{
-            .child = Column{.across = Across::Stretch, .children = {Box{.height = above}, Layer{.child = lines(500)}}}};
+        return Scroll{.child = Column{.children = {Box{.height = above}, Layer{.child = lines(500)}}}};
     };
     TestApp app{screen(2000), {}, {300, 400}};
     app.patience = 0ms;
