@@ -9,6 +9,12 @@ QString camelCase(const QString& key) {
     return name;
 }
 
+// "prixUnitaire" gives "prix_unitaire".
+QString snakeCase(QString name) {
+    static const QRegularExpression beginning{"([A-Z]|[0-9]+)"};
+    return name.replace(beginning, "_\\1").toLower();
+}
+
 void needObject(const Json& json) {
     if (!json.is_object()) throw JsonFailure{"an object is needed"};
 }
@@ -127,6 +133,18 @@ template struct MemberOf<QString>;
 template struct MemberOf<DateTime>;
 template struct MemberOf<Json>;
 
+Fields::Fields(QString name, std::vector<RecordField> fields, const QString& members)
+    : Fields{std::move(name), std::move(fields)} {
+    static const QRegularExpression memberName{"\\w+(?=\\)?(,|$))"};
+    for (auto each = memberName.globalMatch(members); RecordField & field : fields_)
+        field.setKey(snakeCase(each.next().captured()));
+}
+
+Fields Fields::with(const std::vector<RecordField>& more) && {
+    for (const RecordField& field : more) fields_.push_back(field);
+    return std::move(*this);
+}
+
 void Fields::read(const Json& object, void* record) const {
     needObject(object);
     for (const RecordField& field : fields_) {
@@ -169,10 +187,15 @@ Fields Fields::measuredFrom(const void* sample) && {
     return std::move(*this);
 }
 
-RecordField::RecordField(const MemberType& type, const char* key, const void* member)
+RecordField::RecordField(const MemberType& type, const QString& key, const void* member)
     : member_{static_cast<const char*>(member)}, type_{type}, read_{type.read} {
-    for (const QString& part : QString{key}.split('.')) path_.push_back(part.toStdString());
-    name_ = camelCase(QString::fromStdString(path_.back()));
+    setKey(key);
+}
+
+void RecordField::setKey(const QString& key) {
+    path_.clear();
+    for (const QString& part : key.split('.')) path_.push_back(part.toStdString());
+    name_ = camelCase(key.section('.', -1));
 }
 
 // The objects on the way may be absent.

@@ -16,10 +16,10 @@
 //         Fields fields() const;
 //     };
 //
-//     Fields LigneAchat::fields() const {
-//         return {"LigneAchat",
-//                 {{"id", id, required}, {"quantite", quantite}, {"produit", produit}}};
-//     }
+//     Fields LigneAchat::fields() const { return FIELDS(LigneAchat, required(id), quantite, produit); }
+//
+// The key of `prixUnitaire` is then "prix_unitaire". A member that has another key, or is read in its own way, says so:
+//     return {"LigneAchat", {{"id", id, required}, {"qte", quantite, looseWholeNumber}, {"produit", produit}}};
 //
 // A member is a qint64, double, bool, QString, DateTime or Json (a raw object), another record, or a std::optional,
 // std::vector or QStringList of these. A std::shared_ptr to a record is equal only to itself.
@@ -54,6 +54,14 @@ size_t hashOf(const T& record);
 // What a table's entry may say after the member. A function T(const Json&) reads the value in its own way; one that
 // gives an empty std::optional leaves the member's first value.
 inline constexpr struct Required {
+    template <class T>
+    struct Member {
+        const T& member;
+    };
+    template <class T>
+    constexpr Member<T> operator()(const T& member) const {
+        return {member};
+    }
 } required;  // reading fails without it
 inline constexpr struct Secret {
 } secret;  // left out of the text form
@@ -82,9 +90,16 @@ public:
         (set<T>(options), ...);
     }
 
+    // Named by the table.
+    template <class T>
+    RecordField(const T& member) : RecordField{"", member} {}
+    template <class T>
+    RecordField(const Required::Member<T>& needed) : RecordField{"", needed.member, required} {}
+
 private:
     friend Fields;
-    RecordField(const MemberType& type, const char* key, const void* member);
+    RecordField(const MemberType& type, const QString& key, const void* member);
+    void setKey(const QString& key);
 
     template <class T>
     void set(Required) {
@@ -129,6 +144,8 @@ private:
 class Fields {
 public:
     Fields(QString name, std::vector<RecordField> fields) : name_{std::move(name)}, fields_{std::move(fields)} {}
+    Fields(QString name, std::vector<RecordField> fields, const QString& members);  // their names, for FIELDS
+    Fields with(const std::vector<RecordField>& more) &&;                           // the same and these
 
     // The table of a record type, made once.
     template <Record T>
@@ -148,5 +165,8 @@ private:
     QString name_;
     std::vector<RecordField> fields_;
 };
+
+#define FIELDS(record, ...) \
+    Fields { #record, {__VA_ARGS__}, #__VA_ARGS__ }
 
 #include "engine/fields_impl.h"

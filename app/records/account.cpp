@@ -1,72 +1,30 @@
 #include "app/records/account.h"
 
 Fields StatistiquesBoutique::fields() const {
-    return {"StatistiquesBoutique",
-            {{"note_moyenne", noteMoyenne},
-             {"nombre_avis", nombreAvis},
-             {"nombre_ventes", nombreVentes},
-             {"nombre_abonnes", nombreAbonnes},
-             {"nombre_publications", nombrePublications},
-             {"nombre_transactions", nombreTransactions},
-             {"nombre_avis_verifies", nombreAvisVerifies},
-             {"pct_produits_conformes", pctProduitsConformes},
-             {"pct_engagements_respectes", pctEngagementsRespectes},
-             {"pct_reponses_rapides", pctReponsesRapides}}};
+    return FIELDS(StatistiquesBoutique, noteMoyenne, nombreAvis, nombreVentes, nombreAbonnes, nombrePublications,
+                  nombreTransactions, nombreAvisVerifies, pctProduitsConformes, pctEngagementsRespectes,
+                  pctReponsesRapides);
 }
 
 Fields BoutiqueModel::fields() const {
-    return {"BoutiqueModel",
-            {{"id", id, required},
-             {"nom", nom, required},
-             {"ville", ville},
-             {"quartier", quartier},
-             {"adresse", adresse},
-             {"telephone", telephone},
-             {"logo", logo},
-             {"couverture", couverture},
-             {"couleur_marque", couleurMarque},
-             {"modele_facture", modeleFacture},
-             {"est_verifiee", estVerifiee},
-             {"stock_visible", stockVisible},
-             {"statistiques", statistiques},
-             {"note_moyenne", noteMoyennePlate, named{"noteMoyennePlate"}},
-             {"nombre_avis", nombreAvisPlat, named{"nombreAvisPlat"}},
-             {"nombre_ventes", nombreVentesPlat, named{"nombreVentesPlat"}}}};
+    return FIELDS(BoutiqueModel, required(id), required(nom), ville, quartier, adresse, telephone, logo, couverture,
+                  couleurMarque, modeleFacture, estVerifiee, stockVisible, statistiques)
+        .with({{"note_moyenne", noteMoyennePlate, named{"noteMoyennePlate"}},
+               {"nombre_avis", nombreAvisPlat, named{"nombreAvisPlat"}},
+               {"nombre_ventes", nombreVentesPlat, named{"nombreVentesPlat"}}});
 }
 
 Fields ReputationModel::fields() const {
-    return {"ReputationModel",
-            {{"note_moyenne", noteMoyenne},
-             {"nombre_avis", nombreAvis},
-             {"nombre_ventes", nombreVentes},
-             {"volume_ventes", volumeVentes}}};
+    return FIELDS(ReputationModel, noteMoyenne, nombreAvis, nombreVentes, volumeVentes);
 }
 
 Fields UtilisateurModel::fields() const {
-    return {"UtilisateurModel",
-            {{"id", id, required},
-             {"nom", nom, required},
-             {"telephone", telephone, required},
-             {"email", email},
-             {"photo", photo},
-             {"ville", ville},
-             {"quartier", quartier},
-             {"description", description},
-             {"est_verifie", estVerifie},
-             {"role", role},
-             {"mot_de_passe_provisoire", motDePasseProvisoire},
-             {"connexion_sociale", connexionSociale},
-             {"boutiques", boutiques},
-             {"reputation", reputation},
-             {"vues_profil", vuesProfil},
-             {"afficher_vues", afficherVues},
-             {"badges", badges}}};
+    return FIELDS(UtilisateurModel, required(id), required(nom), required(telephone), email, photo, ville, quartier,
+                  description, estVerifie, role, motDePasseProvisoire, connexionSociale, boutiques, reputation,
+                  vuesProfil, afficherVues, badges);
 }
 
-Fields EspaceCompte::fields() const {
-    return {"EspaceCompte",
-            {{"boutique_id", boutiqueId, required}, {"nom", nom, required}, {"logo", logo}, {"role", role}}};
-}
+Fields EspaceCompte::fields() const { return FIELDS(EspaceCompte, required(boutiqueId), required(nom), logo, role); }
 
 Fields SessionModel::fields() const {
     return {"SessionModel",
@@ -78,7 +36,7 @@ Fields SessionModel::fields() const {
              {"boutique_active", boutiqueActive}}};
 }
 
-Fields BadgeModel::fields() const { return {"BadgeModel", {{"code", code, required}, {"libelle", libelle, required}}}; }
+Fields BadgeModel::fields() const { return FIELDS(BadgeModel, required(code), required(libelle)); }
 
 std::optional<CodeBadge> parseBadgeCode(const QString& code) {
     static constexpr std::pair<const char*, CodeBadge> codes[] = {
@@ -109,26 +67,12 @@ std::vector<std::pair<CodeBadge, QString>> parseBadgeList(const std::vector<Json
 }
 
 Fields AuteurModel::fields() const {
-    return {"AuteurModel",
-            {{"id", id, required},
-             {"nom", nom, required},
-             {"telephone", telephone},
-             {"ville", ville},
-             {"photo", photo},
-             {"est_verifie", estVerifie},
-             {"badges", badges}}};
+    return FIELDS(AuteurModel, required(id), required(nom), telephone, ville, photo, estVerifie, badges);
 }
 
 Fields ActiviteModel::fields() const {
-    return {"ActiviteModel",
-            {{"id", id, required},
-             {"action", action, required},
-             {"libelle", libelle, required},
-             {"auteur", auteur},
-             {"sujet_type", sujetType},
-             {"sujet_id", sujetId},
-             {"details", details},
-             {"date", date}}};
+    return FIELDS(ActiviteModel, required(id), required(action), required(libelle), auteur, sujetType, sujetId, details,
+                  date);
 }
 
 Fields TeamMember::fields() const {

@@ -3,19 +3,11 @@
 #include "app/records/value.h"
 
 Fields ReponseAssistant::fields() const {
-    return {"ReponseAssistant",
-            {{"question", question},
-             {"reponse", reponse},
-             {"wolof", wolof},
-             {"voix", voix},
-             {"video", video},
-             {"action", action}}};
+    return FIELDS(ReponseAssistant, question, reponse, wolof, voix, video, action);
 }
 
 Fields FournisseurEntendu::fields() const { return {"FournisseurEntendu", {{"nom", nom}, {"connu", connu, isTrue}}}; }
 
-Fields ClientEntendu::fields() const { return {"ClientEntendu", {{"id", id}, {"nom", nom}, {"telephone", telephone}}}; }
+Fields ClientEntendu::fields() const { return FIELDS(ClientEntendu, id, nom, telephone); }
 
-Fields ChampEntendu::fields() const {
-    return {"ChampEntendu", {{"texte", texte}, {"montant", montant}, {"fournisseur", fournisseur}, {"client", client}}};
-}
+Fields ChampEntendu::fields() const { return FIELDS(ChampEntendu, texte, montant, fournisseur, client); }

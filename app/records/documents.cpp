@@ -15,48 +15,20 @@ BoutiqueModel issuingShop(const Json& shop) {
 
 }  // namespace
 
-Fields ClientFacture::fields() const {
-    return {"ClientFacture", {{"id", id, required}, {"nom", nom}, {"telephone", telephone}}};
-}
+Fields ClientFacture::fields() const { return FIELDS(ClientFacture, required(id), nom, telephone); }
 
-Fields UtilisateurFacture::fields() const {
-    return {"UtilisateurFacture", {{"id", id, required}, {"nom", nom}, {"telephone", telephone}}};
-}
+Fields UtilisateurFacture::fields() const { return FIELDS(UtilisateurFacture, required(id), nom, telephone); }
 
-Fields ProduitFacture::fields() const { return {"ProduitFacture", {{"id", id, required}, {"nom", nom}}}; }
+Fields ProduitFacture::fields() const { return FIELDS(ProduitFacture, required(id), nom); }
 
 Fields ArticleFacture::fields() const {
-    return {"ArticleFacture",
-            {{"id", id, required},
-             {"description", description},
-             {"imei", imei},
-             {"couleur", couleur},
-             {"quantite", quantite},
-             {"prix_unitaire", prixUnitaire},
-             {"total", total},
-             {"produit", produit}}};
+    return FIELDS(ArticleFacture, required(id), description, imei, couleur, quantite, prixUnitaire, total, produit);
 }
 
 Fields FactureModel::fields() const {
-    return {"FactureModel",
-            {{"id", id, required},
-             {"numero", numero, required},
-             {"type", type},
-             {"statut", statut},
-             {"sous_total", sousTotal},
-             {"remise", remise},
-             {"taxe", taxe},
-             {"total", total},
-             {"montant_paye", montantPaye},
-             {"reste_a_payer", resteAPayer},
-             {"date_emission", dateEmission},
-             {"date_echeance", dateEcheance},
-             {"notes", notes},
-             {"client", client},
-             {"acheteur", acheteur},
-             {"articles", articles},
-             {"boutique", boutique, issuingShop},
-             {"utilisateur", emetteur, named{"emetteur"}}}};
+    return FIELDS(FactureModel, required(id), required(numero), type, statut, sousTotal, remise, taxe, total,
+                  montantPaye, resteAPayer, dateEmission, dateEcheance, notes, client, acheteur, articles)
+        .with({{"boutique", boutique, issuingShop}, {"utilisateur", emetteur, named{"emetteur"}}});
 }
 
 QString FactureModel::recipientName() const {

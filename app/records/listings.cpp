@@ -38,82 +38,32 @@ Fields AppareilAnnonceModel::fields() const {
              {"tout_origine", toutOrigine}}};
 }
 
-Fields MarqueAnnonceModel::fields() const { return {"MarqueAnnonceModel", {{"id", id}, {"nom", nom}, {"logo", logo}}}; }
+Fields MarqueAnnonceModel::fields() const { return FIELDS(MarqueAnnonceModel, id, nom, logo); }
 
 Fields ProduitAnnonceModel::fields() const {
-    return {"ProduitAnnonceModel",
-            {{"id", id},
-             {"nom", nom},
-             {"modele", modele},
-             {"stockage", stockage},
-             {"unite_stockage", uniteStockage},
-             {"couleur", couleur},
-             {"etat", etat},
-             {"image", image}}};
+    return FIELDS(ProduitAnnonceModel, id, nom, modele, stockage, uniteStockage, couleur, etat, image);
 }
 
-Fields BoutiqueAnnonceModel::fields() const {
-    return {"BoutiqueAnnonceModel",
-            {{"id", id}, {"nom", nom}, {"logo", logo}, {"ville", ville}, {"est_verifiee", estVerifiee}}};
-}
+Fields BoutiqueAnnonceModel::fields() const { return FIELDS(BoutiqueAnnonceModel, id, nom, logo, ville, estVerifiee); }
 
-Fields EngagementModel::fields() const {
-    return {"EngagementModel",
-            {{"vues", vues}, {"contacts", contacts}, {"reactions", reactions}, {"commentaires", commentaires}}};
-}
+Fields EngagementModel::fields() const { return FIELDS(EngagementModel, vues, contacts, reactions, commentaires); }
 
-Fields MediaModel::fields() const {
-    return {"MediaModel", {{"id", id, required}, {"url", url, required}, {"type", type}, {"ordre", ordre}}};
-}
+Fields MediaModel::fields() const { return FIELDS(MediaModel, required(id), required(url), type, ordre); }
 
 Fields LigneArrivageModel::fields() const {
-    return {"LigneArrivageModel",
-            {{"id", id},
-             {"designation", designation, required},
-             {"stockage", stockage},
-             {"couleur", couleur},
-             {"prix", prix},
-             {"quantite", quantite},
-             {"disponible", disponible}}};
+    return FIELDS(LigneArrivageModel, id, required(designation), stockage, couleur, prix, quantite, disponible);
 }
 
 Fields PublicationModel::fields() const {
-    return {"PublicationModel",
-            {{"id", id, required},
-             {"type", type, required},
-             {"titre", titre, required},
-             {"contenu", contenu},
-             {"prix", prix},
-             {"prix_final", prixFinal},
-             {"negociable", negociable},
-             {"promotion", promotion},
-             {"vente_flash", venteFlash},
-             {"quantite", quantite},
-             {"quantite_disponible", quantiteDisponible},
-             {"epuisee", epuisee},
-             {"statut", statut, required},
-             {"ville", ville},
-             {"echange_possible", echangePossible},
-             {"livraison", livraison},
-             {"garantie_jours", garantieJours},
-             {"appareil", appareil},
-             {"marque", marque},
-             {"produit", produit},
-             {"boutique", boutique},
-             {"auteur", auteur},
-             {"boutique_a_plusieurs_membres", boutiqueAPlusieursMembres},
-             {"engagement", engagement},
-             {"en_favori", enFavori},
-             {"a_reagi", aReagi},
-             {"medias", medias},
-             {"lignes", lignes},
-             {"date_publication", datePublication},
-             {"created_at", creeLe, named{"creeLe"}}}};
+    return FIELDS(PublicationModel, required(id), required(type), required(titre), contenu, prix, prixFinal, negociable,
+                  promotion, venteFlash, quantite, quantiteDisponible, epuisee, required(statut), ville,
+                  echangePossible, livraison, garantieJours, appareil, marque, produit, boutique, auteur,
+                  boutiqueAPlusieursMembres, engagement, enFavori, aReagi, medias, lignes, datePublication)
+        .with({{"created_at", creeLe, named{"creeLe"}}});
 }
 
 Fields ProprietaireModel::fields() const {
-    return {"ProprietaireModel",
-            {{"id", id, required}, {"nom", nom}, {"telephone", telephone}, {"description", description, trimmedText}}};
+    return FIELDS(ProprietaireModel, required(id), nom, telephone).with({{"description", description, trimmedText}});
 }
 
 Fields VitrineModel::fields() const {
@@ -129,64 +79,30 @@ Fields StockHolderRow::fields() const {
 }
 
 Fields DemandeMarche::fields() const {
-    return {"DemandeMarche",
-            {{"modele", modele, required},
-             {"recherches_aujourdhui", recherchesAujourdhui},
-             {"recherches_7_jours", recherches7Jours},
-             {"sans_resultat", sansResultat}}};
+    return FIELDS(DemandeMarche, required(modele), recherchesAujourdhui, recherches7Jours, sansResultat);
 }
 
 Fields PrixMarche::fields() const {
-    return {"PrixMarche",
-            {{"modele", modele, required},
-             {"prix_min", prixMin},
-             {"prix_max", prixMax},
-             {"prix_moyen", prixMoyen},
-             {"annonces", annonces},
-             {"boutiques", boutiques}}};
+    return FIELDS(PrixMarche, required(modele), prixMin, prixMax, prixMoyen, annonces, boutiques);
 }
 
 Fields TendanceMarche::fields() const {
-    return {"TendanceMarche",
-            {{"modele", modele, required},
-             {"recherches_semaine", recherchesSemaine},
-             {"recherches_semaine_precedente", recherchesSemainePrecedente},
-             {"variation_pct", variationPct}}};
+    return FIELDS(TendanceMarche, required(modele), recherchesSemaine, recherchesSemainePrecedente, variationPct);
 }
 
 Fields OpportuniteMarche::fields() const {
-    return {"OpportuniteMarche",
-            {{"publication_id", publicationId, required},
-             {"titre", titre, required},
-             {"prix", prix},
-             {"prix_moyen", prixMoyen},
-             {"ecart_pct", ecartPct},
-             {"boutique", boutique}}};
+    return FIELDS(OpportuniteMarche, required(publicationId), required(titre), prix, prixMoyen, ecartPct, boutique);
 }
 
-Fields ClientsRecherchent::fields() const {
-    return {"ClientsRecherchent", {{"modele", modele, required}, {"personnes", personnes}}};
-}
+Fields ClientsRecherchent::fields() const { return FIELDS(ClientsRecherchent, required(modele), personnes); }
 
-Fields ActiviteBoutique::fields() const {
-    return {"ActiviteBoutique", {{"vues_7_jours", vues7Jours}, {"contacts_7_jours", contacts7Jours}}};
-}
+Fields ActiviteBoutique::fields() const { return FIELDS(ActiviteBoutique, vues7Jours, contacts7Jours); }
 
-Fields AlerteMarche::fields() const {
-    return {"AlerteMarche",
-            {{"niveau", niveau}, {"texte", texte, required}, {"publication_id", publicationId}, {"modele", modele}}};
-}
+Fields AlerteMarche::fields() const { return FIELDS(AlerteMarche, niveau, required(texte), publicationId, modele); }
 
 Fields MarcheModel::fields() const {
-    return {"MarcheModel",
-            {{"demandes_du_marche", demandesDuMarche},
-             {"prix_du_marche", prixDuMarche},
-             {"tendances", tendances},
-             {"nouveaux_arrivages_aujourdhui", nouveauxArrivagesAujourdhui},
-             {"opportunites", opportunites},
-             {"clients_recherchent", clientsRecherchent},
-             {"activite_boutique", activiteBoutique},
-             {"alertes", alertes}}};
+    return FIELDS(MarcheModel, demandesDuMarche, prixDuMarche, tendances, nouveauxArrivagesAujourdhui, opportunites,
+                  clientsRecherchent, activiteBoutique, alertes);
 }
 
 TendancesReseau readTendances(const Json& data) {

@@ -1,33 +1,13 @@
 #include "app/records/parties.h"
 
 Fields ClientModel::fields() const {
-    return {"ClientModel",
-            {{"id", id, required},
-             {"nom", nom, required},
-             {"telephone", telephone},
-             {"email", email},
-             {"ville", ville},
-             {"adresse", adresse},
-             {"total_achete", totalAchete, looseWholeNumber}}};
+    return FIELDS(ClientModel, required(id), required(nom), telephone, email, ville, adresse)
+        .with({{"total_achete", totalAchete, looseWholeNumber}});
 }
 
 Fields DetteModel::fields() const {
-    return {"DetteModel",
-            {{"id", id, required},
-             {"type", type, required},
-             {"montant", montant},
-             {"montant_paye", montantPaye},
-             {"reste_a_payer", resteAPayer},
-             {"statut", statut, required},
-             {"echue", echue},
-             {"date_dette", dateDette},
-             {"date_echeance", dateEcheance},
-             {"tiers", tiers},
-             {"client_id", clientId},
-             {"telephone", telephone},
-             {"notes", notes},
-             {"vente_id", venteId},
-             {"achat_id", achatId}}};
+    return FIELDS(DetteModel, required(id), required(type), montant, montantPaye, resteAPayer, required(statut), echue,
+                  dateDette, dateEcheance, tiers, clientId, telephone, notes, venteId, achatId);
 }
 
 QString DetteModel::statusLabel() const {
@@ -37,13 +17,7 @@ QString DetteModel::statusLabel() const {
     return montantPaye < 1 ? "À régler" : "Partielle";
 }
 
-Fields SoldesDettes::fields() const {
-    return {"SoldesDettes",
-            {{"creances", creances},
-             {"nombre_creances", nombreCreances},
-             {"dettes", dettes},
-             {"nombre_dettes", nombreDettes}}};
-}
+Fields SoldesDettes::fields() const { return FIELDS(SoldesDettes, creances, nombreCreances, dettes, nombreDettes); }
 
 Fields DebtPaymentLine::fields() const {
     return {
@@ -52,28 +26,12 @@ Fields DebtPaymentLine::fields() const {
 }
 
 Fields ClientDetail::fields() const {
-    return {"ClientDetail",
-            {{"client", client, required},
-             {"ventes", ventes},
-             {"dettes", dettes},
-             {"total_du", totalDu, looseWholeNumber}}};
+    return FIELDS(ClientDetail, required(client), ventes, dettes).with({{"total_du", totalDu, looseWholeNumber}});
 }
 
-Fields ClientPaiement::fields() const { return {"ClientPaiement", {{"id", id, required}, {"nom", nom, required}}}; }
+Fields ClientPaiement::fields() const { return FIELDS(ClientPaiement, required(id), required(nom)); }
 
 Fields PaiementModel::fields() const {
-    return {"PaiementModel",
-            {{"id", id, required},
-             {"sens", sens, required},
-             {"montant", montant},
-             {"mode", mode, required},
-             {"statut", statut},
-             {"reference", reference},
-             {"date_paiement", datePaiement},
-             {"notes", notes},
-             {"client", client},
-             {"vente_id", venteId},
-             {"achat_id", achatId},
-             {"dette_id", detteId},
-             {"commande_id", commandeId}}};
+    return FIELDS(PaiementModel, required(id), required(sens), montant, required(mode), statut, reference, datePaiement,
+                  notes, client, venteId, achatId, detteId, commandeId);
 }

@@ -1,21 +1,10 @@
 #include "app/records/sales.h"
 
-Fields ClientVente::fields() const {
-    return {"ClientVente", {{"id", id, required}, {"nom", nom, required}, {"telephone", telephone}}};
-}
+Fields ClientVente::fields() const { return FIELDS(ClientVente, required(id), required(nom), telephone); }
 
 Fields ArticleVente::fields() const {
-    return {"ArticleVente",
-            {{"id", id, required},
-             {"quantite", quantite},
-             {"prix_achat_unitaire", prixAchatUnitaire},
-             {"prix_vente_unitaire", prixVenteUnitaire},
-             {"marge_unitaire", margeUnitaire},
-             {"total", total},
-             {"produit", produit},
-             {"hors_stock", horsStock},
-             {"fournisseur_nom", fournisseurNom},
-             {"imeis", imeis}}};
+    return FIELDS(ArticleVente, required(id), quantite, prixAchatUnitaire, prixVenteUnitaire, margeUnitaire, total,
+                  produit, horsStock, fournisseurNom, imeis);
 }
 
 std::optional<qint64> VenteModel::margin() const {
@@ -25,79 +14,32 @@ std::optional<qint64> VenteModel::margin() const {
 }
 
 Fields VenteModel::fields() const {
-    return {"VenteModel",
-            {{"id", id, required},
-             {"numero", numero, required},
-             {"statut", statut, required},
-             {"total_achat", totalAchat},
-             {"total_vente", totalVente},
-             {"sous_total", sousTotal},
-             {"remise", remise},
-             {"taux_tva", tauxTva},
-             {"montant_tva", montantTva},
-             {"marge", marge},
-             {"montant_paye", montantPaye},
-             {"reste_a_payer", resteAPayer},
-             {"date_vente", dateVente},
-             {"notes", notes},
-             {"client", client},
-             {"acheteur", acheteur},
-             {"articles", articles}}};
+    return FIELDS(VenteModel, required(id), required(numero), required(statut), totalAchat, totalVente, sousTotal,
+                  remise, tauxTva, montantTva, marge, montantPaye, resteAPayer, dateVente, notes, client, acheteur,
+                  articles);
 }
 
-Fields ProduitAchat::fields() const {
-    return {"ProduitAchat",
-            {{"id", id, required}, {"nom", nom, required}, {"modele", modele}, {"suivi_imei", suiviImei}}};
-}
+Fields ProduitAchat::fields() const { return FIELDS(ProduitAchat, required(id), required(nom), modele, suiviImei); }
 
-Fields LigneAchat::fields() const {
-    return {"LigneAchat",
-            {{"id", id, required}, {"quantite", quantite}, {"prix_unitaire", prixUnitaire}, {"produit", produit}}};
-}
+Fields LigneAchat::fields() const { return FIELDS(LigneAchat, required(id), quantite, prixUnitaire, produit); }
 
 Fields AchatModel::fields() const {
-    return {"AchatModel",
-            {{"id", id, required},
-             {"numero", numero, required},
-             {"statut", statut, required},
-             {"total", total},
-             {"montant_paye", montantPaye},
-             {"reste_a_payer", resteAPayer},
-             {"fournisseur", fournisseur},
-             {"date_achat", dateAchat},
-             {"notes", notes},
-             {"articles", articles}}};
+    return FIELDS(AchatModel, required(id), required(numero), required(statut), total, montantPaye, resteAPayer,
+                  fournisseur, dateAchat, notes, articles);
 }
 
 Fields SaleRequestLine::fields() const {
-    return {"SaleRequestLine",
-            {{"produit_id", produitId, required},
-             {"quantite", quantite, required},
-             {"prix_vente_unitaire", prixVenteUnitaire},
-             {"hors_stock", horsStock},
-             {"prix_achat_unitaire", prixAchatUnitaire},
-             {"fournisseur_nom", fournisseurNom},
-             {"imeis", imeis},
-             {"garantie_type", garantieType},
-             {"garantie_jours", garantieJours}}};
+    return FIELDS(SaleRequestLine, required(produitId), required(quantite), prixVenteUnitaire, horsStock,
+                  prixAchatUnitaire, fournisseurNom, imeis, garantieType, garantieJours);
 }
 
 Fields SaleRequestTradeIn::fields() const {
-    return {"SaleRequestTradeIn",
-            {{"produit_id", produitId, required}, {"imei", imei}, {"etat", etat, required}, {"defauts", defauts}}};
+    return FIELDS(SaleRequestTradeIn, required(produitId), imei, required(etat), defauts);
 }
 
 Fields SaleRequest::fields() const {
-    return {"SaleRequest",
-            {{"client_id", clientId},
-             {"lignes", lignes},
-             {"echanges", echanges},
-             {"complement_echange", complementEchange},
-             {"montant_paye", montantPaye, required},
-             {"mode_paiement", modePaiement, required},
-             {"notes", notes},
-             {"remise", remise},
-             {"taux_tva", tauxTva}}};
+    return FIELDS(SaleRequest, clientId, lignes, echanges, complementEchange, required(montantPaye),
+                  required(modePaiement), notes, remise, tauxTva);
 }
 
 Fields StatementSale::fields() const {

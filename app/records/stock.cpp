@@ -21,26 +21,15 @@ QStringList coloursIn(const Json& list) {
 
 }  // namespace
 
-Fields MarqueProduitModel::fields() const {
-    return {"MarqueProduitModel", {{"id", id, required}, {"nom", nom, required}, {"logo", logo}}};
-}
+Fields MarqueProduitModel::fields() const { return FIELDS(MarqueProduitModel, required(id), required(nom), logo); }
 
 Fields CategorieProduitModel::fields() const {
-    return {"CategorieProduitModel", {{"id", id, required}, {"nom", nom, required}, {"slug", slug}}};
+    return FIELDS(CategorieProduitModel, required(id), required(nom), slug);
 }
 
 Fields ProduitModel::fields() const {
-    return {"ProduitModel",
-            {{"id", id, required},
-             {"nom", nom, required},
-             {"modele", modele},
-             {"stockage", stockage},
-             {"unite_stockage", uniteStockage},
-             {"couleur", couleur},
-             {"couleurs", couleurs},
-             {"suivi_imei", suiviImei},
-             {"marque", marque},
-             {"categorie", categorie}}};
+    return FIELDS(ProduitModel, required(id), required(nom), modele, stockage, uniteStockage, couleur, couleurs,
+                  suiviImei, marque, categorie);
 }
 
 QString formatProductLabel(const ProduitModel& product) {
@@ -61,27 +50,13 @@ bool isTablet(const ProduitModel& product) {
 }
 
 Fields StockModel::fields() const {
-    return {"StockModel",
-            {{"id", id, required},
-             {"nom", nom, required},
-             {"emplacement", emplacement},
-             {"par_defaut", parDefaut},
-             {"articles_count", nombreArticles, named{"nombreArticles"}}}};
+    return FIELDS(StockModel, required(id), required(nom), emplacement, parDefaut)
+        .with({{"articles_count", nombreArticles, named{"nombreArticles"}}});
 }
 
 Fields ArticleStockModel::fields() const {
-    return {"ArticleStockModel",
-            {{"id", id, required},
-             {"stock_id", stockId, required},
-             {"produit_id", produitId, required},
-             {"quantite", quantite},
-             {"quantite_reservee", quantiteReservee},
-             {"quantite_minimale", quantiteMinimale},
-             {"cout_moyen", coutMoyen},
-             {"prix_vente_conseille", prixVenteConseille},
-             {"prix_vente", prixVente},
-             {"photos", photos},
-             {"produit", produit}}};
+    return FIELDS(ArticleStockModel, required(id), required(stockId), required(produitId), quantite, quantiteReservee,
+                  quantiteMinimale, coutMoyen, prixVenteConseille, prixVente, photos, produit);
 }
 
 std::optional<qint64> ArticleStockModel::usualPrice() const {
@@ -94,63 +69,26 @@ QString stockArticleLabel(const ArticleStockModel& article) {
 }
 
 Fields AppareilModel::fields() const {
-    return {"AppareilModel",
-            {{"couleur", couleur},
-             {"type_sim", typeSim},
-             {"id", id, required},
-             {"numero_imei", numeroImei},
-             {"imei_secondaire", imeiSecondaire},
-             {"etat", etat},
-             {"batterie", batterie},
-             {"defauts", defauts},
-             {"photo", photo},
-             {"statut", statut},
-             {"prix_achat", prixAchat},
-             {"prix_vente", prixVente},
-             {"date_entree", dateEntree},
-             {"notes", notes}}};
+    return FIELDS(AppareilModel, couleur, typeSim, required(id), numeroImei, imeiSecondaire, etat, batterie, defauts,
+                  photo, statut, prixAchat, prixVente, dateEntree, notes);
 }
 
 Fields LotModel::fields() const {
-    return {"LotModel",
-            {{"prix_achat", prixAchat},
-             {"prix_vente", prixVente},
-             {"date_entree", dateEntree},
-             {"nombre", nombre},
-             {"sans_imei", sansImei},
-             {"appareils", appareils}}};
+    return FIELDS(LotModel, prixAchat, prixVente, dateEntree, nombre, sansImei, appareils);
 }
 
 Fields ResumeArticleModel::fields() const {
-    return {"ResumeArticleModel",
-            {{"quantite", quantite},
-             {"quantite_reservee", quantiteReservee},
-             {"quantite_minimale", quantiteMinimale},
-             {"cout_moyen", coutMoyen},
-             {"valeur", valeur},
-             {"appareils", appareils},
-             {"sans_imei", sansImei}}};
+    return FIELDS(ResumeArticleModel, quantite, quantiteReservee, quantiteMinimale, coutMoyen, valeur, appareils,
+                  sansImei);
 }
 
 Fields DetailArticleModel::fields() const {
-    return {"DetailArticleModel", {{"produit", produit, required}, {"resume", resume, required}, {"lots", lots}}};
+    return FIELDS(DetailArticleModel, required(produit), required(resume), lots);
 }
 
 Fields MouvementStockModel::fields() const {
-    return {"MouvementStockModel",
-            {{"id", id, required},
-             {"type", type, required},
-             {"quantite", quantite},
-             {"quantite_avant", quantiteAvant},
-             {"quantite_apres", quantiteApres},
-             {"prix_unitaire", prixUnitaire},
-             {"motif", motif},
-             {"reference", reference},
-             {"tiers_type", tiersType},
-             {"tiers_nom", tiersNom},
-             {"client_id", clientId},
-             {"date_mouvement", dateMouvement},
-             {"produit", produit}}};
+    return FIELDS(MouvementStockModel, required(id), required(type), quantite, quantiteAvant, quantiteApres,
+                  prixUnitaire, motif, reference, tiersType, tiersNom, clientId, dateMouvement, produit);
 }
 
 Fields ImeiGuarantee::fields() const {
@@ -174,21 +112,12 @@ Fields ImeiSaleSummary::fields() const {
 }
 
 Fields ImeiPurchaseSummary::fields() const {
-    return {"ImeiPurchaseSummary",
-            {{"date", date}, {"fournisseur", fournisseur}, {"prix", prix}, {"hors_stock", horsStock, isTrue}}};
+    return FIELDS(ImeiPurchaseSummary, date, fournisseur, prix).with({{"hors_stock", horsStock, isTrue}});
 }
 
 Fields VerificationImeiModel::fields() const {
-    return {"VerificationImeiModel",
-            {{"connu", connu},
-             {"statut", statut},
-             {"produit", produit},
-             {"marque", marque},
-             {"premiere_entree", premiereEntree},
-             {"nombre_transactions", nombreTransactions},
-             {"detenteur", detenteur},
-             {"ma_vente", maVente},
-             {"mon_achat", monAchat}}};
+    return FIELDS(VerificationImeiModel, connu, statut, produit, marque, premiereEntree, nombreTransactions, detenteur,
+                  maVente, monAchat);
 }
 
 // Who holds a device is told only to the holder.
@@ -235,14 +164,9 @@ Fields StockDeviceMatch::fields() const {
              {"prix_vente", prixVente, looseWholeNumber}}};
 }
 
-Fields DeclaredDevice::fields() const {
-    return {"DeclaredDevice", {{"numero", numero, required}, {"prix_achat", prixAchat}, {"etat", etat}}};
-}
+Fields DeclaredDevice::fields() const { return FIELDS(DeclaredDevice, required(numero), prixAchat, etat); }
 
-Fields DeviceCondition::fields() const {
-    return {"DeviceCondition",
-            {{"etat", etat}, {"batterie", batterie}, {"defauts", defauts}, {"photo", photo}, {"type_sim", typeSim}}};
-}
+Fields DeviceCondition::fields() const { return FIELDS(DeviceCondition, etat, batterie, defauts, photo, typeSim); }
 
 Fields StockMovement::fields() const {
     return {"StockMovement",
@@ -263,9 +187,7 @@ Fields StockMovement::fields() const {
              {"type_sim", condition.typeSim}}};
 }
 
-Fields TransferDestination::fields() const {
-    return {"TransferDestination", {{"stock_id", stockId, required}, {"boutique", boutique}}};
-}
+Fields TransferDestination::fields() const { return FIELDS(TransferDestination, required(stockId), boutique); }
 
 Fields PendingStockEntry::fields() const {
     return {"PendingStockEntry",

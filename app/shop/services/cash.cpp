@@ -42,7 +42,7 @@ Fields CashMovementModel::fields() const {
              {"annulable", annulable, isTrue}}};
 }
 
-Fields CashBoxFile::fields() const { return {"CashBoxFile", {{"caisse", caisse}, {"lignes", lignes}}}; }
+Fields CashBoxFile::fields() const { return FIELDS(CashBoxFile, caisse, lignes); }
 
 Fields ExpenseModel::fields() const {
     return {"ExpenseModel",
