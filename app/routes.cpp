@@ -44,7 +44,7 @@ View showNewOrder(const Visit& visit) { return OrderForm{visit.extraAs<Publicati
 
 qint64 unreadMessages(Context& context) {
     const auto& known = context.watch(conversationsProvider, false);
-    return known.hasData() ? known->unread : 0;
+    return known.hasData() ? known->page.unread : 0;
 }
 qint64 waitingOrders(Context& context) {
     const auto& count = context.watch(waitingOrdersProvider);

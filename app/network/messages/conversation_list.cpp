@@ -177,7 +177,10 @@ struct SupportRow {
 
     View build(Context& context) const {
         const auto& known = context.watch(conversationsProvider, false);
-        const ConversationModel* listed = known.hasData() ? known->support() : nullptr;
+        const ConversationModel* listed = nullptr;
+        if (known.hasData())
+            for (const ConversationModel& each : *known->all)
+                if (each.estSupport) listed = &each;
         TalkRow row{.portrait = BrandMark{portraitSize},
                     .talk = listed ? *listed : ConversationModel{.estSupport = true},
                     .line = "Connexion au support…"};
@@ -206,7 +209,9 @@ struct SupportRow {
     }
 };
 
-void showMore(const Context& context, bool areArchived) { start(loadMoreConversations(context, areArchived)); }
+void showMore(const Context& context, bool areArchived) {
+    start(loadMore(context, conversationsProvider, areArchived));
+}
 
 View emptyList(const Context& context, bool areArchived) {
     if (!areArchived)
@@ -233,7 +238,7 @@ View talks(Context& context, const ConversationList& list, bool areArchived) {
     const LoadState state = loadStateOf(known, "Les conversations n’ont pas pu être chargées.");
     if (!state.error.isEmpty()) return loadFailure(state.error, [context] { reloadConversations(context); });
     if (state.isLoading) return ListSkeleton{};
-    const auto shown = std::make_shared<std::vector<ConversationModel>>(known->all);
+    const auto shown = std::make_shared<std::vector<ConversationModel>>(*known->all);
     std::erase_if(*shown, [](const ConversationModel& talk) { return talk.estSupport; });
     if (shown->empty()) return emptyList(context, areArchived);
     const Rows rows{.count = int(shown->size()), .usualHeight = 76, .row = [list, shown](int index) {

@@ -5,6 +5,7 @@
 #include "app/kit/badges.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/photos.h"
+#include "app/kit/screen_state.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"

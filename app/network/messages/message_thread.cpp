@@ -70,7 +70,7 @@ struct Standing {
 Standing standingOf(const Providers& providers, qint64 conversation) {
     Standing standing;
     const auto* known = providers.known(conversationsProvider, false);
-    if (known && known->hasData()) standing.unreadInAll = (*known)->unread;
+    if (known && known->hasData()) standing.unreadInAll = (*known)->page.unread;
     if (const auto listed = listedConversation(providers, conversation)) {
         standing.unreadHere = listed->nonLus;
         standing.last = listed->dernierMessageA;
@@ -80,7 +80,7 @@ Standing standingOf(const Providers& providers, qint64 conversation) {
 
 // Keeps its place at the top, so that nothing moves when they come.
 View olderOnes(const Messages& thread, const std::function<void()>& onRetry) {
-    if (thread.lastPage < 2) return {};
+    if (thread.page.dernierePage < 2) return {};
     return Box{.minHeight = 44,
                .child = thread.hasMore() ? View{LoadMoreFooter{thread.isLoadingMore, thread.loadMoreError, {}, onRetry}}
                                          : View{}};
@@ -149,11 +149,11 @@ class MessageThread::State final : public ViewState<MessageThread> {
     void noteArrivals(const Messages& messages) {
         forgetArrived(providers(), id(), messages);
         const std::set<qint64> before = seen_;
-        for (const MessageModel& message : messages.all) seen_.insert(message.id);
+        for (const MessageModel& message : *messages.all) seen_.insert(message.id);
         if (!std::exchange(hasShownAny_, true)) return;
         const auto firstKnown = std::ranges::find_if(
-            messages.all, [&before](const MessageModel& each) { return before.contains(each.id); });
-        const std::span added{messages.all.begin(), firstKnown}, known{firstKnown, messages.all.end()};
+            *messages.all, [&before](const MessageModel& each) { return before.contains(each.id); });
+        const std::span added{messages.all->begin(), firstKnown}, known{firstKnown, messages.all->end()};
         for (const MessageModel& message : added) {
             if (!message.deMoi) arrivedAt_[message.id] = uptime();
             sayNow(context(), message.deMoi ? "Message envoyé." : "Nouveau message : " + spokenContent(message));
@@ -180,7 +180,7 @@ class MessageThread::State final : public ViewState<MessageThread> {
         const bool isWanted = thread.hasData() && thread->hasMore() && thread->loadMoreError.isEmpty();
         if (isWanted && view().scroll.offset() < inTime) loadOlder();
     }
-    void loadOlder() { start(loadOlderMessages(providers(), id())); }
+    void loadOlder() { start(loadMore(providers(), messagesProvider, id())); }
 
     void showNewest() {
         afterFrame([this] { view().scroll.jumpTo(1e9); });
@@ -256,15 +256,15 @@ class MessageThread::State final : public ViewState<MessageThread> {
             return Placed{.child = whileLoading(loadStateOf(thread, "Les messages n’ont pas pu être chargés."),
                                                 [this] { loadAgain(); })};
         const std::vector<UnsentMessage> unsent = unsentIn(context, *thread);
-        const size_t sent = thread->all.size();
+        const size_t sent = thread->all->size();
         if (sent + unsent.size() == 0)
             return Placed{.child = MessageState{
                               .icon = "message-circle", .title = "Aucun message", .message = view().invitation}};
         const Rows rows{.count = int(sent + unsent.size()),
                         .gap = gap8,
                         .usualHeight = 44,
-                        .row = [this, messages = thread.data, unsent, sent](int i) {
-                            return size_t(i) < sent ? row(messages->all, sent - 1 - i) : unsentRow(unsent[i - sent]);
+                        .row = [this, messages = thread->all, unsent, sent](int i) {
+                            return size_t(i) < sent ? row(*messages, sent - 1 - i) : unsentRow(unsent[i - sent]);
                         }};
         const View lines = Column{.children = {olderOnes(*thread, [this] { loadOlder(); }), keyed("rows", rows)}};
         // The messages stand at the foot, even when they are few.

@@ -113,9 +113,9 @@ class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
     // times are brought up to date.
     void followCount() {
         const auto& count = providers().read(unreadNotificationsProvider);
-        const auto& inbox = providers().read(inboxProvider);
+        const auto& inbox = providers().read(inboxProvider, Nothing{});
         const bool areKnown = count.hasData() && !count.isLoading && inbox.hasData() && !inbox.isLoading;
-        if (areKnown && *count != inbox->unread) providers().invalidate(inboxProvider);
+        if (areKnown && *count != inbox->page.unread) providers().invalidate(inboxProvider, Nothing{});
         rebuild();
     }
 
@@ -131,24 +131,25 @@ class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
 
     static View list(const Context& context, const Loaded<Inbox>& inbox) {
         const LoadState state = loadStateOf(inbox, "Vos notifications n’ont pas pu être chargées.");
-        if (!inbox.hasData()) return whileLoading(state, [context] { context.providers().invalidate(inboxProvider); });
-        if (inbox->all.empty())
+        if (!inbox.hasData())
+            return whileLoading(state, [context] { context.providers().invalidate(inboxProvider, Nothing{}); });
+        if (inbox->all->empty())
             return MessageState{.icon = "bell",
                                 .title = "Rien de neuf",
                                 .message = "Les commandes reçues, les stocks bas et les dettes échues arrivent ici."};
         TileGroup rows;
-        for (const NotificationRecord& each : inbox->all) rows.tiles.push_back(NotificationRow{each});
+        for (const NotificationRecord& each : *inbox->all) rows.tiles.push_back(NotificationRow{each});
         if (!inbox->hasMore()) return PageBody{rows};
-        const auto more = [context] { ::start(loadMoreNotifications(context)); };
+        const auto more = [context] { ::start(loadMore(context, inboxProvider, {})); };
         const LoadMoreFooter footer{inbox->isLoadingMore, inbox->loadMoreError, {}, more};
         return PageBody{Column{.gap = gap16, .children = {rows, footer}},
                         actionIf(inbox->loadMoreError.isEmpty(), more)};
     }
 
     View build(Context& context) override {
-        const auto& inbox = context.watch(inboxProvider);
+        const auto& inbox = context.watch(inboxProvider, Nothing{});
         const std::function<void()> markAll = [this] { start(markAllRead()); };
-        const bool hasUnread = inbox.hasData() && inbox->unread > 0;
+        const bool hasUnread = inbox.hasData() && inbox->page.unread > 0;
         const char* title = "Notifications";
         if (isWideLayout(context)) {
             const View all = AppButton{.label = "Tout marquer lu",

@@ -3,7 +3,6 @@
 #include <QCryptographicHash>
 
 #include "app/core/offline_cache.h"
-#include "app/core/paged_list.h"
 #include "app/core/session_store.h"
 #include "app/kit/text_format.h"
 
@@ -23,17 +22,19 @@ Json queryFor(bool areArchived, qint64 page) {
     return query;
 }
 
-Conversations readConversations(const Json& answer, bool areArchived) {
+ConversationsPage readConversations(const Json& answer, bool areArchived, qint64 number) {
     const Json& data = jsonAt(answer, "data");
-    Conversations conversations{longListIn<ConversationModel>(jsonAt(data, "conversations")),
-                                looseWholeNumber(jsonAt(data, "non_lus")).value_or(0)};
-    std::erase_if(conversations.all, [=](const ConversationModel& each) { return each.archive != areArchived; });
-    return conversations;
+    ConversationsPage page{pageIn<ConversationModel>(jsonAt(data, "conversations"), number),
+                           looseWholeNumber(jsonAt(data, "non_lus")).value_or(0)};
+    std::erase_if(page.elements, [=](const ConversationModel& each) { return each.archive != areArchived; });
+    return page;
 }
 
-Task<Conversations> fetchConversations(Providers providers, bool areArchived, qint64 page) {
-    co_return readConversations(co_await client(providers).getJson(conversationsPath, queryFor(areArchived, page)),
-                                areArchived);
+Task<ConversationsPage> fetchConversations(Providers providers, bool areArchived, qint64 number) {
+    const Json answer = co_await client(providers).getJson(conversationsPath, queryFor(areArchived, number));
+    ConversationsPage page = readConversations(answer, areArchived, number);
+    if (number > 1) leaveOutKnown(page, providers, conversationsProvider, areArchived);
+    co_return page;
 }
 
 // Pinned ones first, then the latest.
@@ -43,38 +44,23 @@ std::pair<bool, qint64> orderOf(const ConversationModel& each) {
 
 Json pageQuery(qint64 page) { return page > 1 ? Json{{"page", page}} : Json::object(); }
 
-Task<Messages> fetchMessages(Providers providers, qint64 conversation, qint64 page) {
-    const Json answer = co_await client(providers).getJson(messagesPath(conversation), pageQuery(page));
-    co_return Messages{longListIn<MessageModel>(jsonAt(answer, "data"))};
+Task<PageModel<MessageModel>> fetchMessages(Providers providers, qint64 conversation, qint64 number) {
+    const Json answer = co_await client(providers).getJson(messagesPath(conversation), pageQuery(number));
+    auto page = pageIn<MessageModel>(jsonAt(answer, "data"), number);
+    if (number > 1) leaveOutKnown(page, providers, messagesProvider, conversation);
+    co_return page;
 }
 
-const ConversationModel* findBy(const std::vector<ConversationModel>& all, const auto& isWanted) {
-    const auto found = std::ranges::find_if(all, isWanted);
-    return found == all.end() ? nullptr : &*found;
+Task<Conversations> loadConversations(Ref ref, bool areArchived) {
+    ref.watch(apiClientProvider);
+    Conversations conversations{co_await fetchConversations(ref, areArchived, 1)};
+    keepWhatIsBelow(conversations, ref, conversationsProvider, areArchived, orderOf);
+    co_return conversations;
 }
 
 }  // namespace
 
-const ConversationModel* Conversations::find(qint64 id) const {
-    return findBy(all, [id](const ConversationModel& each) { return each.id == id; });
-}
-
-const ConversationModel* Conversations::support() const {
-    return findBy(all, [](const ConversationModel& each) { return each.estSupport; });
-}
-
-qint64 Messages::newest() const { return all.empty() ? 0 : std::ranges::max(all, {}, &MessageModel::id).id; }
-
-const Loader<Conversations, bool> conversationsProvider{[](Ref ref, bool areArchived) -> Task<Conversations> {
-    ref.watch(apiClientProvider);
-    Conversations conversations = co_await fetchConversations(ref, areArchived, 1);
-    keepWhatIsBelow(conversations, ref, conversationsProvider, areArchived, orderOf);
-    co_return conversations;
-}};
-
-Task<void> loadMoreConversations(Providers providers, bool areArchived) {
-    return loadMore(providers, conversationsProvider, areArchived, fetchConversations);
-}
+const PagedList<ConversationsPage, bool> conversationsProvider{{loadConversations}, fetchConversations, restNotLoaded};
 
 const Provider<bool> archivedViewProvider{[](Ref& ref) {
     ref.watch(apiClientProvider);
@@ -89,7 +75,9 @@ std::optional<ConversationModel> listedConversation(const Providers& providers, 
     const bool shown = providers.read(archivedViewProvider);  // the list that is shown is the newer one
     for (const bool areArchived : {shown, !shown}) {
         const auto* list = providers.known(conversationsProvider, areArchived);
-        if (const auto* listed = list && list->hasData() ? (*list)->find(id) : nullptr) return *listed;
+        if (!list || !list->hasData()) continue;
+        const auto listed = std::ranges::find(*(*list)->all, id, &ConversationModel::id);
+        if (listed != (*list)->all->end()) return *listed;
     }
     return std::nullopt;
 }
@@ -101,18 +89,20 @@ const Loader<ConversationDetail, qint64> conversationDetailProvider{[](Ref ref, 
 
 const Provider<std::multiset<qint64>> readConversationsProvider{[](Ref&) { return std::multiset<qint64>{}; }};
 
-const Loader<Messages, qint64> messagesProvider{[](Ref ref, qint64 conversation) -> Task<Messages> {
+namespace {
+
+Task<Messages> loadMessages(Ref ref, qint64 conversation) {
     ref.watch(apiClientProvider);
     const auto* last = ref.known(messagesProvider, conversation);
     if (last && last->hasData() && !ref.read(readConversationsProvider).contains(conversation)) co_return **last;
-    Messages messages = co_await fetchMessages(ref, conversation, 1);
+    Messages messages{co_await fetchMessages(ref, conversation, 1)};
     keepWhatIsBelow(messages, ref, messagesProvider, conversation, &MessageModel::id);
     co_return messages;
-}};
-
-Task<void> loadOlderMessages(Providers providers, qint64 conversation) {
-    return loadMore(providers, messagesProvider, conversation, fetchMessages);
 }
+
+}  // namespace
+
+const PagedList<PageModel<MessageModel>, qint64> messagesProvider{{loadMessages}, fetchMessages, restNotLoaded};
 
 namespace {
 
@@ -147,12 +137,12 @@ QString MessageEntry::type() const {
 
 namespace {
 
-Task<Messages> messagesNow(Providers providers, qint64 conversation, qint64 page = 1) {
-    const Json answer = co_await client(providers).getFresh(messagesPath(conversation), pageQuery(page));
-    co_return Messages{longListIn<MessageModel>(jsonAt(answer, "data"))};
+Task<PageModel<MessageModel>> messagesNow(Providers providers, qint64 conversation, qint64 number = 1) {
+    const Json answer = co_await client(providers).getFresh(messagesPath(conversation), pageQuery(number));
+    co_return pageIn<MessageModel>(jsonAt(answer, "data"), number);
 }
 Task<std::vector<MessageModel>> latestNow(Providers providers, qint64 conversation) {
-    co_return (co_await messagesNow(providers, conversation)).all;
+    co_return (co_await messagesNow(providers, conversation)).elements;
 }
 
 Task<Json> post(Providers providers, QString path, MessageEntry entry) {
@@ -178,7 +168,8 @@ std::optional<qint64> newestKnown(const Providers& providers, qint64 conversatio
     const auto* thread = providers.known(messagesProvider, conversation);
     const bool isNew = thread && thread->hasData() && !thread->isLoading && !thread->hasFailed();
     if (!isNew || providers.read(offlineStateProvider).isOffline) return std::nullopt;
-    return (*thread)->newest();
+    const auto& all = *(*thread)->all;
+    return all.empty() ? 0 : std::ranges::max(all, {}, &MessageModel::id).id;  // they only grow
 }
 
 // Each message is looked for by what it says, whatever became of the others. The name is kept on disk, where nobody is
@@ -194,7 +185,9 @@ void showInThread(const Providers& providers, qint64 conversation, const Message
     if (!known || !known->hasData()) return;
     const bool isKnown = !known->isLoading && message.id;
     Messages thread = **known;
-    if (!message.id || !thread.has(message.id)) thread.all.insert(thread.all.begin(), message);
+    const bool isThere =
+        message.id && std::ranges::find(*thread.all, message.id, &MessageModel::id) != thread.all->end();
+    if (!isThere) thread.change([&message](auto& all) { all.insert(all.begin(), message); });
     providers.setData(messagesProvider, conversation, std::move(thread));
     if (!isKnown) providers.invalidate(messagesProvider, conversation);
 }
@@ -226,9 +219,9 @@ namespace {
 
 Task<bool> isGone(Providers providers, qint64 conversation, qint64 message) {
     for (qint64 page = 1;; ++page) {
-        const Messages messages = co_await messagesNow(providers, conversation, page);
-        if (messages.has(message)) co_return false;
-        if (page >= messages.lastPage || messages.all.empty() || messages.all.back().id < message) co_return true;
+        const auto now = co_await messagesNow(providers, conversation, page);
+        if (std::ranges::find(now.elements, message, &MessageModel::id) != now.elements.end()) co_return false;
+        if (page >= now.dernierePage || now.isEmpty() || now.elements.back().id < message) co_return true;
     }
 }
 
@@ -239,7 +232,8 @@ Task<void> deleteMessage(Providers providers, qint64 conversation, MessageModel 
     co_await changeOnce(providers, {"DELETE", path, {}, true},
                         [=] { return isGone(providers, conversation, message.id); });
     showChange(providers, messagesProvider, conversation, [&message](Messages& thread) {
-        std::erase_if(thread.all, [&message](const MessageModel& each) { return each.id == message.id; });
+        thread.change(
+            [id = message.id](auto& all) { std::erase_if(all, [id](const auto& each) { return each.id == id; }); });
     });
     reloadConversations(providers);
 }
@@ -263,9 +257,10 @@ struct Mark {
 Task<bool> isMarked(Providers providers, Mark mark) {
     for (qint64 page = 1;; ++page) {
         const Json answer = co_await client(providers).getFresh(conversationsPath, queryFor(mark.areArchived, page));
-        const Conversations listed = readConversations(answer, mark.areArchived);
-        if (const ConversationModel* found = listed.find(mark.conversation)) co_return found->*mark.mark == mark.isSet;
-        if (page >= listed.lastPage) co_return false;
+        const ConversationsPage listed = readConversations(answer, mark.areArchived, page);
+        const auto found = std::ranges::find(listed.elements, mark.conversation, &ConversationModel::id);
+        if (found != listed.elements.end()) co_return (*found).*mark.mark == mark.isSet;
+        if (page >= listed.dernierePage) co_return false;
     }
 }
 
@@ -273,10 +268,12 @@ Task<bool> isMarked(Providers providers, Mark mark) {
 void showMark(const Providers& providers, const Mark& mark) {
     const auto isMeant = [&mark](const ConversationModel& each) { return each.id == mark.conversation; };
     showChange(providers, conversationsProvider, !mark.areArchived,
-               [&](Conversations& list) { std::erase_if(list.all, isMeant); });
+               [&](Conversations& list) { list.change([&](auto& all) { std::erase_if(all, isMeant); }); });
     showChange(providers, conversationsProvider, mark.areArchived, [&](Conversations& list) {
-        const auto listed = std::ranges::find_if(list.all, isMeant);
-        if (listed != list.all.end()) (*listed).*mark.mark = mark.isSet;
+        list.change([&](auto& all) {
+            const auto listed = std::ranges::find_if(all, isMeant);
+            if (listed != all.end()) (*listed).*mark.mark = mark.isSet;
+        });
     });
 }
 

@@ -10,16 +10,13 @@
 // messages from the newest on.
 
 // One answer tells the list and how much is unread in all, so that the marks agree everywhere.
-struct Conversations : LongList<ConversationModel> {
+struct ConversationsPage : PageModel<ConversationModel> {
     qint64 unread = 0;
-
-    const ConversationModel* find(qint64 id) const;
-    const ConversationModel* support() const;
-    bool operator==(const Conversations&) const = default;
+    bool operator==(const ConversationsPage&) const = default;
 };
-extern const Loader<Conversations, bool> conversationsProvider;  // the archived ones, or all others
-extern const Provider<bool> archivedViewProvider;                // which of them the list shows
-Task<void> loadMoreConversations(Providers providers, bool areArchived);
+using Conversations = PagedListState<ConversationsPage>;
+extern const PagedList<ConversationsPage, bool> conversationsProvider;  // the archived ones, or all others
+extern const Provider<bool> archivedViewProvider;                       // which of them the list shows
 void reloadConversations(const Providers& providers);
 std::optional<ConversationModel> listedConversation(const Providers& providers, qint64 id);  // as far as it is known
 
@@ -27,13 +24,9 @@ extern const Loader<ConversationDetail, qint64> conversationDetailProvider;
 
 // The messages of a conversation. The service takes those that are loaded for read. So they are only loaded again while
 // somebody has the end of the conversation in sight, which the screens tell here, once for each that shows it.
-struct Messages : LongList<MessageModel> {
-    qint64 newest() const;  // its identifier; they only grow
-    bool operator==(const Messages&) const = default;
-};
-extern const Loader<Messages, qint64> messagesProvider;
+using Messages = PagedListState<PageModel<MessageModel>>;
+extern const PagedList<PageModel<MessageModel>, qint64> messagesProvider;
 extern const Provider<std::multiset<qint64>> readConversationsProvider;
-Task<void> loadOlderMessages(Providers providers, qint64 conversation);
 
 // Begun by the service when there is none yet; it may have none.
 extern const Loader<std::optional<qint64>> supportConversationProvider;

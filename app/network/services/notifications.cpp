@@ -1,37 +1,39 @@
 #include "app/network/services/notifications.h"
 
-#include "app/core/paged_list.h"
 #include "app/core/unread_notifications.h"
 
 namespace {
 
-Task<Inbox> fetchInbox(Providers providers, NoKey, qint64 page) {
-    const Json query = page > 1 ? Json{{"page", page}} : Json::object();
+Task<InboxPage> fetchInbox(Providers providers, Nothing, qint64 number) {
+    const Json query = number > 1 ? Json{{"page", number}} : Json::object();
     const Json answer = co_await ApiClient{providers}.getJson("/notifications", query);
     const Json& data = jsonAt(answer, "data");
-    co_return Inbox{longListIn<NotificationRecord>(jsonAt(data, "notifications")),
-                    looseWholeNumber(jsonAt(data, "non_lues")).value_or(0)};
+    InboxPage page{pageIn<NotificationRecord>(jsonAt(data, "notifications"), number),
+                   looseWholeNumber(jsonAt(data, "non_lues")).value_or(0)};
+    if (number > 1) leaveOutKnown(page, providers, inboxProvider, {});
+    co_return page;
+}
+
+Task<Inbox> loadInbox(Ref ref, Nothing) {
+    ref.watch(apiClientProvider);
+    Inbox inbox{co_await fetchInbox(ref, {}, 1)};
+    if (ref.isCurrent()) ref.setData(unreadNotificationsProvider, inbox.page.unread);
+    keepWhatIsBelow(inbox, ref, inboxProvider, {}, &NotificationRecord::id);
+    co_return inbox;
 }
 
 }  // namespace
 
-const Loader<Inbox> inboxProvider{[](Ref ref) -> Task<Inbox> {
-    ref.watch(apiClientProvider);
-    Inbox inbox = co_await fetchInbox(ref, {}, 1);
-    if (ref.isCurrent()) ref.setData(unreadNotificationsProvider, inbox.unread);
-    keepWhatIsBelow(inbox, ref, inboxProvider, {}, &NotificationRecord::id);
-    co_return inbox;
-}};
-
-Task<void> loadMoreNotifications(Providers providers) { return loadMore(providers, inboxProvider, {}, fetchInbox); }
+const PagedList<InboxPage, Nothing> inboxProvider{{loadInbox}, fetchInbox, restNotLoaded};
 
 namespace {
 
 // Shows the change at once, whether or not the notifications can be loaded again.
-void showChangedInbox(const Providers& providers, const std::function<void(Inbox& inbox)>& change) {
+void showChangedInbox(const Providers& providers,
+                      const std::function<void(std::vector<NotificationRecord>& all, qint64& unread)>& change) {
     showChange(providers, inboxProvider, {}, [&](Inbox& inbox) {
-        change(inbox);
-        providers.setData(unreadNotificationsProvider, inbox.unread);
+        inbox.change([&](auto& all) { change(all, inbox.page.unread); });
+        providers.setData(unreadNotificationsProvider, inbox.page.unread);
     });
 }
 
@@ -51,9 +53,9 @@ Task<void> tell(Providers providers, QString path) {
 
 Task<void> markAllNotificationsRead(Providers providers) {
     co_await tell(providers, "/notifications/tout-lu");
-    showChangedInbox(providers, [](Inbox& inbox) {
-        for (NotificationRecord& each : inbox.all) each.estLue = true;
-        inbox.unread = 0;
+    showChangedInbox(providers, [](auto& all, qint64& unread) {
+        for (NotificationRecord& each : all) each.estLue = true;
+        unread = 0;
     });
 }
 
@@ -64,9 +66,9 @@ Task<void> markNotificationRead(Providers providers, NotificationRecord notifica
     } catch (...) {
         co_return;  // the next count tells whether it was marked
     }
-    showChangedInbox(providers, [id = notification.id](Inbox& inbox) {
-        const auto read = std::ranges::find(inbox.all, id, &NotificationRecord::id);
-        if (read == inbox.all.end() || std::exchange(read->estLue, true)) return;
-        inbox.unread = std::max(inbox.unread - 1, 0LL);
+    showChangedInbox(providers, [id = notification.id](auto& all, qint64& unread) {
+        const auto read = std::ranges::find(all, id, &NotificationRecord::id);
+        if (read == all.end() || std::exchange(read->estLue, true)) return;
+        unread = std::max(unread - 1, 0LL);
     });
 }

@@ -157,12 +157,12 @@ void giveUp(const Providers& providers, qint64 conversation, quint64 id) {
 
 const MessageModel* arrivalOf(const Providers& providers, const UnsentMessage& message, const Messages& thread) {
     constexpr int wholeSecond = 1000;  // the service may tell no more of the time
-    const auto arrived = std::ranges::find_if(thread.all, [&](const MessageModel& found) {
+    const auto arrived = std::ranges::find_if(*thread.all, [&](const MessageModel& found) {
         return isAlike(message.entry, found) && found.createdAt &&
                !found.createdAt->addMilliseconds(wholeSecond).isBefore(message.entry.begun) &&
                !providers.read(sentProvider).contains(found.id);
     });
-    return arrived == thread.all.end() ? nullptr : &*arrived;
+    return arrived == thread.all->end() ? nullptr : &*arrived;
 }
 
 void forgetArrived(const Providers& providers, qint64 conversation, const Messages& thread) {

@@ -5,6 +5,7 @@
 #include "app/core/lost_writes.h"
 #include "app/kit/text_format.h"
 #include "app/shop/services/debt_reminders.h"
+#include "app/shop/services/stock.h"
 
 namespace {
 
@@ -90,6 +91,7 @@ Task<AchatModel> createPurchase(Providers providers, NewPurchase purchase) {
                     .likeness = [=](const AchatModel& found) { return likeness(purchase, found); },
                     .text = described,
                     .begun = purchase.begun});
+    noteChanged(providers);
     // The user mostly validates the purchase next. It is shown at once, so that the list doesn't move under the pointer
     // then.
     if (const QString state = providers.read(purchaseStateProvider); state.isEmpty() || state == created.statut)
@@ -121,6 +123,7 @@ Task<Change> bringTo(Providers providers, qint64 id, QString state, QString verb
         co_await changeOnce<Change>(providers, {.place = path,
                                                 .send = [=] { return sendChange(providers, path, body); },
                                                 .changed = [=] { return seenChanged(providers, id, state, body); }});
+    noteChanged(providers);
     showChange(providers, purchaseProvider, id, [&change](AchatModel& known) { known = change.purchase; });
     showChanged(providers, purchasesListProvider, providers.read(purchaseStateProvider), change.purchase);
     co_return change;

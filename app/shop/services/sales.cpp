@@ -126,6 +126,14 @@ Task<std::vector<VenteModel>> successorOf(Providers providers, VenteModel correc
     co_return std::vector{*successor};
 }
 
+// An answer may leave out what has moved.
+void noteMoved(const Providers& providers, const std::vector<ArticleVente>& articles) {
+    std::vector<ProduitModel> goods;
+    for (const ArticleVente& article : articles)
+        if (article.produit) goods.push_back(*article.produit);
+    if (!goods.empty() && goods.size() == articles.size()) noteChanged(providers, std::move(goods));
+}
+
 }  // namespace
 
 Task<VenteModel> recordSale(Providers providers, NewSale sale) {
@@ -141,10 +149,12 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
         write.latestBefore = corrected->id;
     }
     const VenteModel recorded = co_await recordOnce<VenteModel>(providers, std::move(write));
-    if (sale.corrected)
+    if (sale.corrected) {
         forgetRemindersOfSale(sale.corrected->id);
-    else
+        noteChanged(providers);
+    } else {
         noteMoved(providers, recorded.articles);
+    }
     co_return recorded;
 }
 

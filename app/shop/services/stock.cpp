@@ -117,21 +117,22 @@ void update(StockToSell& stock, const std::vector<ArticleStockModel>& articles) 
     std::erase(stock.articles, nullptr);
 }
 
-// The stock in hand, and how far it has followed what is sold. The goods' revision counts the shop's own changes.
+// The stock in hand, and how far it has followed what moves.
 struct StockReading {
     StockToSell stock = {};
-    qint64 depot = 0;
-    std::map<int, std::vector<ProduitModel>> moved = {};  // by the revision that this has led to
-    int revision = 0;                                     // up to which these were read again
-    int changed = 0;                                      // the last one that doesn't tell what has moved
-    int allRead = -1;                                     // the one at which all was read
-    double allReadAt = 0, allReadFor = 0, othersReadAt = 0;
-    qint64 latestMovement = 0;
+    qint64 depot = 0, latestMovement = 0;
+    std::map<int, std::vector<ProduitModel>> changed = {};  // by the revision of the goods that this has led to
+    int revision = 0;                                       // up to which these were read again
+    bool isJournalDue = true, isAllDue = true;              // the one tells what has moved, the other is for the rest
+    bool knowsMovements = false;                            // not everybody may open the journal
+    std::optional<double> allReadAt = {};
+    double allReadFor = 0;
 
     // What others have changed, such as prices, is known only then. What takes long is done less often.
-    bool isOld(bool knowsMovements) const {
+    bool isOld() const {
         constexpr double young = 30'000;
-        return uptime() - allReadAt > std::max(young, (knowsMovements ? 50 : 10) * allReadFor);
+        return isAllDue || !allReadAt ||
+               uptime() - *allReadAt > std::max(young, (knowsMovements ? 50 : 10) * allReadFor);
     }
     qint64 piecesOf(qint64 product) const {
         const auto known =
@@ -144,19 +145,20 @@ using Reading = std::shared_ptr<StockReading>;
 // In order once all is there: until then articles keep their places, and others come after them.
 void show(const Ref& ref, StockReading& reading) {
     if (!ref.isCurrent()) return;
-    if (reading.allRead >= 0) sort(reading.stock);
+    if (reading.allReadAt) sort(reading.stock);
     ref.set(stockInHandProvider, reading.stock);
 }
 
 const Provider<Reading> stockReadingProvider{[](Ref& ref) {
     ref.watch(apiClientProvider);
     ref.watch(selectedStockIdProvider);
-    const int revision = ref.read(goodsRevisionProvider);
-    return std::make_shared<StockReading>(StockReading{.revision = revision, .changed = revision});
+    return std::make_shared<StockReading>(StockReading{.revision = ref.read(goodsRevisionProvider)});
 }};
 
 Task<void> readAgain(Ref ref, Reading reading, std::vector<ProduitModel> goods) {
     for (const ProduitModel& product : goods) {
+        // What lies beyond the stock in hand is found by the service, as it is then.
+        if (reading->stock.hasMore && !reading->stock.prices.contains(product.id)) continue;
         const auto now = co_await articleInDepot(ref, reading->depot, product);
         if (!ref.isCurrent()) co_return;
         update(reading->stock, {now.value_or(ArticleStockModel{.produitId = product.id})});
@@ -164,21 +166,23 @@ Task<void> readAgain(Ref ref, Reading reading, std::vector<ProduitModel> goods) 
     }
 }
 
-Task<void> readMoved(Ref ref, Reading reading) {
+// What the shop itself has changed.
+Task<void> readChanged(Ref ref, Reading reading) {
     while (ref.isCurrent() && reading->revision < ref.read(goodsRevisionProvider)) {
         const int next = reading->revision + 1;
-        if (const auto moved = reading->moved.find(next); moved == reading->moved.end())
-            reading->changed = next;
+        const auto changed = reading->changed.find(next);
+        if (changed == reading->changed.end())
+            reading->isAllDue = true;
+        else if (changed->second.empty())
+            (reading->knowsMovements ? reading->isJournalDue : reading->isAllDue) = true;
         else
-            co_await readAgain(ref, reading, moved->second);
+            co_await readAgain(ref, reading, changed->second);
         if (ref.isCurrent()) reading->revision = next;
     }
 }
 
-// The journal tells it those who may open it: how many pieces the last movements have left. False when more has moved
-// than its first page tells.
-Task<bool> readMovedByOthers(Ref ref, Reading reading) {
-    const double begun = uptime();
+// What anybody has moved: the journal tells how many pieces the last movements have left.
+Task<void> readMoved(Ref ref, Reading reading) {
     const auto latest = co_await ApiClient{ref}.aside().get<PageModel<MouvementStockModel>>(
         QString{"/stocks/%1/mouvements"}.arg(reading->depot), {{"page", 1}});
     std::vector<ProduitModel> moved;
@@ -194,61 +198,39 @@ Task<bool> readMovedByOthers(Ref ref, Reading reading) {
     const bool isAllTold = reading->latestMovement == 0 || latest.dernierePage < 2 || latest.isEmpty() ||
                            latest.elements.back().id <= reading->latestMovement;
     if (isAllTold) co_await readAgain(ref, reading, std::move(moved));
-    if (!ref.isCurrent()) co_return true;
+    if (!ref.isCurrent()) co_return;
+    reading->isAllDue |= !isAllTold;
+    reading->isJournalDue = false;
     reading->latestMovement = last;
-    reading->othersReadAt = begun;
-    co_return isAllTold;
 }
 
-// What moves meanwhile is read again between the pages: a long reading is neither begun anew nor wrong at its end.
+// What the shop changes meanwhile is read again between the pages: a long reading is neither begun anew nor wrong at
+// its end.
 Task<void> readAll(Ref ref, Reading reading) {
     const double begun = uptime();
-    const int revision = ref.read(goodsRevisionProvider);
+    reading->isAllDue = false;
+    auto isUnfinished = qScopeGuard([&reading] { reading->isAllDue = true; });
     std::set<qint64> seen;
-    bool isOfNow = true;
     Articles page{.pageCourante = 0};
     for (qint64 number = 1; number == 1 || number <= std::min(mostPagesSold, page.dernierePage); ++number) {
         page = co_await fetchArticlesPage(ref, QString{"/stocks/%1"}.arg(reading->depot), {}, number);
         if (!ref.isCurrent()) co_return;
-        if (ref.read(offlineStateProvider).isOffline) isOfNow = false;
-        if (reading->allRead < 0) reading->stock.hasMore = number < page.dernierePage;
+        if (!reading->allReadAt) reading->stock.hasMore = number < page.dernierePage;
         update(reading->stock, page.elements);
         for (const ArticleStockModel& article : page.elements) seen.insert(article.produitId);
         show(ref, *reading);
-        co_await readMoved(ref, reading);
+        co_await readChanged(ref, reading);
     }
     if (!ref.isCurrent()) co_return;
     std::erase_if(reading->stock.articles,
                   [&seen](const auto& each) { return !seen.contains(each->article.produitId); });
+    reading->stock.prices.removeIf([&seen](const auto& each) { return !seen.contains(each.key()); });
     reading->stock.hasMore = page.dernierePage > mostPagesSold;
-    reading->allRead = revision;
-    reading->othersReadAt = begun;
+    reading->allReadAt = begun;
     reading->allReadFor = uptime() - begun;
     // What came without a line is as old as the cache, and has to be read again once the line is back.
-    constexpr double longAgo = std::numeric_limits<double>::lowest();
-    reading->allReadAt = isOfNow ? begun : longAgo;
+    if (!ref.read(offlineStateProvider).isOffline) isUnfinished.dismiss();
     show(ref, *reading);
-}
-
-// Also with what the shop itself changes meanwhile.
-Task<void> followOwnChanges(Ref ref, Reading reading, bool isAllDue) {
-    co_await readMoved(ref, reading);
-    for (; ref.isCurrent() && (isAllDue || reading->changed > reading->allRead); isAllDue = false)
-        co_await readAll(ref, reading);
-}
-
-Task<void> bringUpToDate(Ref ref, Reading reading) {
-    const auto& session = ref.read(sessionProvider).session;
-    const bool knowsMovements = session && session->hasModuleAccess("stock");
-    constexpr double aMoment = 30'000;
-    co_await followOwnChanges(ref, reading, reading->isOld(knowsMovements));
-    if (!ref.isCurrent() || !knowsMovements || uptime() - reading->othersReadAt < aMoment) co_return;
-    bool isAllTold = true;
-    try {
-        isAllTold = co_await readMovedByOthers(ref, reading);
-    } catch (const std::exception&) {  // the stock in hand is good to sell from, and the journal is asked again soon
-    }
-    co_await followOwnChanges(ref, reading, !isAllTold);
 }
 
 }  // namespace
@@ -264,17 +246,29 @@ const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
     const std::optional<StockModel> depot = co_await ref.load(selectedStockProvider);
     if (!depot) co_return StockToSell{};
     if (depot->id != reading->depot) *reading = {.depot = depot->id, .revision = reading->revision};
-    co_await bringUpToDate(ref, reading);
+
+    const auto& session = ref.read(sessionProvider).session;
+    reading->knowsMovements = session && session->hasModuleAccess("stock");
+    reading->isJournalDue |= reading->revision == ref.read(goodsRevisionProvider);  // others may have sold
+    co_await readChanged(ref, reading);
+    const bool isAllRead = reading->isOld();
+    if (isAllRead) {
+        co_await readAll(ref, reading);
+    } else if (reading->knowsMovements && reading->isJournalDue) {
+        try {
+            co_await readMoved(ref, reading);
+        } catch (const std::exception&) {
+            // The stock in hand is good to sell from, and the journal is asked again soon.
+        }
+    }
+    // What took long to read is believed for long. So what has moved meanwhile is looked for at once.
+    const bool isBehind = isAllRead || reading->isAllDue || reading->revision < ref.read(goodsRevisionProvider);
+    if (isBehind && ref.isCurrent() && !ref.read(offlineStateProvider).isOffline) ref.invalidate(stockToSellProvider);
     co_return reading->stock;
 }};
 
-void noteMoved(const Providers& providers, const std::vector<ArticleVente>& articles) {
-    std::vector<ProduitModel> goods;
-    for (const ArticleVente& article : articles)
-        if (article.produit) goods.push_back(*article.produit);
-    if (goods.empty() || goods.size() < articles.size()) return;  // it isn't told what has moved
-    auto& moved = providers.read(stockReadingProvider)->moved[providers.read(goodsRevisionProvider)];
-    moved.insert(moved.end(), goods.begin(), goods.end());
+void noteChanged(const Providers& providers, std::vector<ProduitModel> goods) {
+    providers.read(stockReadingProvider)->changed[providers.read(goodsRevisionProvider)] = std::move(goods);
 }
 
 // Compares the articles themselves. Stock that was loaded again without any change then leaves the screens as they are.

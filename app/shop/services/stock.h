@@ -36,8 +36,9 @@ extern const Loader<StockToSell> stockToSellProvider;
 // came.
 extern const Provider<StockToSell> stockInHandProvider;
 
-// The shop's last change has moved these goods: of the stock to sell from only they are read again.
-void noteMoved(const Providers& providers, const std::vector<ArticleVente>& articles);
+// The shop's last change was one of these goods, or of those that the journal of movements tells: of the stock to sell
+// from only they are read again.
+void noteChanged(const Providers& providers, std::vector<ProduitModel> goods = {});
 
 // What the service finds, for where the stock isn't all in hand.
 extern const Loader<SellableArticles, QString> articlesFoundProvider;

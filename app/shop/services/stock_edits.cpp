@@ -2,6 +2,7 @@
 
 #include "app/core/lost_writes.h"
 #include "app/kit/text_format.h"
+#include "app/shop/services/stock.h"
 
 namespace {
 
@@ -49,7 +50,7 @@ Task<AppareilModel> deviceNow(Providers providers, qint64 stock, qint64 product,
     co_return deviceIn(detail, device.id).value_or(device);
 }
 
-Task<AppareilModel> updateDevice(Providers providers, qint64 stock, qint64 product, AppareilModel device,
+Task<AppareilModel> updateDevice(Providers providers, qint64 stock, ProduitModel product, AppareilModel device,
                                  DeviceChanges changes) {
     const Json body = {{"prix_achat", changes.prixAchat},
                        {"prix_vente", changes.prixVente},
@@ -58,7 +59,8 @@ Task<AppareilModel> updateDevice(Providers providers, qint64 stock, qint64 produ
                        {"produit_id", changes.produitId}};
     const auto isChanged = [changes](const DeviceNow& now) { return now && *now == with(*now, changes); };
     co_await changeOnce(providers, {"POST", pathOf(stock, device.id) + "/modifier", withoutNulls(body)},
-                        whenDevice(providers, stock, changes.produitId.value_or(product), device.id, isChanged));
+                        whenDevice(providers, stock, changes.produitId.value_or(product.id), device.id, isChanged));
+    if (!changes.produitId) noteChanged(providers, {product});
     co_return with(device, changes);
 }
 
@@ -67,19 +69,22 @@ Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64
     const auto hasNumber = [number](const DeviceNow& now) { return now && now->numeroImei == number; };
     co_await changeOnce(providers, {"POST", pathOf(stock, device.id) + "/numero", {{"numero_imei", number}}},
                         whenDevice(providers, stock, product, device.id, hasNumber));
+    noteChanged(providers);
     device.numeroImei = number;
     co_return device;
 }
 
 Task<void> setDeviceStatus(Providers providers, qint64 stock, qint64 product, AppareilModel device, QString status) {
     const auto hasStatus = [status](const DeviceNow& now) { return now ? now->statut == status : status == u"perdu"; };
-    return changeOnce(providers, {"POST", pathOf(stock, device.id) + "/statut", {{"statut", status}}},
-                      whenDevice(providers, stock, product, device.id, hasStatus));
+    co_await changeOnce(providers, {"POST", pathOf(stock, device.id) + "/statut", {{"statut", status}}},
+                        whenDevice(providers, stock, product, device.id, hasStatus));
+    noteChanged(providers);
 }
 
 Task<void> deleteDevice(Providers providers, qint64 stock, qint64 product, AppareilModel device) {
     const auto isGone = [](const DeviceNow& now) { return !now; };
-    return deleteOnce(providers, pathOf(stock, device.id), whenDevice(providers, stock, product, device.id, isGone));
+    co_await deleteOnce(providers, pathOf(stock, device.id), whenDevice(providers, stock, product, device.id, isGone));
+    noteChanged(providers);
 }
 
 Task<AppareilModel> updateDeviceCondition(Providers providers, qint64 stock, qint64 device, DeviceCondition condition,
@@ -108,7 +113,9 @@ Task<ArticleStockModel> updateStockArticle(Providers providers, qint64 stock, qi
                        {"prix_vente", changes.prixVente},
                        {"photos", changes.photos}};
     const QString path = pathOf(stock) + QString{"/articles/%1/modifier"}.arg(product);
-    return ApiClient{providers}.post<ArticleStockModel>(path, withoutNulls(body));
+    const auto changed = co_await ApiClient{providers}.post<ArticleStockModel>(path, withoutNulls(body));
+    if (changed.produit) noteChanged(providers, {*changed.produit});
+    co_return changed;
 }
 
 Task<void> setStockThreshold(Providers providers, ArticleStockModel article, qint64 quantity) {
@@ -145,4 +152,5 @@ Task<void> transferStock(Providers providers, StockTransfer transfer) {
                     .isTold = false,
                     .listedAt = pathOf(transfer.stockId) + "/mouvements",
                     .query = {{"produit_id", transfer.produitId}}});
+    noteChanged(providers);
 }

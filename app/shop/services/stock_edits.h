@@ -13,7 +13,7 @@ struct DeviceChanges {
     bool operator==(const DeviceChanges&) const = default;
 };
 Task<AppareilModel> deviceNow(Providers providers, qint64 stock, qint64 product, AppareilModel device);
-Task<AppareilModel> updateDevice(Providers providers, qint64 stock, qint64 product, AppareilModel device,
+Task<AppareilModel> updateDevice(Providers providers, qint64 stock, ProduitModel product, AppareilModel device,
                                  DeviceChanges changes);
 Task<AppareilModel> updateDeviceNumber(Providers providers, qint64 stock, qint64 product, AppareilModel device,
                                        QString number);

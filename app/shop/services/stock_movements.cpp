@@ -40,6 +40,7 @@ Task<void> recordStockMovement(Providers providers, NewMovement movement) {
                     .listedAt = path + "/mouvements",
                     .query = {{"produit_id", movement.movement.produitId}},
                     .place = path + "/mouvements"});
+    noteChanged(providers);
 }
 
 Task<void> stockInTradedPhone(Providers providers, TradeInPhone phone, qint64 price, std::optional<DateTime> begun) {
@@ -69,6 +70,6 @@ Task<void> returnTradedPhone(Providers providers, qint64 product, QString number
 Task<QString> uploadStockPhoto(Providers providers, qint64 stock, FormPart photo) {
     photo.key = "photo";
     std::vector<FormPart> form{std::move(photo)};
-    const Json answer = co_await ApiClient{providers}.postMultipart(pathOf(stock) + "/photos", std::move(form));
+    const Json answer = co_await ApiClient{providers}.aside().postMultipart(pathOf(stock) + "/photos", std::move(form));
     co_return readValue<QString>(jsonAt(answer, "data"), "photo").value_or(QString{});
 }

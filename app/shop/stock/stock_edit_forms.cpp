@@ -79,9 +79,8 @@ class DeviceEditForm::State : public ViewState<DeviceEditForm> {
         const auto& number = wanted.numeroImei;
         if (!form_.accepts({{number_, number ? validateImeiOrSerial(*number, codeAskedOf(**model_)) : ""}})) co_return;
         if (wanted == DeviceChanges{}) co_return closeOverlay(context());
-        const auto device = co_await form_.save([this, wanted] {
-            return updateDevice(providers(), view().stock, view().product.id, view().device, wanted);
-        });
+        const auto device = co_await form_.save(
+            [this, wanted] { return updateDevice(providers(), view().stock, view().product, view().device, wanted); });
         if (device && isShown()) closeOverlay(context(), *device);
     }
 
@@ -144,7 +143,7 @@ class RepairCostForm::State : public ViewState<RepairCostForm> {
             costBefore_ = now.prixAchat.value_or(0);
         }
         const DeviceChanges changes{.prixAchat = *costBefore_ + repair()};
-        co_return co_await updateDevice(providers(), view().stock, view().product.id, view().device, changes);
+        co_return co_await updateDevice(providers(), view().stock, view().product, view().device, changes);
     }
 
     FormState form_{[this] { rebuild(); }};

@@ -5,7 +5,9 @@
 #include "app/shop/services/imei.h"
 #include "app/shop/services/sales.h"
 #include "app/shop/services/stock.h"
+#include "app/shop/services/stock_edits.h"
 #include "app/shop/services/stock_line_check.h"
+#include "app/shop/services/stock_movements.h"
 #include "tests/app/core/core_fixture.h"
 #include "tests/service/goods.h"
 #include "tests/service/world.h"
@@ -81,7 +83,7 @@ TEST_F(StockServiceTest, EverythingInTheDepotCanBeSoldWhateverItsScreensShow) {
     const StockToSell stock = toSell();
     EXPECT_GT(stock.articles.size(), 1'250u);
     EXPECT_THAT(arrived, AllOf(SizeIs(Ge(12)), Contains(Lt(stock.articles.size())))) << "shown page by page";
-    EXPECT_EQ(service.countRequests("GET /stocks/"), 13) << "each page once";
+    EXPECT_EQ(service.countRequests("GET /stocks/31/articles"), 13) << "each page once";
     EXPECT_EQ(stock.prices[10'000], 3'000);
     EXPECT_EQ(toSell(), stock);
 
@@ -106,17 +108,32 @@ TEST_F(StockServiceTest, OnlyWhatIsSoldIsReadAgain) {
     sell(10'249, 5);
     service.letGo();
     toSell();
-    EXPECT_EQ(service.countRequests(reading), 3 + 2) << "what runs is finished";
+    EXPECT_EQ(service.countRequests(reading), 3 + 1) << "what runs is finished";
     EXPECT_EQ(piecesToSell(10'000), 3);
     EXPECT_EQ(piecesToSell(10'249), 0);
 
     sell(10'001, 1);
     toSell();
     EXPECT_EQ(piecesToSell(10'001), 4);
-    EXPECT_EQ(service.countRequests(reading), 3 + 3);
+    EXPECT_EQ(service.countRequests(reading), 3 + 2);
     resultOf(saveClient(providers, {.name = "Awa Ba"}));
     toSell();
-    EXPECT_EQ(service.countRequests(reading), 3 + 3) << "no goods have moved";
+    EXPECT_EQ(service.countRequests(reading), 3 + 2) << "no goods have moved";
+
+    resultOf(recordStockMovement(providers, {.stockId = 31, .movement = {.produitId = 10'001, .quantite = 6}}));
+    toSell();
+    EXPECT_EQ(piecesToSell(10'001), 10);
+    resultOf(updateStockArticle(providers, 31, 10'001, {.prixVente = 3'500}));
+    EXPECT_EQ(toSell().prices[10'001], 3'500);
+    EXPECT_EQ(service.countRequests(reading), 3 + 4) << "entries and prices read one again, too";
+}
+
+TEST_F(StockServiceTest, WhatLiesBeyondTheStockInHandIsAskedForEvenOnceItHasMoved) {
+    addReferences(5'100);
+    toSell();
+    sell(15'099, 1);
+    EXPECT_FALSE(toSell().prices.contains(15'099));
+    EXPECT_EQ(resultOf(providers.load(articlesFoundProvider, QString{"n° 5099"})).front()->article.quantite, 4);
 }
 
 TEST_F(StockServiceTest, WhateverMovesMeanwhileIsFollowed) {
