@@ -275,7 +275,6 @@ View ModelPickerField::build(Context& context) const {
                       .placeholder = "Choisir un modèle",
                       .emptyText = "Aucune entrée pour l’instant.",
                       .isEmpty = catalogue.hasData() && catalogue->empty() && !addsModels,
-                      .isLoading = !catalogue.hasData() && !catalogue.hasFailed(),
                       .onRetry = [context] { context.providers().invalidate(catalogueProvider); },
                       .onOpen = [context, field = *this] { start(chooseModel(context, field)); },
                       .entry = model};

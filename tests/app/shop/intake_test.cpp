@@ -265,7 +265,7 @@ TEST(StockIntake, AModelBeyondTheLoadedCatalogueIsFound) {
     }
     app.service.answerSlowly(100ms, "GET /catalogue/produits");
     app.openForm();
-    app.tap("Modèle : Chargement…");
+    app.tap("Modèle : Choisir un modèle");
     app.type("Kalyo K15");
     app.tap("Kalyo K15 KK-15 128 Go…");
     EXPECT_TRUE(app.shows("Modèle : Kalyo K15 KK-15 128 Go"));

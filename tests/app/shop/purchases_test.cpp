@@ -147,7 +147,7 @@ TEST(Purchases, AModelCanBeTypedBeforeTheCatalogueHasCome) {
     app.service.holdBack("GET /catalogue/produits");
     app.tap("Nouvel achat");
     app.tap("Ajouter un appareil");
-    app.tap("Modèle : Chargement…");
+    app.tap("Modèle : Choisir un modèle");
     app.type("iPhone 13, Galaxy A15…", "Kalyo K15");
     app.service.letGo();
     EXPECT_TRUE(app.shows("Coque renforcée Kalyo K15"));
