@@ -1,9 +1,11 @@
 #include <QTest>
 
+#include "app/shop/services/payments.h"
 #include "app/shop/services/sales.h"
 #include "app/shop/services/stock.h"
 #include "engine/tasks.h"
 #include "tests/bench/measure.h"
+#include "tests/result_of.h"
 #include "tests/service/line.h"
 #include "tests/service/world.h"
 #include "tests/support/shop_app.h"
@@ -92,9 +94,23 @@ private:
     }
 };
 
+void scrollThroughPayments() {
+    ShopApp app;
+    server::Shop& shop = app.service.world().shops.front();
+    for (int i = 0; i < 10'000; ++i)
+        shop.payments.push_back({.id = shop.newId(), .amount = 1'000, .method = "wave", .date = now()});
+    app.open("/paiements");
+    app.waitForAnswers();
+    const auto readOn = [&app](int) { resultOf(loadMore(app.providers(), paymentsListProvider, QString{})); };
+    const double first = timeToShow(app.stage(), readOn);
+    for (int page = 0; page < 400; ++page) readOn(page);
+    report("a page below 8,000 payments takes longer by", timeToShow(app.stage(), readOn) / first, 2.5, "x");
+}
+
 }  // namespace
 
 void measureLine() {
+    scrollThroughPayments();
     LineBench{}.lookAtDashboard();
     LineBench{}.searchPayments();
     LineBench{}.sellOnABusyDay();
