@@ -17,3 +17,5 @@ QStringList devTunnelDomains() { return QString{TOLVI_DEV_TUNNEL_DOMAINS}.split(
 QString appVersion() { return TOLVI_VERSION; }
 
 QString supportFolder() { return QStandardPaths::writableLocation(QStandardPaths::AppDataLocation); }
+
+QString printingFolder() { return supportFolder() + "/impression"; }

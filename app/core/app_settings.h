@@ -16,3 +16,4 @@ QString appVersion();            // 1.0.36
 
 // Where the program keeps files of its own.
 QString supportFolder();
+QString printingFolder();  // documents that other programs print, until the user signs out or the program starts again

@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QStorageInfo>
 
+#include "app/core/app_settings.h"
 #include "app/core/destinations.h"
 #include "app/core/held_pages.h"
 #include "app/core/lasting_work.h"
@@ -14,6 +15,7 @@
 #include "app/core/screens.h"
 #include "app/core/session.h"
 #include "app/core/unanswered_writes.h"
+#include "app/core/user_changes.h"
 #include "app/frame/app_update.h"
 #include "app/frame/bottom_bar.h"
 #include "app/frame/program_end.h"
@@ -25,6 +27,7 @@
 #include "app/kit/actions.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/toast.h"
+#include "engine/channels/work_threads.h"
 #include "engine/views/overlay.h"
 #include "engine/views/pages.h"
 
@@ -189,6 +192,11 @@ struct ThemedContent {
     }
 };
 
+// They tell of clients.
+void forgetPrinted() {
+    workThreads().start([] { QDir{printingFolder()}.removeRecursively(); });
+}
+
 bool isDark(Context& context) {
     switch (currentThemeMode(context)) {
         case ModeTheme::clair: return false;
@@ -214,7 +222,9 @@ class AppRoot::State final : public ViewState<AppRoot> {
         const auto begin = [review, claim] { review(), claim(); };  // the service has told the time by now
         gateChange_ = providers().listen(begin, startupGate);
         review();
-        userChange_ = providers().listen(claim, storedSessionProvider);
+        storedChange_ = providers().listen(claim, storedSessionProvider);
+        userChange_ = providers().listen(forgetPrinted, userChangesProvider);
+        forgetPrinted();
         everyMinute_ = every(1min, claim);  // the clock may be set meanwhile
         claim();
     }
@@ -225,7 +235,7 @@ class AppRoot::State final : public ViewState<AppRoot> {
         }}};
     }
 
-    Subscription sessionChange_, gateChange_, userChange_;
+    Subscription sessionChange_, gateChange_, storedChange_, userChange_;
     Timer everyMinute_;
 };
 

@@ -43,7 +43,8 @@ inline constexpr auto keyStoreEventsChannel = "key_store/events";
 inline constexpr auto filesChannel = "files";
 
 // PDF documents.
-//   print {name, document: bytes} -> bool, false when cancelled
+//   print {name, document: bytes, folder} -> bool, false when cancelled
+//       Where another program has to print it, that finds it in the folder.
 //   draw {document: bytes, page, width} -> {pages, width, height, pixels: bytes}
 //       One page, counted from 0, at that width in pixels; the pixels are those of QImage::Format_RGB32.
 inline constexpr auto printingChannel = "printing";

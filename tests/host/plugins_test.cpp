@@ -177,7 +177,7 @@ TEST_F(PluginsTest, DrawsAndPrintsPdfDocuments) {
     EXPECT_LT(narrow["pixels"].get<QByteArray>().size(), 100'000'000) << "or it would fill the memory";
 
     const QTemporaryDir folder;
-    const Json job{{"name", "FAC-12"}, {"document", document}};
+    const Json job{{"name", "FAC-12"}, {"document", document}, {"folder", folder.path()}};
     const auto dialog = [this] {
         EXPECT_TRUE(QTest::qWaitFor([this] { return !window.findChildren<QDialog*>().isEmpty(); }, 20'000));
         return window.findChildren<QDialog*>().last();
@@ -194,11 +194,13 @@ TEST_F(PluginsTest, DrawsAndPrintsPdfDocuments) {
 }
 
 TEST_F(PluginsTest, OpensWhatItCannotDrawInAnotherProgramToPrintItThere) {
-    const Json job{{"name", "FAC-12"}, {"document", QByteArray{"%PDF-, damaged"}}};
+    const QTemporaryDir folder;
+    const Json job{
+        {"name", "FAC-12"}, {"document", QByteArray{"%PDF-, damaged"}}, {"folder", folder.filePath("impression")}};
     const OtherProgram other{{"file"}};
     EXPECT_EQ(ask(printingChannel, "print", job), true);
     EXPECT_EQ(readFile(other.opened.toLocalFile()), "%PDF-, damaged");
-    QFile::remove(other.opened.toLocalFile());
+    EXPECT_EQ(QFileInfo{other.opened.toLocalFile()}.path(), folder.filePath("impression"));
 }
 
 TEST_F(PluginsTest, PlaysAndRecordsInTheDevicesOwnFormats) {

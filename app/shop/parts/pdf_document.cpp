@@ -6,6 +6,7 @@
 #include <QTextLayout>
 #include <span>
 
+#include "app/core/app_settings.h"
 #include "app/kit/currency.h"
 #include "app/kit/text_format.h"
 #include "engine/assets.h"
@@ -319,5 +320,5 @@ QByteArray writePdf(const PdfDocument& document) {
 }
 
 Task<void> printDocument(QString name, QByteArray document) {
-    co_await ask(printingChannel, "print", {{"name", name}, {"document", document}});
+    co_await ask(printingChannel, "print", {{"name", name}, {"document", document}, {"folder", printingFolder()}});
 }

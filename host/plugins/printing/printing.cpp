@@ -1,5 +1,4 @@
 #include <cmath>
-#include <QDateTime>
 #include <QDebug>
 #include <QDesktopServices>
 #include <QDir>
@@ -74,13 +73,12 @@ bool printPages(QPrinter& printer, const QByteArray& bytes) {
 }
 
 // A document that can't be printed here is opened in the system's program for such documents, which can print it.
-Json openElsewhere(const QByteArray& bytes) {
-    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
-    for (const QFileInfo& earlier : QDir::temp().entryInfoList({"Tolvi-??????.pdf"}, QDir::Files))
-        if (earlier.lastModified() < yesterday) QFile::remove(earlier.filePath());
-    QTemporaryFile file{QDir::temp().filePath("Tolvi-XXXXXX.pdf")};
+Json openElsewhere(const Json& job) {
+    const auto bytes = job.at("document").get<QByteArray>();
+    const auto folder = job.at("folder").get<QString>();
+    QTemporaryFile file{folder + "/Tolvi-XXXXXX.pdf"};
     file.setAutoRemove(false);
-    const bool isWritten = file.open() && file.write(bytes) == bytes.size();
+    const bool isWritten = QDir{}.mkpath(folder) && file.open() && file.write(bytes) == bytes.size();
     file.close();
     if (!isWritten) throw std::runtime_error{file.errorString().toStdString()};
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(file.fileName())))
@@ -90,19 +88,20 @@ Json openElsewhere(const QByteArray& bytes) {
 
 // The system's print dialog, which also prints to a PDF file. Without any printer that is all it offers, and Windows
 // has no dialog.
-void openDialog(QWidget& window, const QString& name, const QByteArray& bytes, const Json& shape, const Reply& reply) {
+void openDialog(QWidget& window, const Json& job, const Json& shape, const Reply& reply) {
     const QSizeF size{shape["width"].get<double>(), shape["height"].get<double>()};
     const auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
     const bool hasPrinter = printer->outputFormat() == QPrinter::NativeFormat;
     if (!hasPrinter && QSysInfo::kernelType() == "winnt")
-        return answerOffLoop(reply, [bytes] { return openElsewhere(bytes); });
-    printer->setDocName(name);
+        return answerOffLoop(reply, [job] { return openElsewhere(job); });
+    printer->setDocName(job.at("name").get<QString>());
     printer->setPageSize(QPageSize{size, QPageSize::Point, {}, QPageSize::FuzzyOrientationMatch});
     printer->setPageOrientation(size.width() > size.height() ? QPageLayout::Landscape : QPageLayout::Portrait);
 
     auto* dialog = new QPrintDialog{printer.get(), &window};
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setMinMax(1, shape["pages"].get<int>());
+    const auto bytes = job.at("document").get<QByteArray>();
     QObject::connect(dialog, &QDialog::finished, [printer, bytes, reply](int result) {
         if (result != QDialog::Accepted) return reply.success(false);
         answerOffLoop(reply, [printer, bytes] {
@@ -115,16 +114,14 @@ void openDialog(QWidget& window, const QString& name, const QByteArray& bytes, c
     dialog->open();
 }
 
-void print(QWidget& window, const Json& arguments, const Reply& reply) {
-    const auto bytes = arguments.at("document").get<QByteArray>();
-    const auto name = arguments.at("name").get<QString>();
-    const Reply isRead{[&window, name, bytes, reply](const Json& shape, const auto& failure) {
-        if (!failure) return openDialog(window, name, bytes, shape, reply);
+void print(QWidget& window, const Json& job, const Reply& reply) {
+    const Reply isRead{[&window, job, reply](const Json& shape, const auto& failure) {
+        if (!failure) return openDialog(window, job, shape, reply);
         qWarning() << "Impression confiée au système :" << failure->what();
-        answerOffLoop(reply, [bytes] { return openElsewhere(bytes); });
+        answerOffLoop(reply, [job] { return openElsewhere(job); });
     }};
-    answerOffLoop(isRead, [bytes]() -> Json {
-        const Document document{bytes};
+    answerOffLoop(isRead, [job]() -> Json {
+        const Document document{job.at("document").get<QByteArray>()};
         const QSizeF size = document.size(0);
         return {{"pages", document.pages()}, {"width", size.width()}, {"height", size.height()}};
     });

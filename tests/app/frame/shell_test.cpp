@@ -141,6 +141,18 @@ TEST(Shell, TellsOnceThatTheSessionCanNotBeKept) {
     EXPECT_TRUE(app.hides("Votre session ne sera pas gardée")) << "it has ended";
 }
 
+TEST(Shell, WhatOtherProgramsPrintIsGoneAtTheStartAndWithTheUser) {
+    Surroundings around;
+    around.storeInAdvance(around.newSession());
+    const auto isGone = [] { return !QDir{printingFolder()}.exists(); };
+    QDir{}.mkpath(printingFolder());
+    TestApp app{AppRoot{}, around.providers};
+    EXPECT_TRUE(app.waitUntil(isGone));
+    QDir{}.mkpath(printingFolder());
+    start(signOut(app.providers()));
+    EXPECT_TRUE(app.waitUntil(isGone));
+}
+
 TEST(Shell, TellsOnceWhatTheEndOfTheProgramInterrupted) {
     Surroundings around;
     const SessionModel session = around.newSession();
