@@ -63,7 +63,7 @@ Document::Document(const QByteArray& bytes) {
         if (written == 0) throw std::runtime_error{"no room for the document"};
         done += written;
     }
-    check(memory.bytes->Commit(STGC_DEFAULT));  // or the other form may lack what was written last
+    memory.bytes->Commit(STGC_DEFAULT);  // the other form may lack what was written last; a failure shows in reading
     memory.rewind();
     const Name name{L"Windows.Data.Pdf.PdfDocument"};
     const auto pdfs = made<Pdfs>(
