@@ -30,6 +30,7 @@ View sellersTable(const Context& page, const std::vector<Seller>& sellers) {
         .columns = {{.title = "Vendeur", .cell = name, .share = 3},
                     {.title = "Ventes",
                      .text = [](const Seller& seller) { return formatCount(seller.ventes); },
+                     .width = 64,
                      .isAmount = true},
                     {.title = "CA", .amount = std::mem_fn(&Seller::ca), .share = 2},
                     {.title = "Bénéfice", .amount = std::mem_fn(&Seller::marge), .share = 2},

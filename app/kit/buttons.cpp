@@ -20,7 +20,8 @@ ButtonColors colorsOf(ButtonLook look, const Theme& theme) {
             return {fill, ink, {}};
         }
         case ButtonLook::DestructiveGhost: return {{}, readableOn(theme.card, theme.destructive), {}};
-        case ButtonLook::Ghost: break;
+        case ButtonLook::Ghost:
+        case ButtonLook::Plain: break;
     }
     return {{}, theme.foreground, {}};
 }
@@ -44,7 +45,7 @@ struct Pressable {
         auto [fill, ink, border] = colorsOf(look, theme);
         const bool isDimmed = !onTap && !isBusy;
         if (isDimmed) ink = theme.mutedText;  // one still wants to know what it would do
-        if (isDimmed && fill.isValid() && look != ButtonLook::Outline) fill = theme.muted;
+        if (isDimmed && fill.isValid()) fill = disabledFill(fill, theme);
         const View surface = Tap{.onTap = actionIf(!isBusy, onTap),
                                  .spokenLabel = spokenLabel,
                                  .role = isChosen ? Role::Radio : Role::Button,
@@ -72,6 +73,10 @@ quint64 fromEnd(const std::vector<AppButton>& all, const std::vector<View>& befo
 }
 
 }  // namespace
+
+QColor disabledFill(const QColor& fill, const Theme& theme) {
+    return mixed(fill, theme.card, fill == theme.accent ? 0.15 : 0.5);
+}
 
 std::function<void()> actionIf(bool isPossible, std::function<void()> action) {
     return isPossible ? std::move(action) : nullptr;
@@ -157,7 +162,8 @@ View BottomActionButton::build(Context&) const {
 View TotalActionBar::build(Context& context) const {
     const Theme& theme = themeOf(context);
     const bool isEnabled = onTap && !isBusy;
-    const QColor fill = isEnabled ? theme.accent : theme.muted, ink = isEnabled ? theme.onAccent : theme.mutedText;
+    const QColor fill = isEnabled ? theme.accent : disabledFill(theme.accent, theme),
+                 ink = isEnabled ? theme.onAccent : theme.mutedText;
     const View total = Column{
         .along = Along::Center,
         .children = {

@@ -4,11 +4,15 @@
 
 struct Theme;
 
-enum class ButtonLook { Primary, Secondary, Outline, Ghost, Destructive, DestructiveGhost };
+// Ghost reads as a link; Plain has no surface either, for what is seldom meant.
+enum class ButtonLook { Primary, Secondary, Outline, Ghost, Plain, Destructive, DestructiveGhost };
 enum class ButtonSize { Small, Medium };
 
 // An action that is there only at times: whatever is tapped is disabled without one.
 std::function<void()> actionIf(bool isPossible, std::function<void()> action);
+
+// A breath of the button's own colour: grey is for choices.
+QColor disabledFill(const QColor& fill, const Theme& theme);
 
 // Without an action, or while busy, it is disabled.
 struct AppButton {

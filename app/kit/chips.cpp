@@ -51,6 +51,7 @@ View ChoicePill::build(Context& context) const {
     auto [fill, ink, border] = colorsOf(look, isOn, theme);
     if (!onTap) ink = faded(ink, 0.5);
     if (!onTap && isOn) fill = faded(fill, 0.5);
+    if (isRefused) border = theme.destructive;
     const bool isPill = look == ChipLook::Pill;
     const double height = isPill ? 34 : 28, radius = isPill ? height / 2 : theme.controlRadius;
     const View mark = leading           ? View{Box{.width = 16, .height = 16, .child = Placed{.child = leading}}}
@@ -81,7 +82,7 @@ View ChoicePill::build(Context& context) const {
                              .tints = isFilled ? strongTints(theme.foreground) : theme.tapTints,
                              .radius = radius,
                              .child = InSightAtFirst{isSelected.value_or(false), content}};
-    const FocusLine line{isFilled ? theme.foreground : theme.accent};
+    const FocusLine line{isRefused ? theme.destructive : isFilled ? theme.foreground : theme.accent};
     const bool isMade = isOn || isChecked;  // Enter on another choice makes it first
     return Row{.children = {Box{.fill = fill,
                                 .border = {border},
@@ -108,8 +109,7 @@ View RemovableChip::build(Context& context) const {
 }
 
 class ChipRow::State final : public ViewState<ChipRow> {
-    View build(Context& context) override {
-        if (isWideLayout(context)) return Wrap{.gap = gap8, .rowGap = gap8, .children = view().chips};
+    View build(Context&) override {
         const View row = Row{.gap = gap8, .children = view().chips};
         return Provide<Strip>{strip_, Scroll{.direction = Qt::Horizontal, .control = strip_.scroll, .child = row}};
     }

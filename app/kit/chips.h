@@ -15,6 +15,7 @@ struct ChoicePill {
     QString icon = {};
     View leading = {};  // instead of the icon
     QString spokenLabel = {};
+    bool isRefused = false;  // what is chosen, or that nothing is
     std::function<void()> onTap;
     View build(Context& context) const;
 };
@@ -26,7 +27,7 @@ struct RemovableChip {
     View build(Context& context) const;
 };
 
-// In a narrow window on one line that scrolls sideways: the one that is selected is in sight when it opens.
+// On one line that scrolls sideways where it is too long: the one that is selected is in sight when it opens.
 struct ChipRow {
     std::vector<View> chips;
     class State;

@@ -28,6 +28,7 @@ struct ChoiceField {
                                                 .isSelected = isChosen,
                                                 .icon = option.icon,
                                                 .leading = option.mark,
+                                                .isRefused = !choice.error().isEmpty(),
                                                 .onTap = [choice = choice, next] { choice.choose(next); }});
         }
         return FieldWithError{.label = label, .field = chips, .help = help, .entry = choice};

@@ -3,15 +3,14 @@
 #include "app/core/navigation.h"
 #include "app/kit/badges.h"
 #include "app/kit/figures.h"
-#include "app/kit/hidden_amounts.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 
 View SummaryTiles::build(Context& context) const {
-    const auto money = moneyFor(context);
     const auto tile = [&](const QString& label, qint64 amount, const QString& icon, const QString& mark,
                           const QString& caption, const QString& location) -> View {
         return FigureTile{.label = label,
-                          .value = money(amount),
+                          .value = formatMoney(amount),
                           .caption = caption,
                           .trailing = AppBadge{.label = mark, .variant = BadgeVariant::Contour, .icon = icon},
                           .isProminent = true,
@@ -20,10 +19,10 @@ View SummaryTiles::build(Context& context) const {
     const TableauDeBord& now = figures;
     const QString sales = formatCountOf(now.nombreVentes, "vente");
     const QString files = formatCountOf(now.nombreCreances + now.nombreDettes, "dossier");
-    const QString owed = "On vous doit " + money(now.creances) + " · vous devez " + money(now.dettes);
-    const QString worth = "Stock " + money(now.valeurStock) + " + on vous doit − vous devez";
+    const QString owed = "On vous doit " + formatMoney(now.creances) + " · vous devez " + formatMoney(now.dettes);
+    const QString worth = "Stock " + formatMoney(now.valeurStock) + " + on vous doit − vous devez";
     return besideEachOther(
-        {tile("Ventes", now.chiffreAffaires, "shopping-bag", sales, "Bénéfice " + money(now.benefice), "/ventes"),
+        {tile("Ventes", now.chiffreAffaires, "shopping-bag", sales, "Bénéfice " + formatMoney(now.benefice), "/ventes"),
          tile("Argent reçu", now.montantEncaisse, "wallet", "encaissé", "Espèces, Wave, Orange Money…", "/budget"),
          tile("Dettes", now.creances, "hand-coins", files, owed, "/dettes"),
          tile("Valeur totale", now.valeurStock + now.creances - now.dettes, "boxes",

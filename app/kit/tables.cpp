@@ -8,30 +8,64 @@ namespace {
 
 constexpr double headingHeight = 40, rowHeight = 48;
 
+// An amount needs more distance from what follows than a text, which seldom fills its column.
+double gapAfter(const std::vector<TableFrame::Heading>& headings, size_t column) {
+    if (column + 1 == headings.size()) return 0;
+    return headings[column].isAtEnd ? gap16 + (headings[column + 1].isAtEnd ? 0 : gap4) : gap12;
+}
+
 // Cells of one line, each as wide as its column.
 View line(const std::vector<TableFrame::Heading>& headings, double height, const std::function<View(int)>& cell) {
-    Row row{.gap = gap16};
+    Row row;
     for (int i = 0; i < int(headings.size()); ++i) {
-        const bool isLastAmount = headings[i].isAtEnd && i + 1 < int(headings.size()) && !headings[i + 1].isAtEnd;
-        const View placed = Box{.padding = {0, 0, isLastAmount ? gap8 : 0, 0},
-                                .child = Placed{.x = headings[i].isAtEnd ? 1.0 : 0.0, .child = cell(i)}};
+        const View placed = Placed{.x = headings[i].isAtEnd ? 1.0 : 0.0, .child = cell(i)};
         row.children.push_back(headings[i].width ? View{Box{.width = headings[i].width, .child = placed}}
                                                  : View{Expanded{placed, headings[i].share}});
+        row.children.push_back(Box{.width = gapAfter(headings, i)});
     }
     return Box{.height = height, .padding = {gap16, 0}, .child = row};
 }
 
-// Without the columns that a table of this width has no room for.
-TableFrame fitted(const TableFrame& table, double width) {
-    TableFrame fitted = table;
+double widthOfAmounts(const Context& context, const TableFrame::Heading& heading) {
+    const auto widthOf = [&context](const QString& text) {
+        return measureText(text, {.weight = 500, .equalFigures = true}, context.find<TextDefaults>()).width();
+    };
+    return std::max({widthOf(heading.title), widthOf(heading.longestAmount), widthOf(formatMoney(100'000))});
+}
+
+// Only the columns that there is room for. What they leave is for names first, then for all.
+TableFrame fitted(const Context& context, TableFrame table, double width) {
+    using Heading = TableFrame::Heading;
+    constexpr double shortName = 150, wholeName = 300;
+    std::vector<Heading>& headings = table.headings;
     std::vector<int> columns;
-    for (int i = 0; i < int(table.headings.size()); ++i)
-        if (table.headings[i].minTableWidth <= width) columns.push_back(i);
-    fitted.headings.clear();
-    for (const int column : columns)
-        fitted.headings.push_back(table.headings[column]), fitted.headings.back().minTableWidth = 0;
-    fitted.cell = [cell = table.cell, columns](int row, int column) { return cell(row, columns[column]); };
-    return fitted;
+    double shares = 0;
+    for (Heading& heading : headings) {
+        columns.push_back(int(columns.size()));
+        if (!heading.width) shares += heading.share;
+        if (heading.isMeasured()) heading.width = widthOfAmounts(context, heading);
+    }
+    const auto roomBeside = [&](double name) {
+        double room = width - 2 * gap16;
+        for (size_t i = 0; i < headings.size(); ++i) room -= headings[i].width.value_or(name) + gapAfter(headings, i);
+        return room;
+    };
+    if (roomBeside(shortName) < 0)
+        for (Heading& heading : headings)
+            if (heading.leastWidth > 0) heading.width = heading.leastWidth;
+    while (roomBeside(shortName) < 0) {
+        const auto next = std::ranges::min_element(headings, {}, [](const Heading& heading) {
+            return heading.givesWay > 0 ? heading.givesWay : std::numeric_limits<int>::max();
+        });
+        if (next->givesWay == 0) break;
+        columns.erase(columns.begin() + (next - headings.begin()));
+        headings.erase(next);
+    }
+    const double spare = std::max(0.0, roomBeside(wholeName));
+    for (Heading& heading : headings)
+        if (heading.isMeasured()) *heading.width += spare * heading.share / shares;
+    table.cell = [cell = table.cell, columns](int row, int column) { return cell(row, columns[column]); };
+    return table;
 }
 
 // Bars of different lengths where the texts will be.
@@ -45,6 +79,38 @@ TableFrame waiting(const TableFrame& table, int expected) {
         return Row{.children = {Expanded{text, share}, Expanded{Box{}, 1 - share}}};
     };
     return {.headings = table.headings, .rowCount = expected, .cell = bar};
+}
+
+View drawn(const TableFrame& table, const Theme& theme) {
+    // Without titles a table goes on from the one above it.
+    const bool hasTitles =
+        std::ranges::any_of(table.headings, [](const auto& heading) { return !heading.title.isEmpty(); });
+    const View heading = !hasTitles ? View{} : line(table.headings, headingHeight, [&](int i) {
+        return Text{table.headings[i].title,
+                    {.size = theme.text.small, .weight = 500, .color = theme.mutedText, .maxLines = 1}};
+    });
+    const auto row = [table, theme, hasTitles](int index) -> View {
+        // Screen readers say a row at once. Its first cell needs no heading.
+        const View cells = line(table.headings, rowHeight, [&](int column) -> View {
+            const View cell = table.cell(index, column);
+            const bool isNamed = table.onRowTap && column > 0 && !table.headings[column].title.isEmpty();
+            return isNamed ? Spoken{.label = table.headings[column].title, .child = cell} : cell;
+        });
+        const double round = index == table.rowCount - 1 ? theme.cardRadius - 1 : 0;
+        const double above = index == 0 && !hasTitles ? theme.cardRadius - 1 : 0;
+        const View content = !table.onRowTap ? cells
+                                             : Tap{.onTap = [tapped = table.onRowTap, index] { tapped(index); },
+                                                   .radius = {above, above, round, round},
+                                                   .child = cells};
+        const View row = Column{.children = {above > 0 ? View{} : Box{.height = 1, .fill = theme.hairline}, content}};
+        return table.ids.empty() ? row : keyed(table.ids[index], row);
+    };
+    return Box{.padding = 1,
+               .fill = theme.card,
+               .border = {theme.hairline},
+               .radius = theme.cardRadius,
+               .child = Column{
+                   .children = {heading, Rows{.count = table.rowCount, .usualHeight = rowHeight + 1, .row = row}}}};
 }
 
 }  // namespace
@@ -64,38 +130,9 @@ QString longestAmount(double least, double most) {
 View TableFrame::build(Context& context) const {
     if (const int expected = context.find<RowsToCome>().count; expected > 0 && rowCount == 0)
         return Spoken{.label = "Chargement", .child = Provide<RowsToCome>{{}, waiting(*this, expected)}};
-    if (std::ranges::any_of(headings, [](const Heading& heading) { return heading.minTableWidth > 0; }))
-        return Measured{[table = *this](Context&, QSizeF room) { return fitted(table, room.width()); }};
-    const Theme& theme = themeOf(context);
-    // Without titles a table goes on from the one above it.
-    const bool hasTitles =
-        std::ranges::any_of(headings, [](const Heading& heading) { return !heading.title.isEmpty(); });
-    const View heading = !hasTitles ? View{} : line(headings, headingHeight, [&](int i) {
-        return Text{headings[i].title,
-                    {.size = theme.text.small, .weight = 500, .color = theme.mutedText, .maxLines = 1}};
-    });
-    const auto row = [table = *this, theme, hasTitles](int index) -> View {
-        // Screen readers say a row at once. Its first cell needs no heading.
-        const View cells = line(table.headings, rowHeight, [&](int column) -> View {
-            const View cell = table.cell(index, column);
-            const bool isNamed = table.onRowTap && column > 0 && !table.headings[column].title.isEmpty();
-            return isNamed ? Spoken{.label = table.headings[column].title, .child = cell} : cell;
-        });
-        const double round = index == table.rowCount - 1 ? theme.cardRadius - 1 : 0;
-        const double above = index == 0 && !hasTitles ? theme.cardRadius - 1 : 0;
-        const View content = !table.onRowTap ? cells
-                                             : Tap{.onTap = [tapped = table.onRowTap, index] { tapped(index); },
-                                                   .radius = {above, above, round, round},
-                                                   .child = cells};
-        const View row = Column{.children = {above > 0 ? View{} : Box{.height = 1, .fill = theme.hairline}, content}};
-        return table.ids.empty() ? row : keyed(table.ids[index], row);
-    };
-    return Box{
-        .padding = 1,
-        .fill = theme.card,
-        .border = {theme.hairline},
-        .radius = theme.cardRadius,
-        .child = Column{.children = {heading, Rows{.count = rowCount, .usualHeight = rowHeight + 1, .row = row}}}};
+    return Measured{[table = *this](Context& context, QSizeF room) {
+        return drawn(fitted(context, table, room.width()), themeOf(context));
+    }};
 }
 
 View TableName::build(Context& context) const {

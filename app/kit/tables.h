@@ -10,13 +10,14 @@ template <class R>
 struct TableColumn {
     QString title;
     std::function<QString(const R&)> text = {};
-    std::function<double(const R&)> amount = {};   // or francs, in one size for the whole column
-    std::function<TextStyle(const R&)> look = {};  // of either, where records differ in it
-    std::function<View(const R&)> cell = {};       // or anything else
-    double share = 1;                              // of the width that fixed columns leave
-    std::optional<double> width = {};
-    bool isAmount = false;     // at the end, figures of equal width: every `amount` is one
-    double minTableWidth = 0;  // left out of narrower tables
+    std::function<std::optional<double>(const R&)> amount = {};  // or francs, in one size for the whole column
+    std::function<TextStyle(const R&)> look = {};                // of either, where records differ in it
+    std::function<View(const R&)> cell = {};                     // or anything else
+    double share = 1;                                            // of the room that is left once all can be read
+    std::optional<double> width = {};                            // names and amounts need none
+    double leastWidth = 0;                                       // where there isn't room for all, if it can be less
+    bool isAmount = false;  // at the end, figures of equal width: every `amount` is one
+    int givesWay = 0;       // where there isn't room for all, 1 is left out first, then 2. Without it a column stays.
 };
 
 template <class R>
@@ -65,11 +66,13 @@ struct RowsToCome {
 // A table whose rows are known by number.
 struct TableFrame {
     struct Heading {
-        QString title;
+        QString title, longestAmount = {};  // which it has to have room for
         double share = 1;
         std::optional<double> width = {};
+        double leastWidth = 0;
         bool isAtEnd = false;
-        double minTableWidth = 0;
+        int givesWay = 0;
+        bool isMeasured() const { return !longestAmount.isEmpty(); }
     };
     std::vector<Heading> headings;
     int rowCount = 0;
@@ -89,8 +92,8 @@ View DataTableView<R>::build(Context&) const {
         double least = 0, most = 0;
         if (column.amount)
             for (const R& record : *rows) {
-                least = std::min(least, column.amount(record));
-                most = std::max(most, column.amount(record));
+                const double amount = column.amount(record).value_or(0);
+                least = std::min(least, amount), most = std::max(most, amount);
             }
         longest.push_back(column.amount ? longestAmount(least, most) : QString{});
     }
@@ -103,8 +106,8 @@ View DataTableView<R>::build(Context&) const {
                          return tableText(formatMoney(own.amount(record)), look, true, longest[column]);
                      }};
     for (const TableColumn<R>& column : columns)
-        frame.headings.push_back(
-            {column.title, column.share, column.width, column.isAmount || column.amount, column.minTableWidth});
+        frame.headings.push_back({column.title, column.width ? QString{} : longest[frame.headings.size()], column.share,
+                                  column.width, column.leastWidth, column.isAmount || column.amount, column.givesWay});
     if constexpr (requires(const R& record) { quint64(record.id); })
         for (const R& record : *rows) frame.ids.push_back(quint64(record.id));
     if (onRowTap) frame.onRowTap = [shown](int row) { shown->onRowTap((*shown->rows)[row]); };

@@ -22,11 +22,12 @@ struct FieldNote {
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const bool hasFailed = !error.isEmpty();
-        const TextStyle style{
-            .size = theme.text.extraSmall, .color = hasFailed ? theme.destructive : theme.mutedText, .lineHeight = 1.2};
-        constexpr double usedGap = 18;  // a second line pushes the next field down
+        const TextStyle style{.size = theme.text.extraSmall,
+                              .color = hasFailed ? theme.destructive : theme.mutedText,
+                              .lineHeight = 1.15};
+        constexpr double usedGap = 16;  // a second line pushes the next field down
         const bool standsInGap = hasFailed && help.isEmpty();
-        return Box{.padding = {0, 3, 0, standsInGap ? -usedGap : 0},
+        return Box{.padding = {0, 2, 0, standsInGap ? -usedGap : 0},
                    .child = hasFailed ? View{News{Text{error, style}}} : Text{help, style}};
     }
 };
@@ -163,7 +164,7 @@ View InputFrame::build(Context& context) const {
                                                                       .fill = isEnabled ? theme.field : theme.muted,
                                                                       .border = {line},
                                                                       .radius = radius,
-                                                                      .child = child}}};
+                                                                      .child = Provide<FocusLine>{{strong}, child}}}};
 }
 
 View FieldButton::build(Context& context) const {

@@ -423,7 +423,7 @@ public:
         Part::sightChanged();
         placeHead();
     }
-    Part& head() const { return *children().back(); }
+    Part& head() const { return *children().front(); }
 
 private:
     void placeHead() {
@@ -438,14 +438,14 @@ private:
     }
 
     // A layer of its own, so that the body passes below it.
-    void shown(const Headed*) override { show(std::array{view().body, View{Layer{.child = view().head}}}); }
+    void shown(const Headed*) override { show(std::array{View{Layer{.child = view().head}}, view().body}); }
 
     QSizeF arrange(const Room& room) override {
         const QSizeF headSize = head().fit({room.maxWidth, room.maxWidth, 0, unbounded});
         double height = headSize.height();
         if (children().size() > 1) {
-            height += children().front()->fit({room.minWidth, room.maxWidth, 0, unbounded}).height();
-            children().front()->moveTo({0, headSize.height()});
+            height += children().back()->fit({room.minWidth, room.maxWidth, 0, unbounded}).height();
+            children().back()->moveTo({0, headSize.height()});
         }
         return {room.maxWidth, height};
     }

@@ -1,5 +1,6 @@
 #include "engine/views/stage.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPainter>
@@ -74,6 +75,14 @@ Part* findWithin(Part& part, const std::function<bool(Part&)>& isMeant) {
     for (Part* child : children)
         if (Part* found = findWithin(*child, isMeant)) return found;
     return nullptr;
+}
+
+// The line around a button is for the keyboard. A press of the mouse ends it, as if that had given the button the
+// focus.
+void hideFocusLine(QWidget* focused) {
+    if (!qobject_cast<QAbstractButton*>(focused)) return;
+    QFocusEvent byMouse{QEvent::FocusIn, Qt::MouseFocusReason};
+    QCoreApplication::sendEvent(focused, &byMouse);
 }
 
 enum class KeyAnswer { Unheard, Taken, Blocked };
@@ -225,13 +234,19 @@ bool Stage::eventFilter(QObject* receiver, QEvent* event) {
     if (isOfWindow && (type == QEvent::Enter || type == QEvent::MouseMove))
         pointer_ = static_cast<QSinglePointEvent*>(event)->globalPosition();
     const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
-    if (!isPress && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease && type != QEvent::KeyPress)
+    if (!isPress && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease && type != QEvent::KeyPress &&
+        type != QEvent::ToolTip)
         return false;
     if (isOfWindow) {
+        if (isPress) hideFocusLine(window()->focusWidget());
         if (type != QEvent::MouseMove && isFrameDue_) frame();  // or it would meet what the last input has changed
         return isPress && isLateClick(*static_cast<QMouseEvent*>(event));
     }
     auto* widget = qobject_cast<QWidget*>(receiver);
+    if (type == QEvent::ToolTip) {
+        const Part* pointed = widget && (widget == this || isAncestorOf(widget)) ? partOn(widget) : nullptr;
+        return pointed && interceptsWithin(*pointed, *widget, *event);
+    }
     // A key nobody takes is sent again to each widget above.
     if (!widget || !isAncestorOf(widget) || (type == QEvent::KeyPress && !widget->hasFocus())) return false;
     if (type == QEvent::KeyPress) return interceptsKey(*root_, *widget, *event);

@@ -1,12 +1,14 @@
 #include "engine/views/text.h"
 
 #include <cmath>
+#include <QHelpEvent>
 #include <QRegularExpression>
 #include <QTextLayout>
 
 #include "engine/views/part.h"
 #include "engine/views/tap.h"
 #include "engine/views/text_shaping.h"
+#include "engine/views/tooltip.h"
 
 namespace {
 
@@ -135,6 +137,19 @@ private:
     QSizeF arrange(const Room& room) override {
         laidOut_ = layOut(view().text, view().style, defaults_, room.maxWidth == unbounded ? 1e9 : room.maxWidth);
         return laidOut_.size();
+    }
+
+    // What is cut can be read whole under the pointer.
+    bool intercepts(QWidget& receiver, QEvent& event) override {
+        if (event.type() != QEvent::ToolTip || host() != &receiver || !receiver.toolTip().isEmpty()) return false;
+        if (!isCut() || !boundsOnHost().contains(static_cast<QHelpEvent&>(event).pos())) return false;
+        showTooltip(context(), view().text);
+        return true;
+    }
+    bool isCut() const {
+        const TextStyle& style = view().style;
+        const auto lines = linesOf(view().text, style, fontFace(style, defaults_), size().width());
+        return lines.back().endsWith(u'…') && !view().text.endsWith(u'…');
     }
 
     bool paintsItself() const override { return !view().text.isEmpty(); }

@@ -102,10 +102,10 @@ View dayTable(const Context& page, Orders orders, SensCommande direction, bool i
         .columns =
             {{.title = title(direction == recues ? "Client" : "Boutique"), .cell = who, .share = 3},
              {.title = title("Contenu"), .cell = goods, .share = 3},
-             {.title = title("Heure"), .text = time, .width = 48, .minTableWidth = 760},
+             {.title = title("Heure"), .text = time, .width = 48, .givesWay = 1},
              {.title = title("Total"), .amount = std::mem_fn(&CommandeModel::total), .look = total, .width = 100},
              {.title = title("Statut"), .cell = status, .width = 88},
-             {.cell = ways, .width = 164, .minTableWidth = 700}},
+             {.cell = ways, .width = 164, .givesWay = 2}},
         .rows = std::make_shared<const Orders>(std::move(orders)),
         .onRowTap = [page](const CommandeModel& order) { start(openOrder(page, order)); }};
 }

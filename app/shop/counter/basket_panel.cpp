@@ -156,7 +156,8 @@ struct CheckoutButton {
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const bool isEnabled = !isEmpty && !isBusy;
-        const QColor fill = isEnabled ? theme.accent : theme.muted, ink = isEnabled ? theme.onAccent : theme.mutedText;
+        const QColor fill = isEnabled ? theme.accent : disabledFill(theme.accent, theme);
+        const QColor ink = isEnabled ? theme.onAccent : theme.mutedText;
         const View key = isEmpty || isLookedFor
                              ? View{}
                              : Box{.padding = {6, 3},

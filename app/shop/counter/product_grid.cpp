@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/kit/chips.h"
+#include "app/kit/landmark.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
@@ -137,9 +138,10 @@ struct TileRows {
 }  // namespace
 
 class ProductGrid::State : public ViewState<ProductGrid> {
-    void showAll() {
-        search_.clear();
-        kind_.reset();
+    void narrowTo(const QString& search, std::optional<Rayon> kind) {
+        search_ = search;
+        kind_ = kind;
+        scroll_.jumpTo(std::min(scroll_.offset(), title_->bounds().height()));  // what is found begins there
         rebuild();
     }
 
@@ -148,16 +150,17 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         const SellableArticles articles = inSight_.articles(context);
         const View search = SearchField{.hint = "Rechercher un produit (iPhone 12, S23…)",
                                         .text = search_,
-                                        .onChanged = [this](const QString& text) {
-                                            search_ = text;
-                                            rebuild();
-                                        }};
-        const View all = Column{.gap = gap12,
-                                .children = {header(), search, kinds(articles, stock.hasData() || !articles.empty()),
-                                             products(context, stock, articles)}};
+                                        .onChanged = [this](const QString& text) { narrowTo(text, kind_); }};
+        const View filters = kinds(articles, stock.hasData() || !articles.empty());
         // The padding gives the scroll bar a place beside the tiles, and the search field room for its halo.
-        return Box{.padding = {-gap4, 0, -besideTiles, 0},
-                   .child = Scroll{.child = Box{.padding = {gap4, 0, besideTiles, gap16}, .child = all}}};
+        const auto part = [](const View& child, double above, double below, const QBrush& fill = {}) {
+            return Box{.padding = {gap4, above, besideTiles, below}, .fill = fill, .child = child};
+        };
+        const View head = Column{.gap = gap12, .children = {search, filters}};
+        const Headed articlesBelowHead{part(head, gap8, gap12, themeOf(context).background),
+                                       part(products(context, stock, articles), 0, gap16)};
+        const View all = Column{.children = {Landmark{title_, part(header(), 0, gap4)}, articlesBelowHead}};
+        return Box{.padding = {-gap4, 0, -besideTiles, 0}, .child = Scroll{.control = scroll_, .child = all}};
     }
 
     Task<void> enterNewStock() {
@@ -179,20 +182,16 @@ class ProductGrid::State : public ViewState<ProductGrid> {
     }
 
     View kinds(const SellableArticles& articles, bool isKnown) {
-        Wrap chips{.gap = gap4, .rowGap = gap4};
+        ChipRow row;
         const auto add = [&](const QString& label, std::optional<Rayon> kind, qsizetype count) {
-            chips.children.push_back(
-                ChoicePill{.label = label.contains('%') ? label.arg(formatCount(double(count))) : label,
-                           .isSelected = kind_ == kind,
-                           .look = ChipLook::Filter,
-                           .onTap = [this, kind] {
-                               kind_ = kind;
-                               rebuild();
-                           }});
+            row.chips.push_back(ChoicePill{.label = label.contains('%') ? label.arg(formatCount(double(count))) : label,
+                                           .isSelected = kind_ == kind,
+                                           .look = ChipLook::Filter,
+                                           .onTap = [this, kind] { narrowTo(search_, kind); }});
         };
         add(isKnown ? "Tous (%1)" : "Tous", std::nullopt, std::ssize(articles));
         for (const auto& [kind, count] : countByKind(articles)) add(lookOf(kind).label + " %1", kind, count);
-        return chips;
+        return row;
     }
 
     View products(Context& context, const Loaded<StockToSell>& stock, const SellableArticles& articles) {
@@ -217,11 +216,13 @@ class ProductGrid::State : public ViewState<ProductGrid> {
                 .icon = "search",
                 .title = "Aucun produit trouvé",
                 .message = "Vérifiez le nom, ou scannez l’IMEI à droite.",
-                .actions = {
-                    AppButton{.label = "Tout afficher", .look = ButtonLook::Outline, .onTap = [this] { showAll(); }}}};
+                .actions = {AppButton{
+                    .label = "Tout afficher", .look = ButtonLook::Outline, .onTap = [this] { narrowTo({}, {}); }}}};
         return tilesAnd({});
     }
 
+    const ScrollControl scroll_;
+    const std::shared_ptr<Context> title_ = std::make_shared<Context>();
     QString search_;
     std::optional<Rayon> kind_;
     StockInSight inSight_{[this] { rebuild(); }};

@@ -14,6 +14,7 @@
 #include "app/shop/counter/sale_sheets.h"
 #include "app/shop/parts/sale_row.h"
 #include "app/shop/services/sales.h"
+#include "app/shop/services/suppliers.h"
 
 namespace {
 
@@ -44,7 +45,7 @@ RecordFigures amounts(const VenteModel& sale, bool hasMargin) {
 
 QString originOf(const ArticleVente& line) {
     const QString supplier = line.fournisseurNom.value_or(QString{});
-    if (line.horsStock) return " · Pris chez " + (supplier.isEmpty() ? "un autre vendeur" : supplier);
+    if (line.horsStock) return " · Pris chez " + (supplier.isEmpty() ? "un autre vendeur" : afterChez(supplier));
     return supplier.isEmpty() ? QString{} : " · Fournisseur : " + supplier;
 }
 

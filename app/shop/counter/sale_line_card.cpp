@@ -7,6 +7,7 @@
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/counter/stock_aids.h"
+#include "app/shop/services/suppliers.h"
 
 namespace {
 
@@ -16,7 +17,7 @@ bool isLineImeiComplete(const BasketLine& line) {
 
 QString sourceOf(const BasketLine& line) {
     const QString name = line.supplierName.value_or(QString{}).trimmed();
-    return "Pris chez " + (name.isEmpty() ? "un autre vendeur" : name);
+    return "Pris chez " + (name.isEmpty() ? "un autre vendeur" : afterChez(name));
 }
 
 QString numbersOf(const BasketLine& line) {

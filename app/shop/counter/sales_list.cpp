@@ -116,23 +116,19 @@ View salesTable(const Context& page, const SharedRecords<VenteModel>& sales) {
     });
     const auto lineCount = [](const VenteModel& sale) { return formatCount(sale.articles.size()); };
     const DataTableView<VenteModel> table{
-        .columns = {{.title = "Numéro", .cell = number, .width = 112},
-                    {.title = "Client", .text = buyerOf, .share = 3},
-                    {.title = "Articles", .text = lineCount, .width = 56, .isAmount = true, .minTableWidth = 860},
-                    {.title = "Vendu", .amount = std::mem_fn(&VenteModel::totalVente), .look = plain, .share = 2},
-                    {.title = "Marge",
-                     .text = [](const VenteModel& sale) { return formatMoney(sale.margin()); },
-                     .look = gain,
-                     .share = 2,
-                     .isAmount = true,
-                     .minTableWidth = 760},
-                    {.title = "Reste dû", .amount = std::mem_fn(&VenteModel::amountDue), .look = owed, .share = 2},
-                    {.title = "Statut", .cell = [](const VenteModel& sale) { return StateCell{sale}; }, .width = 80},
-                    {.cell =
-                         [page](const VenteModel& sale) {
-                             return SaleMenu{page, sale};
-                         },
-                     .width = 28}},
+        .columns =
+            {{.title = "Numéro", .cell = number, .width = 112},
+             {.title = "Client", .text = buyerOf, .share = 3},
+             {.title = "Articles", .text = lineCount, .width = 56, .isAmount = true, .givesWay = 1},
+             {.title = "Vendu", .amount = std::mem_fn(&VenteModel::totalVente), .look = plain, .share = 2},
+             {.title = "Marge", .amount = std::mem_fn(&VenteModel::margin), .look = gain, .share = 2, .givesWay = 2},
+             {.title = "Reste dû", .amount = std::mem_fn(&VenteModel::amountDue), .look = owed, .share = 2},
+             {.title = "Statut", .cell = [](const VenteModel& sale) { return StateCell{sale}; }, .width = 80},
+             {.cell =
+                  [page](const VenteModel& sale) {
+                      return SaleMenu{page, sale};
+                  },
+              .width = 28}},
         .rows = sales,
         .onRowTap = [page](const VenteModel& sale) { showing(page, sale)(); }};
     return seesMargins(page.read(sessionProvider)) ? table : table.without({"Marge"});

@@ -13,7 +13,6 @@ namespace {
 FigureTile budgetTile(Context& context) {
     const auto& boxes = context.watch(cashBoxesProvider);
     const auto& budget = context.watch(budgetProvider);
-    const bool isHidden = context.watch(hideAmountsProvider);
     FigureTile tile{.label = "Mon budget", .value = "À saisir", .icon = "wallet"};
     const auto tell = [&tile](qint64 amount, const QString& text, const QString& caption) {
         tile.value = text;
@@ -25,9 +24,10 @@ FigureTile budgetTile(Context& context) {
         if (!boxes->budgetDefini && *boxes->coffre == 0)
             tile.caption = "Ajouter un budget ?";
         else
-            tell(*boxes->coffre, maskedMoney(*boxes->coffre, isHidden), "Argent et stock réunis");
+            tell(*boxes->coffre, maskedMoney(*boxes->coffre, context.watch(hideAmountsProvider)),
+                 "Argent et stock réunis");
     } else if (budget.hasData() && budget->defini) {
-        tell(budget->disponible, maskedMoney(budget->disponible, isHidden), "Argent disponible");
+        tell(budget->disponible, formatMoney(budget->disponible), "Argent disponible");
     } else if (budget.hasData()) {
         tile.caption = "Combien avez-vous ?";
         tile.onTap = [context] { start(showBudgetForm(context)); };

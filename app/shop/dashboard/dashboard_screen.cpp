@@ -10,11 +10,11 @@
 #include "app/frame/silent_parts.h"
 #include "app/kit/badges.h"
 #include "app/kit/cards.h"
-#include "app/kit/hidden_amounts.h"
 #include "app/kit/loading_effects.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/summary_tiles.h"
+#include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "app/shop/dashboard/budget_tiles.h"
 #include "app/shop/dashboard/daily_tips.h"
@@ -65,7 +65,7 @@ private:
         const View badges =
             Wrap{.gap = gap8, .rowGap = gap8, .children = {badge("Hier", yesterday), badge("Il y a 7 jours", weekAgo)}};
         return Column{.across = Across::Start,
-                      .children = {Text{moneyFor(context)(today.chiffreAffaires), amount}, Text{count},
+                      .children = {Text{formatMoney(today.chiffreAffaires), amount}, Text{count},
                                    Box{.padding = {0, gap12, 0, 0}, .child = badges}}};
     }
 

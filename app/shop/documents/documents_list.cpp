@@ -14,12 +14,12 @@ View invoicesTable(const Context& page, const SharedRecords<FactureModel>& invoi
         return TableName{invoice.numero, formatDateDayMonthYear(invoice.issueDate())};
     };
     return DataTableView<FactureModel>{
-        .columns = {{.title = "Numéro", .cell = number, .share = 2},
+        .columns = {{.title = "Numéro", .cell = number, .width = 112},
                     {.title = "Type",
-                     .text = [](const FactureModel& invoice) { return documentTypeLabel(invoice.type); }},
+                     .text = [](const FactureModel& invoice) { return documentTypeLabel(invoice.type); },
+                     .width = 80},
                     {.title = "Destinataire",
-                     .text = [](const FactureModel& invoice) { return invoice.recipientName(); },
-                     .share = 2},
+                     .text = [](const FactureModel& invoice) { return invoice.recipientName(); }},
                     {.title = "Total", .amount = std::mem_fn(&FactureModel::total)}},
         .rows = invoices,
         .onRowTap = [page](const FactureModel& invoice) { openInvoice(page, invoice.id); }};

@@ -104,10 +104,18 @@ struct BudgetBreakdown {
     }
 };
 
+// So large a surface in the accent colour would glare in the dark.
+Theme calmTheme(Theme theme) {
+    if (!theme.isDark) return theme;
+    theme.accent = mixed(theme.accent, theme.card, 0.3);
+    theme.onAccent = theme.foreground;
+    return theme;
+}
+
 }  // namespace
 
 View BudgetTotalCard::build(Context& context) const {
-    const Theme& theme = themeOf(context);
+    const Theme theme = calmTheme(themeOf(context));
     const auto& boxes = context.watch(cashBoxesProvider);
     const bool isHidden = context.watch(hideAmountsProvider), isForOwner = seesMargins(context.watch(sessionProvider));
     const LoadState state = loadStateOf(boxes, "Le coffre n’a pas pu être chargé.");
@@ -133,11 +141,10 @@ View BudgetTotalCard::build(Context& context) const {
                          .children = {GestureButton{"circle-plus", "Ajouter", CashGesture::ajouter},
                                       GestureButton{"circle-minus", "Retirer", CashGesture::retirer},
                                       GestureButton{"arrow-left-right", "Transférer", CashGesture::transferer}}}}};
-    return Provide<FocusLine>{{theme.onAccent},
-                              Provide<TapTints>{strongTints(theme.onAccent), Box{.padding = {20, gap12, 20, gap12},
-                                                                                 .fill = theme.accent,
-                                                                                 .radius = theme.cardRadius,
-                                                                                 .child = content}}};
+    const Box card{
+        .padding = {20, gap12, 20, gap12}, .fill = theme.accent, .radius = theme.cardRadius, .child = content};
+    return Provide<Theme>{theme,
+                          Provide<FocusLine>{{theme.onAccent}, Provide<TapTints>{strongTints(theme.onAccent), card}}};
 }
 
 // --- no budget yet
@@ -231,7 +238,7 @@ Task<void> confirmCancelExpense(Context from, ExpenseModel expense) {
     co_await tellOutcome(from, notingCancellation(from, pathOf(expense), std::move(cancellation)), "Dépense annulée.");
 }
 
-View expenseRow(const Context& card, const ExpenseModel& expense, bool isHidden) {
+View expenseRow(const Context& card, const ExpenseModel& expense) {
     const bool isRecorded = expense.id != 0;  // an expense without an id is still being recorded
     const bool isLeaving = card.read(cancellationsProvider).contains(pathOf(expense));
     return keyed(
@@ -240,7 +247,7 @@ View expenseRow(const Context& card, const ExpenseModel& expense, bool isHidden)
             .way = MoneyRow::Way::Out,
             .title = expense.motif,
             .facts = {formatDateDayMonthYear(expense.date), paymentLabel(expense.mode), isLeaving ? "annulation…" : ""},
-            .amount = isHidden ? movedMoney(0, true) : "−" + formatMoney(expense.montant),
+            .amount = "−" + formatMoney(expense.montant),
             .onCancel = actionIf(isRecorded && !isLeaving, [=] { start(confirmCancelExpense(card, expense)); })});
 }
 
@@ -256,9 +263,8 @@ View ExpensesCard::build(Context& context) const {
         return PageSection{heading,
                            loadFailure(state.error, [context] { context.providers().invalidate(budgetProvider); })};
     TileGroup rows;
-    const bool isHidden = context.watch(hideAmountsProvider);
     context.watch(cancellationsProvider);  // the rows only read this, so it is watched here for all of them
-    for (const ExpenseModel& expense : budget->depenses) rows.tiles.push_back(expenseRow(context, expense, isHidden));
+    for (const ExpenseModel& expense : budget->depenses) rows.tiles.push_back(expenseRow(context, expense));
     if (!rows.tiles.empty()) return PageSection{heading, rows};
     const char* nothing = "Loyer, transport, repas : notez ce qui sort, votre budget le retire tout seul.";
     return PageSection{heading, Text{nothing, {.color = themeOf(context).mutedText}}};
@@ -276,15 +282,17 @@ struct FigureRow {
         const View note = subtitle.isEmpty()
                               ? View{}
                               : Text{subtitle, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 2}};
+        const View first = Row{.gap = gap12,
+                               .across = Across::Baseline,
+                               .children = {Expanded{Text{title, {.weight = 500, .maxLines = 1}}},
+                                            Text{amount, {.weight = 600, .maxLines = 1, .equalFigures = true}}}};
         const View arrow = location.isEmpty() ? View{} : Icon{"chevron-right", 16, theme.mutedText};
-        const View row = Box{
-            .minHeight = theme.controlHeight + gap8,
-            .padding = {gap16, gap8},
-            .child = Row{.gap = gap12,
-                         .children = {Expanded{Column{.children = {Text{title, {.weight = 500, .maxLines = 1}}, note}}},
-                                      Text{amount, {.weight = 600, .maxLines = 1, .equalFigures = true}},
-                                      // Its place is kept, so that all amounts stand in one column.
-                                      Box{.width = 16, .child = arrow}}}};
+        const View row = Box{.minHeight = theme.controlHeight + gap8,
+                             .padding = {gap16, gap8},
+                             .child = Row{.gap = gap12,
+                                          .children = {Expanded{Column{.children = {first, note}}},
+                                                       // Its place is kept, so that all amounts stand in one column.
+                                                       Box{.width = 16, .child = arrow}}}};
         if (location.isEmpty()) return row;
         return Tap{.onTap = wayTo(context, location), .radius = context.find<RowPlace>().radius, .child = row};
     }
@@ -302,21 +310,21 @@ View ShopFiguresCard::build(Context& context) const {
         return PageSection{
             heading, whileLoading(loadStateOf(figures, "Les chiffres n’ont pas pu être chargés."),
                                   [context, days] { context.providers().invalidate(shopFiguresProvider, days); })};
-    const auto money = moneyFor(context);
     const TableauDeBord& now = *figures;
     const QString sales =
-        labelOf(period) + " · " + formatCount(now.nombreVentes) + " vente(s) · bénéfice " + money(now.benefice);
+        labelOf(period) + " · " + formatCount(now.nombreVentes) + " vente(s) · bénéfice " + formatMoney(now.benefice);
     return PageSection{
-        heading, TileGroup{.tiles = {FigureRow{"Valeur du stock", money(now.valeurStock), "Au prix d’achat", "/stock"},
-                                     FigureRow{"Téléphones en stock",
-                                               formatCount(phonesInStock(context.watch(budgetProvider), figures)),
-                                               {},
-                                               "/stock"},
-                                     FigureRow{"Ventes", money(now.chiffreAffaires), sales, "/ventes"},
-                                     FigureRow{"On vous doit", money(now.creances), {}, "/dettes"},
-                                     FigureRow{"Vous devez", money(now.dettes), {}, "/dettes"},
-                                     FigureRow{"Valeur totale",
-                                               money(now.valeurStock + now.creances - now.dettes),
-                                               "Stock + on vous doit − vous devez",
-                                               {}}}}};
+        heading,
+        TileGroup{.tiles = {FigureRow{"Valeur du stock", formatMoney(now.valeurStock), "Au prix d’achat", "/stock"},
+                            FigureRow{"Téléphones en stock",
+                                      formatCount(phonesInStock(context.watch(budgetProvider), figures)),
+                                      {},
+                                      "/stock"},
+                            FigureRow{"Ventes", formatMoney(now.chiffreAffaires), sales, "/ventes"},
+                            FigureRow{"On vous doit", formatMoney(now.creances), {}, "/dettes"},
+                            FigureRow{"Vous devez", formatMoney(now.dettes), {}, "/dettes"},
+                            FigureRow{"Valeur totale",
+                                      formatMoney(now.valeurStock + now.creances - now.dettes),
+                                      "Stock + on vous doit − vous devez",
+                                      {}}}}};
 }

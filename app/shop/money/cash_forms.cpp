@@ -165,7 +165,7 @@ class CashMoveForm::State : public ViewState<CashMoveForm> {
         return isTransfer() ? "Choisissez la caisse de départ." : "Choisissez une caisse.";
     }
     QString refusalOfTarget() const {
-        if (!isTransfer() || !*from_) return {};
+        if (!isTransfer()) return {};
         if (!*to_) return "Choisissez la caisse d’arrivée.";
         return *to_ == *from_ ? "Choisissez deux caisses différentes." : "";
     }

@@ -88,14 +88,21 @@ struct DirectionCell {
 
 View cancelCell(const Context& page, const PaiementModel& payment) {
     if (payment.isCancelled()) return {};
-    const bool isBusy = isBeingCancelled(page, payment);
-    return Placed{.x = 1,
-                  .child = AppButton{.label = isBusy ? "" : "Annuler",  // there is no room for the ring beside it
-                                     .look = ButtonLook::Ghost,
-                                     .size = ButtonSize::Small,
-                                     .isBusy = isBusy,
-                                     .spokenLabel = "Annuler",
-                                     .onTap = cancelling(page, payment)}};
+    const AppButton button{.label = "Annuler",
+                           .look = ButtonLook::Plain,
+                           .size = ButtonSize::Small,
+                           .icon = "ban",
+                           .isBusy = isBeingCancelled(page, payment),
+                           .onTap = cancelling(page, payment)};
+    return Measured{[button](Context&, QSizeF room) -> View {
+        if (room.width() > 80) return Placed{.x = 1, .child = button};
+        return IconOnlyButton{.icon = button.icon,
+                              .label = button.label,
+                              .look = button.look,
+                              .size = button.size,
+                              .isBusy = button.isBusy,
+                              .onTap = button.onTap};
+    }};
 }
 
 View paymentsTable(const Context& page, const SharedRecords<PaiementModel>& payments) {
@@ -107,20 +114,24 @@ View paymentsTable(const Context& page, const SharedRecords<PaiementModel>& paym
         return TableName{paymentOriginReference(payment), payment.client ? payment.client->nom : QString{}};
     };
     return DataTableView<PaiementModel>{
-        .columns =
-            {{.title = "Date",
-              .text = [](const PaiementModel& payment) { return formatDateDayMonthYear(payment.date()); },
-              .width = 84},
-             {.title = "Sens",
-              .cell = [](const PaiementModel& payment) { return DirectionCell{payment}; },
-              .width = 88},
-             {.title = "Montant", .amount = std::mem_fn(&PaiementModel::montant), .look = amountLook, .share = 1.4},
-             {.title = "Mode", .text = methodOf, .minTableWidth = 660},
-             {.title = "Origine", .cell = origin, .share = 1.1},
-             {.title = "Référence",
-              .text = [](const PaiementModel& payment) { return payment.reference.value_or("—"); },
-              .look = [muted = themeOf(page).mutedText](const PaiementModel&) { return TextStyle{.color = muted}; }},
-             {.cell = [page](const PaiementModel& payment) { return cancelCell(page, payment); }, .width = 72}},
+        .columns = {{.title = "Date",
+                     .text = [](const PaiementModel& payment) { return formatDateDayMonthYear(payment.date()); },
+                     .width = 84},
+                    {.title = "Sens",
+                     .cell = [](const PaiementModel& payment) { return DirectionCell{payment}; },
+                     .width = 88},
+                    {.title = "Montant", .amount = std::mem_fn(&PaiementModel::montant), .look = amountLook},
+                    {.title = "Mode", .text = methodOf, .width = 96},
+                    {.title = "Origine", .cell = origin},
+                    {.title = "Référence",
+                     .text = [](const PaiementModel& payment) { return payment.reference.value_or("—"); },
+                     .look = [muted =
+                                  themeOf(page).mutedText](const PaiementModel&) { return TextStyle{.color = muted}; },
+                     .width = 88,
+                     .givesWay = 1},
+                    {.cell = [page](const PaiementModel& payment) { return cancelCell(page, payment); },
+                     .width = 92,
+                     .leastWidth = 32}},
         .rows = payments};
 }
 

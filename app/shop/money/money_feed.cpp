@@ -26,11 +26,14 @@ View MoneyRow::build(Context& context) const {
     const QString known = joinKnown(facts);
     const View secondary =
         known.isEmpty() ? View{} : Text{known, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 2}};
-    const View line =
+    const View first =
         Row{.gap = gap12,
-            .children = {Icon{icon, 18, isGain ? theme.accent : theme.mutedText},
-                         Expanded{Column{.children = {Text{title, {.weight = 500, .maxLines = 2}}, secondary}}},
+            .across = Across::Baseline,
+            .children = {Expanded{Text{title, {.weight = 500, .maxLines = 2}}},
                          Text{amount, {.weight = 600, .color = ink, .maxLines = 1, .equalFigures = true}}}};
+    const View line = Row{.gap = gap12,
+                          .children = {Icon{icon, 18, isGain ? theme.accent : theme.mutedText},
+                                       Expanded{Column{.children = {first, secondary}}}}};
     const View row = Box{.minHeight = theme.controlHeight + gap12, .padding = {gap16, gap8}, .child = line};
     const QString spoken = joinKnown({title, joinKnown(facts, ", "), amount}, ", ");
     if (!onCancel) return Spoken{.label = spoken, .hidesChildText = true, .child = row};

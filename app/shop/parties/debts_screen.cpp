@@ -111,10 +111,11 @@ struct StateCell {
 
 View actionsCell(const Context& page, const DetteModel& debt) {
     if (!debt.isOpen()) return {};
-    const View settle =
-        AppButton{.label = "Régler", .look = ButtonLook::Outline, .size = ButtonSize::Small, .onTap = [page, debt] {
-                      start(recordPaymentFlow(page, debt));
-                  }};
+    const View settle = AppButton{.label = "Régler",
+                                  .look = ButtonLook::Outline,
+                                  .size = ButtonSize::Small,
+                                  .icon = "banknote",
+                                  .onTap = [page, debt] { start(recordPaymentFlow(page, debt)); }};
     const View others =
         ActionsMenuButton{{{"Échéance", "calendar", [page, debt] { start(changeDueDateFlow(page, debt)); }},
                            {.label = "Annuler la dette",
@@ -132,11 +133,14 @@ View debtsTable(const Context& page, const SharedRecords<DetteModel>& debts) {
     const auto actions = [page](const DetteModel& debt) { return actionsCell(page, debt); };
     return DataTableView<DetteModel>{
         .columns = {{.title = "Qui", .cell = who, .share = 3},
-                    {.title = "Montant", .amount = std::mem_fn(&DetteModel::montant), .share = 2, .minTableWidth = 760},
+                    {.title = "Montant", .amount = std::mem_fn(&DetteModel::montant), .share = 2, .givesWay = 1},
                     {.title = "Reste", .amount = std::mem_fn(&DetteModel::resteAPayer), .look = strong, .share = 2},
-                    {.title = "Échéance", .cell = [](const DetteModel& debt) { return DueCell{debt}; }, .share = 2},
+                    {.title = "Échéance",
+                     .cell = [](const DetteModel& debt) { return DueCell{debt}; },
+                     .width = 144,
+                     .leastWidth = 88},
                     {.title = "Statut", .cell = [](const DetteModel& debt) { return StateCell{debt}; }, .width = 76},
-                    {.cell = actions, .width = 100}},
+                    {.cell = actions, .width = 122}},
         .rows = debts,
         .onRowTap = [page](const DetteModel& debt) { start(openDebtActions(page, debt)); }};
 }

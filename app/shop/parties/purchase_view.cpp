@@ -366,7 +366,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
             Row{.gap = gap12,
                 .across = Across::Start,
                 .children = {Expanded{Text{labelOf(line), {.weight = 500}}},
-                             Text{"x " + formatCount(line.quantite), {.weight = 700, .equalFigures = true}}}};
+                             Text{"× " + formatCount(line.quantite), {.weight = 700, .equalFigures = true}}}};
         return BorderedCard{
             .padding = gap12,
             .child = Column{.gap = gap12, .children = {heading, isTracked(line) ? deviceNumbers(line) : View{}}}};

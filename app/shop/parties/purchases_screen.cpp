@@ -79,8 +79,8 @@ struct ActionsCell {
         if (!purchase.isPending() && !purchase.isValidated()) return {};
         const bool isAtWork = context.watch(purchasesAtWorkProvider).contains(purchase.id);
         const View validate = AppButton{.label = "Valider",
-                                        .look = ButtonLook::Outline,
                                         .size = ButtonSize::Small,
+                                        .icon = "check",
                                         .onTap = actionIf(!isAtWork, showing(page, purchase))};
         const Action cancelling{.label = "Annuler l’achat",
                                 .icon = "ban",
@@ -107,23 +107,25 @@ View purchasesTable(const Context& page, const SharedRecords<AchatModel>& purcha
     };
     return DataTableView<AchatModel>{
         .columns = {{.title = "Numéro", .cell = number, .width = 112},
-                    {.title = "Fournisseur", .text = supplier, .share = 3},
+                    {
+                        .title = "Fournisseur",
+                        .text = supplier,
+                    },
                     {.title = "Articles",
                      .text = [](const AchatModel& purchase) { return formatCount(purchase.articles.size()); },
                      .width = 56,
                      .isAmount = true,
-                     .minTableWidth = 760},
-                    {.title = "Total", .amount = std::mem_fn(&AchatModel::total), .look = total, .share = 2.4},
-                    {.title = "Reste dû", .amount = amountOwedOn, .look = owed, .share = 1.8},
+                     .givesWay = 1},
+                    {.title = "Total", .amount = std::mem_fn(&AchatModel::total), .look = total},
+                    {.title = "Reste dû", .amount = amountOwedOn, .look = owed, .givesWay = 2},
                     {.title = "Statut",
                      .cell = [](const AchatModel& purchase) { return StateCell{purchase}; },
-                     .width = 80,
-                     .minTableWidth = 760},
+                     .width = 80},
                     {.cell =
                          [page](const AchatModel& purchase) {
                              return ActionsCell{page, purchase};
                          },
-                     .width = 108}},
+                     .width = 126}},
         .rows = purchases,
         .onRowTap = [page](const AchatModel& purchase) { showing(page, purchase)(); }};
 }

@@ -141,6 +141,7 @@ View suppliersTable(const Context& page, const SharedRecords<Supplier>& supplier
                     {.title = "Téléphone", .cell = phone, .width = 112},
                     {.title = "Appareils",
                      .text = [](const Supplier& supplier) { return formatCount(supplier.appareils); },
+                     .width = 72,
                      .isAmount = true},
                     {.title = "Acheté", .amount = std::mem_fn(&Supplier::montant), .share = 2}},
         .rows = suppliers,

@@ -23,6 +23,11 @@ Fields Supplier::fields() const {
              {"dernier_achat", dernierAchat, looseDate}}};
 }
 
+QString afterChez(const QString& supplier) {
+    const QString chez = "chez ";
+    return supplier.startsWith(chez, Qt::CaseInsensitive) ? supplier.mid(chez.size()) : supplier;
+}
+
 const Loader<std::vector<Supplier>, QString> suppliersProvider{[](Ref ref, QString search) {
     return watchShopData(ref).get<std::vector<Supplier>>(suppliersPath, {{"q", search}});
 }};

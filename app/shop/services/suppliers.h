@@ -13,6 +13,8 @@ struct Supplier {
 
     Fields fields() const;
 };
+QString afterChez(const QString& supplier);  // the name behind "chez": that of "Chez Bamba" is "Bamba"
+
 extern const Loader<std::vector<Supplier>, QString> suppliersProvider;  // by search text; all for an empty one
 
 extern const Loader<QStringList> stockSupplierNamesProvider;  // as noted on what came into the current depot

@@ -51,9 +51,7 @@ View parkTable(const Context& context, const std::vector<ParkDevice>& devices) {
         .columns = {{.title = "IMEI", .cell = number, .share = 1.4},
                     {.title = "Appareil", .cell = name, .share = 1.2},
                     {.title = "Statut", .cell = status, .share = 0.8},
-                    {.title = "Prix d’achat",
-                     .text = [](const ParkDevice& device) { return formatMoney(device.prixAchat); },
-                     .isAmount = true},
+                    {.title = "Prix d’achat", .amount = [](const ParkDevice& device) { return device.prixAchat; }},
                     {.title = "Entré le",
                      .text = [](const ParkDevice& device) { return formatDateDayMonthYear(device.dateEntree); }}},
         .rows = std::make_shared<const std::vector<ParkDevice>>(devices)};

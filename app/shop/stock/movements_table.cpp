@@ -53,11 +53,11 @@ View table(const Context& context, const SharedRecords<MouvementStockModel>& mov
                          },
                      .width = 96,
                      .isAmount = true},
-                    {.title = "Prix unitaire", .text = priceOf, .width = 104, .isAmount = true},
+                    {.title = "Prix unitaire", .text = priceOf, .width = 104, .isAmount = true, .givesWay = 2},
                     {.title = "Motif",
                      .cell = [muted](Movement movement) { return muted(movement.motif.value_or("—")); },
                      .share = 2,
-                     .minTableWidth = 760}},
+                     .givesWay = 1}},
         .rows = movements};
     return seesMargins(context.watch(sessionProvider)) ? table : table.without({"Prix unitaire"});
 }

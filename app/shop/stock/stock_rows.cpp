@@ -9,6 +9,7 @@
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"
 #include "app/shop/services/stock.h"
+#include "app/shop/services/suppliers.h"
 #include "app/shop/stock/stock_actions.h"
 #include "app/shop/stock/stock_detail_views.h"
 
@@ -24,7 +25,7 @@ QString signedQuantity(const MouvementStockModel& movement) {
 QString counterparty(const MouvementStockModel& movement) {
     const QString name = movement.tiersNom.value_or(QString{});
     if (name.isEmpty()) return {};
-    return (movement.tiersType == u"client" ? "Pour " : "Chez ") + name;
+    return movement.tiersType == u"client" ? "Pour " + name : "Chez " + afterChez(name);
 }
 
 }  // namespace

@@ -63,9 +63,9 @@ View stockTable(const Context& page, const SharedRecords<ArticleStockModel>& art
                   },
               .width = 128,
               .isAmount = true},
-             {.title = "Réservé", .text = reserved, .look = muted, .width = 64, .isAmount = true, .minTableWidth = 720},
-             {.title = "Coût moyen", .amount = std::mem_fn(&ArticleStockModel::coutMoyen), .share = 1.4},
-             {.title = "Valeur", .amount = value, .look = strong, .share = 1.6},
+             {.title = "Réservé", .text = reserved, .look = muted, .width = 64, .isAmount = true, .givesWay = 1},
+             {.title = "Coût moyen", .amount = std::mem_fn(&ArticleStockModel::coutMoyen), .givesWay = 2},
+             {.title = "Valeur", .amount = value, .look = strong},
              {.cell = [page](Article article) { return menuOf(page, article); }, .width = 28}},
         .rows = articles,
         .onRowTap = [page](Article article) { start(openStockReference(page, article.produitId)); }};

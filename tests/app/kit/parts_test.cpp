@@ -170,6 +170,28 @@ TEST(Tables, LineUpAmountsAndOpenTheRowTapped) {
     EXPECT_EQ(opened, 2);
 }
 
+TEST(Tables, WithoutRoomForAllLeaveOutWhatMattersLeast) {
+    struct Sale {
+        QString client, phone;
+        double total;
+    };
+    const DataTableView<Sale> table{
+        .columns = {{.title = "Téléphone", .text = [](const Sale& sale) { return sale.phone; }, .givesWay = 2},
+                    {.title = "Client", .text = [](const Sale& sale) { return sale.client; }},
+                    {.title = "Marge", .amount = [](const Sale& sale) { return sale.total / 10; }, .givesWay = 1},
+                    {.title = "Total", .amount = std::mem_fn(&Sale::total)}},
+        .rows = std::make_shared<std::vector<Sale>>(std::vector<Sale>{{longName, "77 123 45 67", 1'250'000}})};
+    const std::pair<int, QStringList> cases[] = {{900, {"Téléphone", "Client", "Marge", "Total"}},
+                                                 {500, {"Téléphone", "Client", "Total"}},
+                                                 {300, {"Client", "Total"}},
+                                                 {100, {"Client", "Total"}}};
+    for (const auto& [width, titles] : cases) {
+        TestApp app{table, {}, {width, 400}};
+        EXPECT_EQ(app.texts().mid(0, titles.size()), titles);
+        EXPECT_EQ(app.texts().size(), 2 * titles.size());
+    }
+}
+
 TEST(Parts, ATitledSectionIsAPageAScreenOrTheContentOfADialog) {
     const View section = TitledSection{.title = "Awa Diop",
                                        .actions = {AppButton{.label = "Modifier"}},

@@ -263,3 +263,20 @@ TEST(Overlay, ClicksMeantForItDontReachWhatLiesBelow) {
     app.tap("Dessous");
     EXPECT_EQ(below, 1);
 }
+
+TEST(Overlay, TellsACutTextWhileThePointerRestsOnIt) {
+    const QString name = "El Hadji Mamadou Ndiaye";
+    const Tap row{.onTap = [] {}, .child = Column{.children = {Text{"Awa Diop"}, Text{name, {.maxLines = 1}}}}};
+    TestApp app{OverlayHost{Column{.across = Across::Start, .children = {Box{.width = 100, .child = row}}}}};
+    const auto restOn = [&app](const QString& text) {
+        app.hover(text);
+        QWidget* pointed = app.stage().childAt(app.stage().mapFromGlobal(QCursor::pos()));
+        QHelpEvent rest{QEvent::ToolTip, pointed->mapFromGlobal(QCursor::pos()), QCursor::pos()};
+        QApplication::sendEvent(pointed, &rest);
+    };
+    restOn(name);
+    EXPECT_TRUE(app.waitUntil([&] { return app.texts().count(name) == 2; }));
+    restOn("Awa Diop");
+    EXPECT_TRUE(app.waitUntil([&] { return app.texts().count(name) == 1; }));
+    EXPECT_EQ(app.texts().count("Awa Diop"), 1);
+}

@@ -230,3 +230,16 @@ TEST(Tap, ArrowsLeadToTheNextChoiceAndTheNextRow) {
     app.press("Down, Down, Up");
     EXPECT_TRUE(app.keyboardIsAt("Régler 1"));
 }
+
+TEST(Tap, TheLineAroundWhatHasTheKeyboardGoesOnceTheMouseIsUsed) {
+    const auto look = [](const TapState& state) -> View {
+        return Text{state.isFocused ? "Avec le clavier" : "Vendre"};
+    };
+    TestApp app{Column{.children = {Tap{.onTap = [] {}, .look = look}, Tap{.onTap = [] {}, .child = Text{"Acheter"}}}}};
+    app.press("Tab");
+    EXPECT_TRUE(app.shows("Avec le clavier"));
+    app.tap("Acheter");
+    EXPECT_TRUE(app.shows("Vendre"));
+    app.press("Tab, Shift+Tab");
+    EXPECT_TRUE(app.shows("Avec le clavier"));
+}
