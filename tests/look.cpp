@@ -65,10 +65,11 @@ const std::map<QString, void (*)(LocalService&)> answers{
     {"vides", [](LocalService& service) { service.answerInstead(R"({"data": []})", "GET"); }},
     {"erreurs", [](LocalService& service) { service.failWith(500, "GET"); }}};
 
-std::shared_ptr<TestApp> openRoute(const QString& location, QSize size, bool isDark, const QString& user,
-                                   const QString& answer) {
+std::shared_ptr<TestApp> openRoute(const QString& location, QSize size, bool isDark, StyleInterface style,
+                                   const QString& user, const QString& answer) {
     auto app = std::make_shared<ShopApp>(users.at(user), size);
     setThemeMode(app->providers(), isDark ? ModeTheme::sombre : ModeTheme::clair);
+    setInterfaceStyle(app->providers(), style);
     app->waitForAnswers();
     answers.at(answer)(app->service);
     isClosed(pathOf(location)) ? app->openClosed(location) : app->open(location);
@@ -83,6 +84,7 @@ int main(int count, char** arguments) {
     QCommandLineParser options;
     options.addOption({"size", "", "size", "1280x800"});
     options.addOption({"theme", "", "theme", "clair"});
+    options.addOption({"interface", "", "interface", "tolvi"});
     options.addOption({"user", "", "user", "gerant"});
     options.addOption({"answers", "", "answers", "toutes"});
     options.addOption({"tap", "", "tap"});
@@ -97,8 +99,9 @@ int main(int count, char** arguments) {
 
     const QSize window{size[0].toInt(), size[1].toInt()};
     const bool isDark = options.value("theme") == "sombre";
+    const StyleInterface style = options.value("interface") == "ios" ? StyleInterface::ios : StyleInterface::tolvi;
     const auto app = wanted[0].startsWith('/')
-                         ? openRoute(wanted[0], window, isDark, options.value("user"), options.value("answers"))
+                         ? openRoute(wanted[0], window, isDark, style, options.value("user"), options.value("answers"))
                          : openSample(wanted[0], window, isDark);
     if (!app) return fail("“" + wanted[0] + "” isn't one of " + names());
     try {

@@ -158,7 +158,7 @@ Task<void> addMemberTo(Context from, Team team) {
     if (!added.code.isEmpty())
         co_await showCodeOf(from, entry.phone, added.code);
     else if (added.isCodeLost)
-        co_await showAdaptiveSheet<Nothing>(from, LostCode{entry.name}, {.heightFraction = 0.55, .guardsInput = false});
+        co_await showAdaptiveSheet<Nothing>(from, LostCode{entry.name}, {.guardsInput = false});
     else
         showToast(from, {"Membre ajouté."});
 }

@@ -17,7 +17,6 @@
 #include "app/core/unanswered_writes.h"
 #include "app/core/user_changes.h"
 #include "app/frame/app_update.h"
-#include "app/frame/bottom_bar.h"
 #include "app/frame/program_end.h"
 #include "app/frame/shell.h"
 #include "app/frame/silent_parts.h"
@@ -172,8 +171,6 @@ struct Content {
 
     // Where nothing lies that is needed next: in the title bar, beside what it says and before its buttons.
     Pinned roomOfNotices(const Context& context) const {
-        if (!isWide)  // the bar's round button stands out
-            return {.left = gap16, .right = gap16, .bottom = BottomBar::height(context) + gap24};
         const bool isOffline = context.watch(offlineStateProvider).isOffline;
         return {.left = isOffline ? 350 : 96, .top = 1 - titleBarHeight, .right = 146};
     }

@@ -53,7 +53,7 @@ struct AppearanceSheet {
 }  // namespace
 
 Task<void> showAppearanceSheet(Context from) {
-    co_await showAdaptiveSheet<Nothing>(std::move(from), AppearanceSheet{}, {.heightFraction = 0.8});
+    co_await showAdaptiveSheet<Nothing>(std::move(from), AppearanceSheet{});
 }
 
 QString labelOf(ModeTheme mode) { return wordsFor(mode).label; }

@@ -180,6 +180,4 @@ View BottomBar::build(Context& context) const {
     return Box{.padding = {16, 0, 16, 8}, .child = Row{.gap = 10, .children = {Expanded{pill}, MenuButton{true}}}};
 }
 
-void openNetworkSheet(const Context& from) {
-    showAdaptiveSheet<Nothing>(from, NetworkSheet{}, {.heightFraction = 0.7, .guardsInput = false});
-}
+void openNetworkSheet(const Context& from) { showAdaptiveSheet<Nothing>(from, NetworkSheet{}, {.guardsInput = false}); }

@@ -8,6 +8,7 @@
 #include "app/kit/avatars.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/theme.h"
+#include "engine/views/cover.h"
 #include "engine/views/drag.h"
 #include "engine/views/scroll.h"
 
@@ -45,7 +46,6 @@ View row(const QString& label, View leading, double gap, int weight, std::functi
 
 struct MenuDrawerPanel {
     Progress progress;
-    double margin = 0;  // kept clear on the right
 
     View build(Context& context) const {
         const auto& session = context.watch(sessionProvider).session;
@@ -76,7 +76,7 @@ struct MenuDrawerPanel {
         const View header =
             Box{.padding = {20, 8, 8, 8}, .child = Row{.gap = 8, .children = {Expanded{account}, closeButton}}};
         const View entries = Scroll{.child = Box{.padding = {20, 8, 16, 24}, .child = list}};
-        const View menu = Box{.padding = {0, 0, margin, 0}, .child = Column{.children = {header, Expanded{entries}}}};
+        const View menu = Column{.children = {header, Expanded{entries}}};
         return Provide<ScrollBarLook>{{faded(white, 0.3)},
                                       Provide<FocusLine>{{white, 2}, Provide<TapTints>{strongTints(white), menu}}};
     }
@@ -99,6 +99,10 @@ class MenuDrawerHost::State final : public ViewState<MenuDrawerHost> {
         flag_ = providers().listen([this] { settle(providers().read(isMenuOpen)); }, isMenuOpen);
     }
 
+    void updated(const MenuDrawerHost&) override {
+        if (!view().isOn) providers().set(isMenuOpen, false);
+    }
+
     void settle(bool isOpen) {
         if (isOpen)
             drawer_.run(320ms);
@@ -112,11 +116,11 @@ class MenuDrawerHost::State final : public ViewState<MenuDrawerHost> {
         settle(isOpen);
     }
     Drag swipe() {
-        const double width = context().bounds().width();
         return {.onStart = [this] { startedAt_ = drawer_.position(); },
                 .onMove =
-                    [this, width](QPointF offset) {
-                        if (width > 0) drawer_.set(std::clamp(startedAt_ + offset.x() / width, 0.0, 1.0));
+                    [this](QPointF offset) {
+                        const double way = offset.x() / std::max(1.0, context().bounds().width());
+                        drawer_.set(std::clamp(startedAt_ + way, 0.0, 1.0));
                         isOpening_ = true;
                         rebuild();
                     },
@@ -127,47 +131,54 @@ class MenuDrawerHost::State final : public ViewState<MenuDrawerHost> {
         constexpr double edge = 24;
         const double share = view().isOn ? Curve::easeInOutCubic.at(drawer_.position()) : 0;
         const bool isIos = themeOf(context).look == Look::Ios;
-        const double width = context.bounds().width();
-
         Drag page = swipe();
         page.mayStart = [isOn = view().isOn](QPointF at) { return isOn && at.x() < edge; };
         page.child = view().child;
-        const View shown =
-            keyed("page", isIos ? Layer{.takesInput = share == 0, .child = page} : aside(share, width, page));
-        if (share == 0) return Layers{{shown}};
-
-        const Progress progress{share, isOpening_};
-        Drag outside = swipe();
-        outside.onTap = [this] { providers().set(isMenuOpen, false); };
-        if (!isIos) {
-            outside.child = Box{.width = 0.14 * width};
-            const View menu =
-                Layer{.slide = {-0.25 * (1 - share), 0}, .child = MenuDrawerPanel{progress, 0.14 * width}};
-            const View panel = Layer{.takesInput = share == 1, .child = Box{.fill = green, .child = menu}};
-            return Layers{{keyed("panel", panel), shown,
-                           keyed("outside", Pinned{.top = 0, .right = 0, .bottom = 0, .child = outside})}};
-        }
-        outside.child = Box{.fill = faded(Qt::black, 0.18 * share)};
-        const View panel = Layer{.slide = {share - 1, 0},
-                                 .takesInput = share == 1,
-                                 .child = Box{.width = 0.86 * width,
-                                              .fill = faded(green, 0.98),
-                                              .border = {faded(Qt::white, 0.35), 1, Qt::RightEdge},
-                                              .radius = {0, 28, 28, 0},
-                                              .shadow = {faded(Qt::black, 0.2), 30},
-                                              .child = MenuDrawerPanel{progress}}};
-        return Layers{{shown, keyed("outside", outside),
-                       keyed("panel", Pinned{.left = 0, .top = 0, .bottom = 0, .child = panel})}};
+        const View ground = share > 0 && !isIos ? View{Box{.fill = green}} : View{};
+        const View shown = keyed("page", isIos ? Layer{.child = page} : aside(share, page));
+        return Layers{{ground, shown, share > 0 ? keyed("menu", menu(share, isIos)) : View{}}};
     }
+
+    // Nothing behind it hears keys or clicks.
+    View menu(double share, bool isIos) {
+        const auto close = [this] { providers().set(isMenuOpen, false); };
+        Drag outside = swipe();
+        outside.onTap = close;
+        outside.child = Box{};
+        Layer panel{.slide = {isIos ? share - 1 : -0.25 * (1 - share), 0},
+                    .child = MenuDrawerPanel{{share, isOpening_}}};
+        if (isIos)
+            panel.child = Box{.fill = faded(green, 0.98),
+                              .border = {faded(Qt::white, 0.35), 1, Qt::RightEdge},
+                              .radius = {0, 28, 28, 0},
+                              .shadow = {faded(Qt::black, 0.2), 30},
+                              .child = panel.child};
+        else if (share < 1)
+            panel.clip = [share](const QRectF& bounds) { return upToThePage(bounds, share); };
+        const View all = Row{.across = Across::Stretch,
+                             .children = {Expanded{panel, widthShare}, Expanded{outside, 1 - widthShare}}};
+        return Cover{.fill = isIos ? faded(Qt::black, 0.18 * share) : QColor{Qt::transparent},
+                     .isLeaving = !isOpening_,
+                     .onClose = [close](CloseBy) { close(); },
+                     .child = {.place = Stand::Full, .child = all}};
+    }
+
     // The pages make room, smaller and with round corners.
-    static Layer aside(double share, double width, View page) {
-        Layer layer{.scale = 1 - 0.22 * share, .shift = {0.75 * width * share, 0}, .takesInput = share == 0};
+    static Layer aside(double share, View page) {
+        Layer layer{.scale = 1 - 0.22 * share, .slide = {(widthShare - 0.11) * share, 0}};
         if (share > 0)
             layer.clip = [radius = 28 * share](const QRectF& bounds) { return Corners{radius}.path(bounds); };
         layer.child = std::move(page);
         return layer;
     }
+    static QPainterPath upToThePage(QRectF panel, double share) {
+        panel.setWidth(panel.width() * (share + 0.25 * (1 - share)));
+        QPainterPath path;
+        path.addRect(panel);
+        return path;
+    }
 
+    static constexpr double widthShare = 0.86;  // of the window
     Motion drawer_{[this] { rebuild(); }};
     double startedAt_ = 0;
     bool isOpening_ = true;

@@ -39,13 +39,13 @@ struct BarredPage {
         const double barHeight = BottomBar::height(context);
         const bool isWide = isWideLayout(context), isFloating = themeOf(context).look == Look::Ios;
         const bool hasScan = !isWide && frameAround(path) == Frame::Home;
-        ShellInsets insets = context.find<ShellInsets>();
-        if (!isWide) insets.bottom = (isFloating ? barHeight : 0) + (hasScan ? 88 : 0);
+        CoveredBelow covered;
+        if (!isWide) covered.height = (isFloating ? barHeight : 0) + (hasScan ? 88 : 0);
         const View room = isWide || isFloating ? View{} : Box{.height = barHeight};
         const View bar = isWide ? View{} : floating({.left = 0, .right = 0, .bottom = 0}, BottomBar{path});
         const Column content{.children = {Expanded{page}, room}};
-        return Provide<ShellInsets>{insets,
-                                    Layers{{content, bar, hasScan ? scanButton(context, barHeight + gap24) : View{}}}};
+        return Provide<CoveredBelow>{covered,
+                                     Layers{{content, bar, hasScan ? scanButton(context, barHeight + gap24) : View{}}}};
     }
 };
 

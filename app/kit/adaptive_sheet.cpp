@@ -1,60 +1,42 @@
 #include "app/kit/adaptive_sheet.h"
 
-#include "app/kit/input_watch.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/close_guard.h"
+#include "engine/views/scroll.h"
 
 namespace {
 
-View guarded(View content, const SheetOptions& options, bool ignoresClicksOutside) {
-    content = Provide<SmallForm>{{}, std::move(content)};  // Enter here doesn't save the form it was opened from
-    if (!options.guardsInput) return content;
-    return UnsavedInputGuard{.child = std::move(content), .ignoresClicksOutside = ignoresClicksOutside};
-}
-
-// Both take their colours as they are built, for the theme may change while they are open.
-struct DialogPanel {
-    double width;
-    View content;
-    View build(Context& context) const {
-        const Theme& theme = themeOf(context);
-        return Box{.width = width,
-                   .padding = {0, gap12, 0, 0},
-                   .fill = theme.background,
-                   .border = {theme.border},
-                   .radius = theme.dialogRadius,
-                   .shadow = {faded(theme.isDark ? Qt::black : theme.foreground, 0.1), 24, 8},
-                   .child = Provide<PagePlace>{{.isInDialog = true}, content}};
-    }
-};
-
+// Takes its looks as it is built, for theme and width may change while it is open.
 struct SheetPanel {
+    double dialogWidth;
     View content;
+
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        return Box{.fill = theme.background,
-                   .border = {theme.border},
-                   .radius = {20, 20, 0, 0},
-                   .shadow = {faded(Qt::black, 0.1), 18, 6},
-                   .child = content};
+        Box panel{.fill = theme.background,
+                  .border = {theme.border},
+                  .child = Provide<PagePlace>{{.isInDialog = true}, content}};
+        if (theme.isTouch) {
+            panel.radius = {20, 20, 0, 0};
+            panel.shadow = {faded(Qt::black, 0.1), 18, 6};
+        } else {
+            panel.width = dialogWidth;
+            panel.padding = {0, gap12, 0, 0};
+            panel.radius = theme.dialogRadius;
+            panel.shadow = {faded(theme.isDark ? Qt::black : theme.foreground, 0.1), 24, 8};
+        }
+        return panel;
     }
 };
 
-Overlay dialog(const Theme& theme, View content, double width) {
-    return {.content = DialogPanel{width, std::move(content)},
-            .place = Stand::Center,
-            .heightShare = 0.95,
-            .barrier = theme.barrier};
-}
-
-Overlay sheet(const Theme& theme, View content, double heightFraction) {
-    return {.content = SheetPanel{std::move(content)},
-            .place = Stand::Bottom,
-            .heightShare = heightFraction,
-            .barrier = theme.barrier,
-            .transition = Transition::sheet};
+void adapt(const Context& host, Overlay& sheet) {
+    const Theme& theme = themeOf(host);
+    sheet.place = theme.isTouch ? Stand::Bottom : Stand::Center;
+    sheet.heightShare = theme.isTouch ? 0.92 : 0.95;
+    sheet.barrier = theme.barrier;
+    sheet.transition = theme.isTouch ? Transition::sheet : Transition::dialog;
 }
 
 // Provided to all fields and choices within a sheet.
@@ -63,20 +45,14 @@ struct EntryNote {
     bool operator==(const EntryNote&) const = default;
 };
 
-bool isTypedIn(const QWidget& widget) { return widget.testAttribute(Qt::WA_InputMethodEnabled); }
-
-bool isTyping(const QEvent& input) {
-    const QEvent::Type type = input.type();
-    const bool isKey = type == QEvent::KeyPress && static_cast<const QKeyEvent&>(input).key() != Qt::Key_Escape;
-    return isKey || type == QEvent::InputMethod || type == QEvent::MouseButtonPress;
-}
-
 }  // namespace
 
-Overlay adaptiveSheet(const Context& from, View content, const SheetOptions& options) {
-    const Theme& theme = themeOf(from);
-    if (!theme.isTouch) return dialog(theme, guarded(std::move(content), options, false), options.dialogWidth);
-    return sheet(theme, guarded(std::move(content), options, true), options.heightFraction);
+Overlay adaptiveSheet(View content, const SheetOptions& options) {
+    content = Provide<SmallForm>{{}, std::move(content)};  // Enter here doesn't save the form it was opened from
+    if (options.guardsInput) content = UnsavedInputGuard{std::move(content)};
+    // Nor is what is typed here typed into that form, or covered by what floats over its page.
+    content = Provide<EntryNote>{{}, Provide<CoveredBelow>{{}, std::move(content)}};
+    return {.content = SheetPanel{options.dialogWidth, std::move(content)}, .adapt = adapt};
 }
 
 void leaveSheet(const Context& within) {
@@ -98,22 +74,9 @@ void forgetEntry(const Context& within) {
     if (const auto& isTouched = within.find<EntryNote>().isTouched) *isTouched = false;
 }
 
-// A field that has the keyboard from the start doesn't count as touched: nothing was typed yet.
 class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
     void opened() override {
-        afterFrame([this] { watchInput(); });
-    }
-
-    void watchInput() {
-        if (isWideLayout(context())) focusFirstField(context());
-        QWidget* focused = QApplication::focusWidget();
-        const auto hear = [this](const QEvent& input) { *isTouched_ |= isTyping(input); };
-        if (focused && context().part()->holds(*focused)) firstField_ = std::make_unique<InputWatch>(hear, *focused);
-        field_ = focused;
-        QObject::connect(qApp, &QApplication::focusChanged, &fields_, [this](QWidget*, QWidget* now) {
-            if (!now || !isTypedIn(*now) || !isShown() || !context().part()->holds(*now)) return;
-            *isTouched_ |= std::exchange(field_, now) != now;  // after a dialog it only comes back to the same
-        });
+        afterFrame([this] { focusFirstField(context()); });
     }
 
     void updated(const UnsavedInputGuard&) override { isGivenUp_ = false; }
@@ -121,8 +84,8 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
     bool holds() const { return view().holds ? *view().holds && !isGivenUp_ : *isTouched_; }
 
     void refused(CloseBy how, const std::function<void()>& again) {
-        const bool isIgnored = how == CloseBy::ClickOutside && view().ignoresClicksOutside;
-        if (!isIgnored && !isAsking_) start(ask(again));
+        const bool isSlip = how == CloseBy::ClickOutside && !isWideLayout(context());  // most of a sheet's window
+        if (!isSlip && !isAsking_) start(ask(again));
     }
 
     Task<void> ask(std::function<void()> leave) {
@@ -144,9 +107,6 @@ class UnsavedInputGuard::State final : public ViewState<UnsavedInputGuard> {
                        view().child}};
     }
 
-    std::unique_ptr<InputWatch> firstField_;
-    QPointer<QWidget> field_;  // the last one that had the keyboard
-    QObject fields_;           // ends the hearing of those that get the keyboard later
     const std::shared_ptr<bool> isTouched_ = std::make_shared<bool>(false);
     bool isAsking_ = false, isGivenUp_ = false;
 };

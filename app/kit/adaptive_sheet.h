@@ -3,13 +3,12 @@
 #include "app/kit/confirm_dialog.h"
 #include "engine/views/overlay.h"
 
-// Forms, pickers and questions above the screen: dialogs in a wide window, sheets that rise from the bottom edge in a
-// narrow one. Typed text isn't lost without a question.
+// Forms, pickers and questions above the screen: dialogs while the window is wide, sheets that rise from the bottom
+// edge while it is narrow. Typed text isn't lost without a question.
 
 struct SheetOptions {
     double dialogWidth = 384;
-    double heightFraction = 0.92;  // of the window, at most: for sheets
-    bool guardsInput = true;       // off where typing only searches
+    bool guardsInput = true;  // off where typing only searches
 };
 
 // Gives what the content closes with through closeOverlay, or nothing when the user leaves it.
@@ -23,8 +22,7 @@ void leaveSheet(const Context& within);
 // "Abandonner la saisie ?", and finds it again after a look elsewhere. Sheets have one already.
 struct UnsavedInputGuard {
     View child;
-    std::optional<bool> holds = {};         // left out, it holds something once a field within was touched
-    bool ignoresClicksOutside = false;      // while it holds something
+    std::optional<bool> holds = {};         // left out, it holds something once that was typed or chosen within
     std::optional<Question> question = {};  // instead of the usual one, where nothing is lost by leaving
     class State;
     static OpenedPart open();
@@ -32,16 +30,15 @@ struct UnsavedInputGuard {
 
 Task<bool> askToGiveUpEntry(Context from);  // that question
 
-// Tells the guard that something was chosen. The kit's own choices do so by themselves.
+// Tells the guard that something was typed or chosen. The kit's own fields and choices do so by themselves.
 void noteEntry(const Context& within);
 void forgetEntry(const Context& within);  // nothing of it is left to be saved
 
 // ---
 
-Overlay adaptiveSheet(const Context& from, View content, const SheetOptions& options);
+Overlay adaptiveSheet(View content, const SheetOptions& options = {});
 
 template <class T>
 Task<std::optional<T>> showAdaptiveSheet(Context from, View content, SheetOptions options) {
-    Overlay sheet = adaptiveSheet(from, std::move(content), options);
-    return showOverlay<T>(std::move(from), std::move(sheet));
+    return showOverlay<T>(std::move(from), adaptiveSheet(std::move(content), options));
 }

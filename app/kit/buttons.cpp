@@ -184,11 +184,8 @@ View TotalActionBar::build(Context& context) const {
             .radius = theme.cardRadius,
             .child = Row{.across = Across::Stretch,
                          .children = {Expanded{Box{.padding = {gap16, 0}, .child = total}, 4}, Expanded{action, 3}}}};
-    return Box{.padding = {gap16, gap8, gap16, gap12},
-               .child = Box{.height = 60,
-                            .fill = fill,
-                            .radius = theme.cardRadius,
-                            .child = Provide<FocusLine>{{theme.foreground}, bar}}};
+    return Box{
+        .height = 60, .fill = fill, .radius = theme.cardRadius, .child = Provide<FocusLine>{{theme.foreground}, bar}};
 }
 
 std::vector<View> buildFormActions(const FormActions& actions) {

@@ -55,6 +55,7 @@ class CodeEntry::State : public ViewState<CodeEntry> {
 
     void typed(const QString& code) {
         const CodeEntry now = view();  // the callbacks may remove this entry
+        noteEntry(context());
         if (now.onChanged) now.onChanged(code);
         if (now.onCompleted && code.size() == codeLength) now.onCompleted(code);
     }
@@ -145,6 +146,5 @@ struct CodeSheet {
 }  // namespace
 
 Task<void> showCodeToNote(Context from, CodeToNote note) {
-    co_await showAdaptiveSheet<Nothing>(from, CodeSheet{std::move(note)},
-                                        {.heightFraction = 0.55, .guardsInput = false});
+    co_await showAdaptiveSheet<Nothing>(from, CodeSheet{std::move(note)}, {.guardsInput = false});
 }

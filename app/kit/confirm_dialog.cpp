@@ -62,7 +62,7 @@ View ConfirmAlert::build(Context& context) const {
 Task<bool> showConfirmDialog(Context from, Question question) {
     Overlay dialog = themeOf(from).look == Look::Ios
                          ? Overlay{.content = ConfirmAlert{question}, .barrier = themeOf(from).barrier}
-                         : adaptiveSheet(from, ConfirmSheet{question}, {.heightFraction = 0.4});
+                         : adaptiveSheet(ConfirmSheet{question});
     const std::optional<bool> answer = co_await showOverlay<bool>(from, std::move(dialog));
     co_return answer.value_or(false);
 }

@@ -62,7 +62,7 @@ struct ContactSheet {
 }  // namespace
 
 Task<void> showContactSheet(Context from, QString name, QString phone, QString message) {
-    co_await showAdaptiveSheet<Nothing>(from, ContactSheet{name, phone, message}, {.heightFraction = 0.6});
+    co_await showAdaptiveSheet<Nothing>(from, ContactSheet{name, phone, message});
 }
 
 Task<void> callNumber(Context from, QString phone) { co_await hasCalled(from, phone); }

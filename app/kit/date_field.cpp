@@ -8,6 +8,7 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
+#include "engine/views/scroll.h"
 
 namespace {
 
@@ -147,7 +148,7 @@ class DateSheet::State : public ViewState<DateSheet> {
                                                         .spokenLabel = question.title,
                                                         .onChanged = [this](const QString& text) { typed(text); },
                                                         .onSubmitted = [this] { submit(); },
-                                                        .takesFocus = isWideLayout(context)},
+                                                        .takesFocus = true},
                                               .hasFailed = !error_.isEmpty()},
                            .error = error_};
         const View grid =
@@ -158,14 +159,15 @@ class DateSheet::State : public ViewState<DateSheet> {
                 : AppButton{.label = question.clearLabel, .look = ButtonLook::Outline, .isWide = true, .onTap = [this] {
                                 pick({});
                             }};
-        const View month = Column{.gap = gap12, .children = {monthRow(), grid, clear}};
-        const View content = Column{.gap = gap24, .children = {field, month}};
-        return Shortcuts{
-            {{Qt::Key_Up, [this] { step(-1, 0); }},
-             {Qt::Key_Down, [this] { step(1, 0); }},
-             {Qt::Key_PageUp, [this] { step(0, -1); }},
-             {Qt::Key_PageDown, [this] { step(0, 1); }}},
-            Column{.children = {SheetHeader{question.title}, Box{.padding = {20, 0, 20, 20}, .child = content}}}};
+        const View typing = Column{.gap = gap12, .children = {field, clear}};
+        const View month = Column{.gap = gap12, .children = {monthRow(), grid}};
+        const Grid content{.tileWidth = 280, .columns = 2, .gap = gap24, .rowGap = gap24, .children = {typing, month}};
+        const Shortcuts keys{{{Qt::Key_Up, [this] { step(-1, 0); }},
+                              {Qt::Key_Down, [this] { step(1, 0); }},
+                              {Qt::Key_PageUp, [this] { step(0, -1); }},
+                              {Qt::Key_PageDown, [this] { step(0, 1); }}},
+                             Box{.padding = {20, gap4, 20, 20}, .child = content}};
+        return Column{.children = {SheetHeader{question.title}, Shrinking{Scroll{.child = keys}}}};
     }
 
     View monthRow() {

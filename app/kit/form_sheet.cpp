@@ -73,16 +73,12 @@ View FormPage::build(Context& context) const {
     if (buttons.empty())
         buttons = {{.label = isSaving ? "Enregistrement…" : saveLabel, .isBusy = isSaving, .onTap = onSave}};
     const View foot = Column{.gap = gap12, .children = {alert, footRow(context, buttons)}};
-    const Border line{themeOf(context).hairline, 1, Qt::TopEdge};
     const View page = isWideLayout(context)
                           ? View{HeaderPage{.header = PageHeader{.title = title, .subtitle = subtitle, .onBack = leave},
                                             .body = body,
                                             .footer = foot,
                                             .maxWidth = maxWidth}}
-                          : TitledSection{.title = title,
-                                          .onBack = leave,
-                                          .body = body,
-                                          .bottom = Box{.padding = {gap16, gap12}, .border = line, .child = foot}};
+                          : TitledSection{.title = title, .onBack = leave, .body = body, .bottom = foot};
     return UnsavedInputGuard{.child = page, .holds = holdsEntry, .question = leavingIsAsked};
 }
 

@@ -25,12 +25,12 @@ std::function<void()> showingAll(const ListPage& page) {
     };
 }
 
-View searchField(const ListPage& page, bool isWide) {
+View searchField(const ListPage& page) {
     if (page.search.hint.isEmpty()) return {};
     const SearchField field{.hint = page.search.hint,
                             .control = page.search.field,
                             .text = page.search.text.value,
-                            .takesFocus = isWide,
+                            .takesFocus = true,
                             .delay = page.search.delay,
                             .onChanged = [set = page.search.text.set](const QString& text) { set(text.trimmed()); }};
     return lasting(QString{"recherche %1"}.arg(page.side), field);
@@ -116,7 +116,7 @@ View widePage(const ListPage& page, const ScrollControl& scroll) {
                             ? searchedSoFar(paging)
                             : LoadMoreFooter{paging.isLoading, paging.error, countOf(page), paging.onMore};
     std::vector<View> actions = page.actions;
-    const View search = searchField(page, true), add = page.add.onTap ? addButton(page, page.add.label) : View{};
+    const View search = searchField(page), add = page.add.onTap ? addButton(page, page.add.label) : View{};
     const View head = search ? View{Row{.gap = gap8, .children = {Expanded{search}, add}}} : View{};
     if (!search) actions.push_back(add);
     actions.push_back(refreshButton(page.rows.source.onRetry));
@@ -174,18 +174,26 @@ class NarrowListPage::State : public ViewState<NarrowListPage> {
         list().rows.source.onRetry();
     }
 
-    View build(Context& context) override {
+    View build(Context&) override {
+        return Measured{[this](Context& context, QSizeF room) { return pageIn(context, room.width()); }};
+    }
+
+    // The search stands beside the title where it can, which leaves more of a low window to the rows.
+    View pageIn(Context& context, double width) {
+        constexpr double enoughForBoth = 640;
+        const View search = searchField(list());
+        const bool isBesideTitle = search && width >= enoughForBoth;
         std::vector<View> actions = list().actions;
+        if (isBesideTitle) actions.insert(actions.begin(), Box{.width = width / 2, .child = search});
         actions.push_back(refreshButton([this] { refresh(); }));
-        const View search = searchField(list(), false);
         const View content = Box{
-            .padding = {gap16, gap12, gap16, context.find<ShellInsets>().bottom + gap24},
+            .padding = {gap16, gap12, gap16, context.find<CoveredBelow>().height + gap24},
             .child = stacked(
                 {list().lead, filterRows(list()), list().summary, list().extra, rows(), pager(), list().foot}, gap12)};
         return stacked(
             {ScreenTopBar{
                  .title = list().title, .onBack = [context] { popOrGoDashboard(context); }, .actions = actions},
-             search ? View{Box{.padding = {gap16, 0, gap16, gap12}, .child = search}} : View{},
+             search && !isBesideTitle ? View{Box{.padding = {gap16, 0, gap16, gap12}, .child = search}} : View{},
              Box{.height = 1, .fill = themeOf(context).hairline},
              Expanded{Scroll{.control = scroll_, .child = content}}},
             0);

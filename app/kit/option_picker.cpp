@@ -169,7 +169,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         const AnyPicker& picker = *view().picker;
         const double side = 20;
         const View search = SearchField{.hint = picker.searchHint,
-                                        .takesFocus = isWideLayout(context),
+                                        .takesFocus = true,
                                         .takesScans = true,
                                         .onChanged = [this](const QString& text) { typed(text); },
                                         .onSubmitted = [this] { submit(); }};

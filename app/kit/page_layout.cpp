@@ -80,7 +80,7 @@ View PageHeader::build(Context& context) const {
 View ScrollPage::build(Context& context) const {
     Column column{.gap = gap, .children = {header}};
     column.children.insert(column.children.end(), sections.begin(), sections.end());
-    const double below = pageMargin + context.find<ShellInsets>().bottom;
+    const double below = pageMargin + context.find<CoveredBelow>().height;
     return Box{.fill = themeOf(context).background,
                .child = Scroll{.control = control,
                                .onNearEnd = onNearEnd,
@@ -102,13 +102,16 @@ View HeaderPage::build(Context& context) const {
 
 View FootedPage::build(Context& context) const {
     if (!foot) return Column{.children = {Expanded{body}}};
-    const Box covered{.height = context.find<ShellInsets>().bottom};
-    return Column{.children = {Expanded{Provide<ShellInsets>{{}, body}}, foot, covered}};
+    const Theme& theme = themeOf(context);
+    const Box framed{
+        .padding = {gap16, gap12}, .fill = theme.background, .border = {theme.hairline, 1, Qt::TopEdge}, .child = foot};
+    const Box covered{.height = context.find<CoveredBelow>().height};
+    return Column{.children = {Expanded{Provide<CoveredBelow>{{}, body}}, framed, covered}};
 }
 
 View PageBody::build(Context& context) const {
     ContentPlace place = context.find<ContentPlace>();
-    if (!isWideLayout(context)) place.below += context.find<ShellInsets>().bottom;
+    if (!isWideLayout(context)) place.below += context.find<CoveredBelow>().height;
     const Scroll body{.onNearEnd = onNearEnd,
                       .cut = {themeOf(context).hairline, 1, place.cuts},
                       .child = Box{.padding = {place.margin, aboveContent, place.margin, place.below},
@@ -117,17 +120,18 @@ View PageBody::build(Context& context) const {
 }
 
 View TitledSection::build(Context& context) const {
+    if (context.find<PagePlace>().isInDialog) {
+        const ContentPlace place{.margin = 20, .cuts = Qt::TopEdge | Qt::BottomEdge};
+        return Column{.children = {SheetHeader{title, subtitle}, Shrinking{Provide<ContentPlace>{place, body}},
+                                   SheetFoot{actions}}};
+    }
     const std::function<void()> leave = [context] { popOrGoDashboard(context); };
     const auto& back = onBack ? onBack : leave;
     if (!isWideLayout(context))
         return Column{.children = {ScreenTopBar{.title = title, .onBack = back}, Expanded{FootedPage{body, bottom}}}};
-    if (!context.find<PagePlace>().isInDialog)
-        return HeaderPage{.header = PageHeader{title, subtitle, onBack || canPop(context) ? back : nullptr, actions},
-                          .body = body,
-                          .maxWidth = maxWidth};
-    const ContentPlace place{.margin = 20, .cuts = Qt::TopEdge | Qt::BottomEdge};
-    return Column{
-        .children = {SheetHeader{title, subtitle}, Shrinking{Provide<ContentPlace>{place, body}}, SheetFoot{actions}}};
+    return HeaderPage{.header = PageHeader{title, subtitle, onBack || canPop(context) ? back : nullptr, actions},
+                      .body = body,
+                      .maxWidth = maxWidth};
 }
 
 View RecordPage::build(Context& context) const {

@@ -29,12 +29,6 @@ inline constexpr double pageMargin = 24;
 inline constexpr double widestPage = 1200;    // of what isn't a table
 inline constexpr double readableWidth = 720;  // of what is read or filled in from top to bottom
 
-// The frame around the pages provides this.
-struct ShellInsets {
-    double bottom = 0;  // covered by what floats there, which the end of a page scrolls clear of
-    bool operator==(const ShellInsets&) const = default;
-};
-
 // The header stays; the body has the height that is left.
 struct HeaderPage {
     View header;

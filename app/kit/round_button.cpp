@@ -33,12 +33,12 @@ View RoundButton::build(Context& context) const {
 }
 
 View FloatingActions::build(Context& context) const {
-    ShellInsets shell = context.find<ShellInsets>();
-    if (isWideLayout(context) || actions.empty()) return Provide<ShellInsets>{shell, Layers{{child}}};
+    CoveredBelow covered = context.find<CoveredBelow>();
+    if (isWideLayout(context) || actions.empty()) return Provide<CoveredBelow>{covered, Layers{{child}}};
     const RoundButton add{.icon = "plus",
                           .label = actions.size() == 1 ? actions.front().label : "Ajouter",
                           .onTap = [context, all = *this] { start(runOneOf(context, all)); }};
-    const Pinned corner{.right = gap16, .bottom = shell.bottom + gap24, .child = Layer{.child = add}};
-    shell.bottom += 88;
-    return Provide<ShellInsets>{shell, Layers{{child, corner}}};
+    const Pinned corner{.right = gap16, .bottom = covered.height + gap24, .child = Layer{.child = add}};
+    covered.height += 88;
+    return Provide<CoveredBelow>{covered, Layers{{child, corner}}};
 }

@@ -60,7 +60,7 @@ View SectionedList::build(Context& context) const {
     for (const ListSection& section : sections) content.children.push_back(sectionView(section, theme));
     if (!sections.empty()) content.children.push_back(footer);
 
-    const double below = margin + context.find<ShellInsets>().bottom;
+    const double below = margin + context.find<CoveredBelow>().height;
     const View list = Scroll{
         .onNearEnd = onNearEnd,
         .child = Box{.padding = {side, gap16, side, below},

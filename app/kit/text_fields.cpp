@@ -3,6 +3,7 @@
 #include <cmath>
 #include <QLineEdit>
 
+#include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/theme.h"
@@ -215,6 +216,10 @@ class TextInput::State : public ViewState<TextInput> {
             field.onSubmitted = [this, save] {
                 if (!hasGoneOn(this->context())) callSafely(*save);
             };
+        field.onChanged = [this, onChanged = field.onChanged](const QString& text) {
+            noteEntry(this->context());
+            if (onChanged) onChanged(text);
+        };
         field.onFocusChanged = [this, onFocusChanged = field.onFocusChanged](bool hasFocus) {
             hasFocus_ = hasFocus;
             rebuild();

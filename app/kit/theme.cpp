@@ -130,7 +130,9 @@ const Theme& chooseTheme(bool isDark, bool isWide, std::optional<QColor> brandCo
     makeReadable(theme);
     if (!isWide) theme = touchable(theme);
     if (brandColor) {
-        const AccessibleAccent brand = pickAccessibleAccent(*brandColor, theme.background);
+        const bool hasMarks = isDark && used == Look::Ios;  // lighter than all else that it is written on
+        const QColor surface = hasMarks ? mixed(theme.foreground, theme.muted, 0.07) : theme.background;
+        const AccessibleAccent brand = pickAccessibleAccent(*brandColor, surface);
         theme.accent = brand.accent;
         theme.onAccent = brand.onAccent;
     }

@@ -41,8 +41,7 @@ View ToastCard::build(Context& context) const {
                               .children = {Text{toast.title, {.size = theme.text.small, .weight = 500}}, description}};
     const View close = IconOnlyButton{
         .icon = "x", .label = "Fermer", .size = ButtonSize::Small, .onTap = [context] { closeOverlay(context); }};
-    const double above = theme.isTouch ? gap8 : 2;  // in a wide window it stands in the title bar
-    return Box{.padding = {gap12, above, 2, above},
+    return Box{.padding = {gap12, 2, 2, 2},  // so that it fits into the title bar
                .fill = theme.card,
                .border = {theme.border},
                .radius = theme.cardRadius,

@@ -152,9 +152,12 @@ void OverlayHost::State::gone(quint64 id) {
     rebuild();
 }
 
-View OverlayHost::State::build(Context&) {
+View OverlayHost::State::build(Context& context) {
     Layers layers{{Layer{.child = view().child}}};
-    for (const Open& each : open_) layers.children.push_back(keyed(each.id, cover(each)));
+    for (Open& each : open_) {
+        if (each.overlay.adapt) each.overlay.adapt(context, each.overlay);
+        layers.children.push_back(keyed(each.id, cover(each)));
+    }
     layers.children.push_back(keyed("notices", notices_.build(view().notices)));
     layers.children.push_back(keyed("tooltip", tooltip_.build()));
     return Provide<OverlayLink>{{this, outermost_}, layers};

@@ -39,6 +39,7 @@ struct Overlay {
     double heightShare = 1;          // of the host, at most
     QColor barrier = {0, 0, 0, 51};  // laid over what it covers
     Transition transition = Transition::dialog;
+    std::function<void(Context& host, Overlay& overlay)> adapt = {};  // to a window that changes while it is open
 };
 
 // A menu or small panel at its button. The arrow keys move in it.

@@ -98,11 +98,12 @@ public:
 
     // As little as it takes to bring an area of the content into sight, with the label above a field and the note
     // below.
-    double offsetToShow(const QRectF& area) const {
+    double offsetToShow(const QRectF& area) {
         const double margin = 28, from = (isVertical() ? area.top() : area.left()) - margin;
         const double to = (isVertical() ? area.bottom() : area.right()) + margin;
+        const double window = windowLength() - (isVertical() ? inherited<CoveredBelow>().height : 0);
         if (from < offset_) return from;
-        if (to > offset_ + windowLength()) return std::min(from, to - windowLength());
+        if (to > offset_ + window) return std::min(from, to - window);
         return offset_;
     }
     double placeOf(const Part& part) const {  // within the content, from its top

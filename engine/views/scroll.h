@@ -50,6 +50,12 @@ struct Headed {
     static OpenedPart open();
 };
 
+// Told by what floats over the lower edge of a page: its end scrolls clear of it, as does what gets the keyboard.
+struct CoveredBelow {
+    double height = 0;
+    bool operator==(const CoveredBelow&) const = default;
+};
+
 struct ScrollBarLook {
     QColor color = {0, 0, 0, 60};
     bool operator==(const ScrollBarLook&) const = default;

@@ -1,7 +1,6 @@
 #include "app/core/navigation.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
-#include "app/kit/bottom_ways.h"
 #include "app/kit/cards.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/device_condition.h"
@@ -309,7 +308,8 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
                               : Wrap{.gap = gap8, .rowGap = gap8, .children = keepingKeyboard(buttonsFor(ways))},
                 .maxWidth = widestPage};
         return Column{.children = {ScreenTopBar{.title = title, .onBack = leave, .actions = menu},
-                                   Expanded{FootedPage{content(context, *listing), BottomWays{ways}}}}};
+                                   Expanded{FootedPage{content(context, *listing),
+                                                       ways.empty() ? View{} : buttonRow(buttonsFor(ways))}}}};
     }
 
     bool isWriting_ = false;

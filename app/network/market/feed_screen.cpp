@@ -326,7 +326,7 @@ class NarrowFeed::State final : public ViewState<NarrowFeed> {
                          PageSection{{.title = "Annonces"}, Landmark{shown_[2], Headed{filter, listings}}}}};
         return Scroll{.control = scroll_,
                       .onNearEnd = [context] { loadFurther(context); },
-                      .child = Box{.padding = {gap16, gap8, gap16, gap24 + context.find<ShellInsets>().bottom},
+                      .child = Box{.padding = {gap16, gap8, gap16, gap24 + context.find<CoveredBelow>().height},
                                    .child = content}};
     }
 

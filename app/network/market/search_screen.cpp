@@ -283,7 +283,7 @@ View MarketSearchScreen::build(Context& context) const {
     const View field = SearchField{.hint = "Chercher un modèle…",
                                    .text = choice.text,
                                    .followsText = true,
-                                   .takesFocus = isWideLayout(context),
+                                   .takesFocus = true,
                                    .delay = 400ms,
                                    .onChanged = [context](const QString& text) { searchFor(context, text); }};
     // Whoever chooses a brand gives up what the field was about to search for.

@@ -107,7 +107,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
     }
     void submitText() {
         sendTyped();
-        if (isWideLayout(context())) text_.focus();
+        text_.focus();
     }
     Task<void> submitFile(Task<std::optional<FormPart>> choice) {
         const std::optional<FormPart> file = co_await choice;
@@ -142,7 +142,7 @@ class MessageComposer::State final : public ViewState<MessageComposer> {
                                         .hint = "Écrire un message",
                                         .onChanged = [this](const QString& text) { typed(text); },
                                         .onSubmitted = [this] { submitText(); },
-                                        .takesFocus = isWideLayout(context),
+                                        .takesFocus = true,
                                         .maxLines = 5}};
         const IconOnlyButton sendButton{.icon = "send-horizontal",
                                         .label = "Envoyer",

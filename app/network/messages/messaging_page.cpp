@@ -88,7 +88,7 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
     }
 
     View conversationOnly(Context& context) {
-        return Column{.children = {Expanded{conversation()}, Box{.height = context.find<ShellInsets>().bottom}}};
+        return Column{.children = {Expanded{conversation()}, Box{.height = context.find<CoveredBelow>().height}}};
     }
 
     static View listOnly(Context& context) {
@@ -99,7 +99,7 @@ class MessagingPage::State final : public ViewState<MessagingPage> {
                                                 .onBack = [context] { popOrGoDashboard(context); },
                                                 .actions = {ArchiveButton{}}},
                                    Expanded{ConversationList{.onOpen = open}},
-                                   Box{.height = context.find<ShellInsets>().bottom}}};
+                                   Box{.height = context.find<CoveredBelow>().height}}};
     }
 
     Chosen chosen_;

@@ -1,7 +1,6 @@
 #include "app/core/navigation.h"
 #include "app/core/session.h"
 #include "app/kit/avatars.h"
-#include "app/kit/bottom_ways.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/contact_sheet.h"
@@ -239,7 +238,7 @@ class OrderDetailScreen::State : public ViewState<OrderDetailScreen> {
             page.ways = ways.next;
         } else {
             page.ways = ways.invoice;
-            if (!ways.next.empty()) page.bottom = BottomWays{ways.next};
+            if (!ways.next.empty()) page.bottom = buttonRow(buttonsFor(ways.next));
         }
         return page;
     }

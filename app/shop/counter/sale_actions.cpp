@@ -93,8 +93,7 @@ class CollectionSheet::State : public ViewState<CollectionSheet> {
 }  // namespace
 
 Task<void> collectSalePayment(Context from, VenteModel sale) {
-    if (co_await showAdaptiveSheet<bool>(from, CollectionSheet{sale}, {.heightFraction = 0.7}))
-        showToast(from, {"Paiement enregistré."});
+    if (co_await showAdaptiveSheet<bool>(from, CollectionSheet{sale})) showToast(from, {"Paiement enregistré."});
 }
 
 // --- its papers

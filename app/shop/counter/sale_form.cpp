@@ -151,11 +151,10 @@ View saleFormPage(SaleFormState& sale) {
     const std::function<void()> record = actionIf(canRecord, [&sale] { sale.record(); });
 
     const bool hasError = !sale.error().isEmpty() && !sale.needsClient();
-    const View fields =
-        Column{.gap = gap24,
-               .children = {isWide ? View{ScannedImeiEntry{&sale, sale.begun()}} : View{}, devices(sale, isWide),
-                            exchange(sale, theme), buyer(sale, theme), discountSection(sale), payment(sale),
-                            hasError ? View{DestructiveAlert{sale.error()}} : View{}}};
+    const View fields = Column{.gap = gap24,
+                               .children = {ScannedImeiEntry{&sale, sale.begun()}, devices(sale, isWide),
+                                            exchange(sale, theme), buyer(sale, theme), discountSection(sale),
+                                            payment(sale), hasError ? View{DestructiveAlert{sale.error()}} : View{}}};
     const View bottom = TotalActionBar{.amount = amount,
                                        .caption = captionOf(sale.draft()),
                                        .label = isCorrection ? "Enregistrer" : "Enregistrer la vente",

@@ -114,6 +114,5 @@ struct DocumentChoiceSheet {
 }  // namespace
 
 Task<std::optional<QString>> openDocumentChoice(Context from, VenteModel sale) {
-    return showAdaptiveSheet<QString>(from, DocumentChoiceSheet{std::move(sale)},
-                                      {.heightFraction = 0.5, .guardsInput = false});
+    return showAdaptiveSheet<QString>(from, DocumentChoiceSheet{std::move(sale)}, {.guardsInput = false});
 }

@@ -269,7 +269,7 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
                              .children = {BrandMarkButton{}, Row{.gap = gap4,
                                                                  .children = {refresh, AssistantButton{},
                                                                               NotificationsButton{}, AccountMenu{}}}}}};
-        const double covered = context().find<ShellInsets>().bottom;
+        const double covered = context().find<CoveredBelow>().height;
         return Column{.children = {bar, Expanded{Scroll{.child = Box{.padding = {gap16, gap8, gap16, gap24 + covered},
                                                                      .child = content}}}}};
     }

@@ -71,7 +71,7 @@ struct BudgetCards {
 struct NarrowBudget {
     bool operator==(const NarrowBudget&) const = default;
     View build(Context& context) const {
-        const double covered = context.find<ShellInsets>().bottom;
+        const double covered = context.find<CoveredBelow>().height;
         const View cards = Box{.padding = {gap16, gap4, gap16, gap24 + covered}, .child = BudgetCards{}};
         const auto leave = [context] { popOrGoDashboard(context); };
         return Column{

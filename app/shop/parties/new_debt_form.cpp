@@ -63,21 +63,19 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
                                 .gap = gap16,
                                 .rowGap = gap24,
                                 .children = {PastDateField{"Date de la dette", date_}, DueDateField{dueDate_}}};
-        return FormPage{.title = "Nouvelle dette",
-                        .fields = {EitherField{"On me doit", "Je dois", isReceivable_},
-                                   AmountInputField{.label = inCurrency("Montant"),
-                                                    .control = amount_,
-                                                    .hint = "150000",
-                                                    .takesFocus = isWideLayout(context)},
-                                   party, dates,
-                                   LabelledTextField{.label = "Notes",
-                                                     .control = notes_,
-                                                     .hint = "À quoi se rapporte cette somme",
-                                                     .lines = 3,
-                                                     .onSubmitted = save}},
-                        .form = form_,
-                        .saveLabel = *isReceivable_ ? "Enregistrer la créance" : "Enregistrer la dette",
-                        .onSave = save};
+        return FormPage{
+            .title = "Nouvelle dette",
+            .fields = {EitherField{"On me doit", "Je dois", isReceivable_},
+                       AmountInputField{.label = inCurrency("Montant"), .control = amount_, .hint = "150000"}, party,
+                       dates,
+                       LabelledTextField{.label = "Notes",
+                                         .control = notes_,
+                                         .hint = "À quoi se rapporte cette somme",
+                                         .lines = 3,
+                                         .onSubmitted = save}},
+            .form = form_,
+            .saveLabel = *isReceivable_ ? "Enregistrer la créance" : "Enregistrer la dette",
+            .onSave = save};
     }
 
     FormState form_{[this] { rebuild(); }};

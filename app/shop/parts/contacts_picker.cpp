@@ -60,7 +60,7 @@ class ContactPickerSheet::State final : public ViewState<ContactPickerSheet> {
         const Theme& theme = themeOf(context);
         constexpr double side = 20, listHeight = 400;
         const View search = SearchField{.hint = "Nom ou numéro",
-                                        .takesFocus = isWideLayout(context),
+                                        .takesFocus = true,
                                         .onChanged = [this](const QString& text) { search_ = text, rebuild(); }};
         const QString count = chosen_.empty() ? QString{} : QString{" (%1)"}.arg(chosen_.size());
         const std::vector<AppButton> buttons{

@@ -138,8 +138,7 @@ Task<std::optional<AppareilModel>> openDeviceConditionSheet(Context from, qint64
 
 Task<std::optional<AppareilModel>> openDeviceNumberSheet(Context from, qint64 stockId, ProduitModel product,
                                                          AppareilModel device) {
-    return showAdaptiveSheet<AppareilModel>(from, DeviceNumberSheet{stockId, std::move(product), std::move(device)},
-                                            {.heightFraction = 0.6});
+    return showAdaptiveSheet<AppareilModel>(from, DeviceNumberSheet{stockId, std::move(product), std::move(device)});
 }
 
 Task<void> openDeviceConditions(Context from, std::vector<AppareilModel> devices) {

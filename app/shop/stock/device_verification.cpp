@@ -306,9 +306,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
             Column{.gap = gap16, .children = {kind, hint, number, alert(), verdict_ ? result(context) : View{}}};
         const View check = BottomActionButton{
             .label = "Vérifier cet appareil", .busyLabel = "Vérification…", .isBusy = isBusy_, .onTap = checking()};
-        return TitledSection{.title = "Vérifier un appareil",
-                             .body = PageBody{fields},
-                             .bottom = Box{.padding = {gap16, gap12}, .child = check}};
+        return TitledSection{.title = "Vérifier un appareil", .body = PageBody{fields}, .bottom = check};
     }
 
     View result(Context& context) {

@@ -533,8 +533,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
 
 void tellWaiting(const Context& from, int entries) {
     const QString what = entries > 1 ? QString{"%1 entrées seront envoyées"}.arg(entries) : "Sera envoyé";
-    showToast(from, {.title = QString{"Enregistré sur "} + (isWideLayout(from) ? "l’ordinateur" : "le téléphone"),
-                     .description = what + " dès le retour du réseau."});
+    showToast(from, {.title = "Enregistré sur l’ordinateur", .description = what + " dès le retour du réseau."});
 }
 
 // Gives the number of entries that wait for a connection, or nothing when the user has left the form.

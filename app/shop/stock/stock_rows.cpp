@@ -80,24 +80,18 @@ View StockBottomBar::build(Context& context) const {
         return actionIf(hasDepot, [context, way] { start(moveStock(context, way)); });
     };
     const auto enter = actionIf(hasDepot, [context, kind] { start(enterStock(context, kind)); });
-    const Theme& theme = themeOf(context);
-    constexpr double roundButton = 56;  // the frame's round button, which reaches into this bar
-    return Box{
-        .padding = {gap16, gap8, gap16 + roundButton + gap12, gap8},
-        .fill = theme.background,
-        .border = {theme.hairline, 1, Qt::TopEdge},
-        .child = Row{.gap = gap8,
-                     .children = {IconOnlyButton{.icon = "clipboard-check",
-                                                 .label = "Inventaire",
-                                                 .look = ButtonLook::Outline,
-                                                 .onTap = moving(SensMouvement::ajuster)},
-                                  Expanded{AppButton{.label = "Sortie",
-                                                     .look = ButtonLook::Outline,
-                                                     .icon = "package-minus",
-                                                     .isWide = true,
-                                                     .onTap = moving(SensMouvement::sortir)}},
-                                  Expanded{AppButton{
-                                      .label = "Entrée", .icon = "package-plus", .isWide = true, .onTap = enter}}}}};
+    return Row{
+        .gap = gap8,
+        .children = {IconOnlyButton{.icon = "clipboard-check",
+                                    .label = "Inventaire",
+                                    .look = ButtonLook::Outline,
+                                    .onTap = moving(SensMouvement::ajuster)},
+                     Expanded{AppButton{.label = "Sortie",
+                                        .look = ButtonLook::Outline,
+                                        .icon = "package-minus",
+                                        .isWide = true,
+                                        .onTap = moving(SensMouvement::sortir)}},
+                     Expanded{AppButton{.label = "Entrée", .icon = "package-plus", .isWide = true, .onTap = enter}}}};
 }
 
 View ModelResultsLink::build(Context& context) const {

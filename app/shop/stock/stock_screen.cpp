@@ -155,6 +155,21 @@ MessageState nothingInStock(const Context& page, bool hasDepot, std::optional<Ra
                  "Enregistrer une entrée");
 }
 
+// What comes in or goes out does so at the depot that is shown, so it is named wherever there are several.
+View depotChoice(Context& page, const std::optional<StockModel>& shown) {
+    const auto& depots = page.watch(stocksProvider);
+    if (!shown || !depots.hasData() || depots->size() < 2) return {};
+    ChipRow row;
+    for (const StockModel& depot : *depots)
+        row.chips.push_back(ChoicePill{
+            .label = depot.nom,
+            .isSelected = shown->id == depot.id,
+            .look = isWideLayout(page) ? ChipLook::Filter : ChipLook::Pill,
+            .icon = "warehouse",
+            .onTap = [page, id = depot.id] { page.providers().set(selectedStockIdProvider, std::optional{id}); }});
+    return row;
+}
+
 View referenceRow(const Context& page, const ArticleStockModel& article) {
     return StockReferenceCard{article, [page, id = article.produitId] { start(openStockReference(page, id)); }};
 }
@@ -186,24 +201,14 @@ class StockScreen::State : public ViewState<StockScreen> {
     View lead(Context& context, const std::optional<StockModel>& shown) {
         const auto& entries = context.watch(pendingEntriesProvider);
         const View waiting = entries.hasData() && !entries->empty() ? View{PendingEntriesBanner{}} : View{};
-        if (!isWideLayout(context)) return waiting;
-        const auto& depots = context.watch(stocksProvider);
-        ChipRow choice;
-        if (shown && depots.hasData() && depots->size() > 1)
-            for (const StockModel& depot : *depots)
-                choice.chips.push_back(ChoicePill{.label = depot.nom,
-                                                  .isSelected = shown->id == depot.id,
-                                                  .look = ChipLook::Filter,
-                                                  .icon = "warehouse",
-                                                  .onTap = [context, id = depot.id] {
-                                                      context.providers().set(selectedStockIdProvider,
-                                                                              std::optional{id});
-                                                  }});
         const SegmentTabs tabs{{"État du stock", "Historique"}, showsMovements_, [this](int chosen) {
                                    showsMovements_ = chosen == 1;
                                    rebuild();
                                }};
-        return Column{.gap = gap12, .children = {waiting, Row{.gap = gap16, .children = {tabs, Expanded{choice}}}}};
+        View choices = depotChoice(context, shown);
+        if (isWideLayout(context)) choices = Row{.gap = gap16, .children = {tabs, Expanded{choices}}};
+        if (!waiting && !choices) return {};
+        return Column{.gap = gap12, .children = {waiting, choices}};
     }
 
     static ListPage movements(const Context& context) {

@@ -3,6 +3,7 @@
 
 #include "app/core/navigation.h"
 #include "app/frame/bottom_bar.h"
+#include "app/frame/menu_drawer.h"
 #include "app/kit/round_button.h"
 #include "engine/views/motion.h"
 #include "tests/support/shop_app.h"
@@ -53,6 +54,21 @@ TEST(NarrowFrame, ASwipeFromTheEdgeOpensTheMenuByItsSpeedOrItsLength) {
         EXPECT_EQ(app.location(), "/clients");
         EXPECT_FALSE(app.texts().contains("PILOTAGE"));
     }
+}
+
+TEST(NarrowFrame, TheMenuKeepsTheKeyboardUntilItCloses) {
+    ShopApp app{logins::owner, narrow};
+    openSideMenu(app.providers());
+    EXPECT_TRUE(app.shows("PILOTAGE"));
+    app.press("Shift+Tab");
+    EXPECT_TRUE(app.keyboardIsAt("Support Tolvi")) << "nothing behind the menu is reached";
+    app.press("Escape");
+    EXPECT_TRUE(app.hides("PILOTAGE"));
+    openSideMenu(app.providers());
+    EXPECT_TRUE(app.shows("PILOTAGE"));
+    app.resize({1280, 800});
+    app.resize(narrow);
+    EXPECT_TRUE(app.hides("PILOTAGE"));
 }
 
 TEST(NarrowFrame, TheMenuButtonOffersWhatIsDoneAllDay) {

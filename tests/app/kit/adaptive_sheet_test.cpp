@@ -122,12 +122,28 @@ TEST_F(AdaptiveSheetTest, ChangesWithTheThemeWhileItIsOpen) {
     EXPECT_TRUE(isOf(chooseTheme(true, true)));
 }
 
+TEST_F(AdaptiveSheetTest, TakesTheFormThatFitsTheWindow) {
+    TestApp app{inWindow(NameScreen{})};
+    const auto isUpToTheEdge = [&app] {
+        const QColor edge = app.picture().pixelColor(5, app.stage().height() - 5);
+        return edge == chooseTheme(false, true).background;
+    };
+    app.tap("Ajouter");
+    app.type("Awa");
+    EXPECT_FALSE(isUpToTheEdge());
+    app.show(inWindow(NameScreen{}, false));
+    EXPECT_TRUE(app.waitUntil(isUpToTheEdge));
+    EXPECT_EQ(app.valueOf("Nom"), "Awa");
+    app.type(" Diop");
+    EXPECT_EQ(app.valueOf("Nom"), "Awa Diop");
+}
+
 TEST_F(AdaptiveSheetTest, LosesNoTypedTextWithoutAQuestion) {
     const QString question = "Abandonner la saisie ?";
     TestApp app{inWindow(NameScreen{})};
     app.tap("Ajouter");
     EXPECT_TRUE(app.shows("Nouveau client"));
-    app.press("Escape");
+    app.press("Tab, Shift+Tab, Escape");
     EXPECT_TRUE(app.hides("Nouveau client")) << "nothing was typed";
 
     app.tap("Ajouter");
@@ -150,7 +166,8 @@ TEST_F(AdaptiveSheetTest, OfANarrowWindowHoldsOnToWhatWasTyped) {
     TestApp app{inWindow(NameScreen{}, false), {}, {400, 800}};
     const auto tapOutside = [&app] { QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {}, {200, 100}); };
     app.tap("Ajouter");
-    app.type("Nom", "Awa");
+    EXPECT_TRUE(app.shows("Nouveau client"));
+    app.type("Awa");
     tapOutside();
     EXPECT_EQ(app.valueOf("Nom"), "Awa");
     EXPECT_TRUE(app.hides("Abandonner la saisie ?"));

@@ -177,6 +177,16 @@ TEST(Stock, TellsHowItMovedPageByPage) {
     EXPECT_TRUE(app.hides("Page 2 sur …")) << "another depot begins with its first page";
 }
 
+TEST(Stock, NamesTheDepotThatGoodsGoToInANarrowWindowToo) {
+    StockApp app;
+    app.open("/stock");
+    app.tap("Réserve");
+    app.resize({853, 440});
+    EXPECT_TRUE(app.isSelected("Réserve"));
+    app.tap("Boutique");
+    EXPECT_FALSE(app.isSelected("Réserve"));
+}
+
 TEST(Stock, AnEntryThatWaitsForTheLineOpensAboveNoOtherPage) {
     StockApp app;
     app.find("Chargeur double USB");
