@@ -57,7 +57,7 @@ class FirstSetupScreen::State final : public ViewState<FirstSetupScreen> {
         const EntryHeading heading{
             "Votre numéro",
             "C’est votre identifiant : vous vous connecterez avec ce numéro, et il figure sur vos factures."};
-        const View page = CentredPage{.children = {back, heading, doneByEnter(submitNow, lockedWhile(isSaving, fields)),
+        const View page = CentredPage{.children = {back, heading, DoneByEnter{submitNow, lockedWhile(isSaving, fields)},
                                                    form_.error().isEmpty() ? View{} : DestructiveAlert{form_.error()},
                                                    button, LegalNotice{"En créant mon compte"}}};
         return UnsavedInputGuard{.child = page};

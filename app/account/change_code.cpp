@@ -108,7 +108,7 @@ class ChangeCodeScreen::State final : public ViewState<ChangeCodeScreen> {
             .onBack = actionIf(!isGiven, [context] { popOrGoDashboard(context); }),
             .children = {isGiven ? View{welcome} : View{}, lockedWhile(change_.isSaving(), form)},
             .foot = Column{.gap = gap16, .children = {error, button, isGiven ? View{SignOutButton{}} : View{}}}};
-        return doneByEnter(submit, page);
+        return DoneByEnter{submit, page};
     }
 
     CodeChange change_{[this] { rebuild(); }};

@@ -225,7 +225,7 @@ class ProfileCard::State final : public ViewState<ProfileCard> {
         return UnsavedInputGuard{
             .child = BorderedCard{.title = "Mon profil",
                                   .subtitle = "Votre nom et vos coordonnées sur Tolvi.",
-                                  .child = doneByEnter(submit, lockedWhile(form_.state().isSaving(), fields))},
+                                  .child = DoneByEnter{submit, lockedWhile(form_.state().isSaving(), fields)}},
             .holds = form_.hasChanges()};
     }
 

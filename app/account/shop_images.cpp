@@ -82,30 +82,29 @@ class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
         tell({});
     }
 
-    View tile(const QString& label, Image which, int greatestWidth, bool isLocked) {
+    View tile(const QString& label, Image which, int greatestWidth) {
         return PhotoTile{label, view().images.*which, which == &ShopImages::logo,
-                         actionIf(!isLocked, [=, this] { start(choose(which, greatestWidth)); })};
+                         actionIf(!isChoosing_, [=, this] { start(choose(which, greatestWidth)); })};
     }
 
     View build(Context& context) override {
-        const bool isLocked = isChoosing_ || context.find<FormLock>().isLocked;
         if (!isUnfolded_ && view().images.isEmpty())
             return AppButton{.label = "Logo et photo (facultatif)",
                              .look = ButtonLook::Outline,
                              .icon = "image",
                              .isWide = true,
-                             .onTap = actionIf(!isLocked, [this] { unfold(); })};
+                             .onTap = actionIf(!isChoosing_, [this] { unfold(); })};
         const Theme& theme = themeOf(context);
         const View later = AppButton{.label = "Plus tard",
                                      .look = ButtonLook::Ghost,
                                      .size = ButtonSize::Small,
-                                     .onTap = actionIf(!isLocked, [this] { fold(); })};
+                                     .onTap = actionIf(!isChoosing_, [this] { fold(); })};
         const View heading =
             Row{.gap = gap8,
                 .children = {Expanded{Text{"Logo et photo de la boutique", {.weight = 600, .maxLines = 1}}}, later}};
         const View tiles = Row{.gap = gap12,
-                               .children = {tile("Logo", &ShopImages::logo, 800, isLocked),
-                                            Expanded{tile("Photo de fond", &ShopImages::cover, 1600, isLocked)}}};
+                               .children = {tile("Logo", &ShopImages::logo, 800),
+                                            Expanded{tile("Photo de fond", &ShopImages::cover, 1600)}}};
         const View note = Text{"Modifiables à tout moment depuis votre boutique.",
                                {.size = theme.text.extraSmall, .color = theme.mutedText}};
         return BorderedCard{.child = Column{.gap = gap12, .children = {heading, Landmark{tiles_, tiles}, note}}};

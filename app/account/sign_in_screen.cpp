@@ -62,11 +62,11 @@ class SignInScreen::State final : public ViewState<SignInScreen> {
                                       .isWide = true,
                                       .spokenLabel = isWaiting ? "Connexion en cours" : "",
                                       .onTap = submitNow};
-        return doneByEnter(
+        return DoneByEnter{
             submitNow,
             Column{
                 .gap = gap16,
-                .children = {lockedWhile(isWaiting, Column{.gap = gap24, .children = {identifier, secret}}), button}});
+                .children = {lockedWhile(isWaiting, Column{.gap = gap24, .children = {identifier, secret}}), button}}};
     }
 
     View wide() {

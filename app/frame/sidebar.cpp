@@ -9,6 +9,7 @@
 #include "app/frame/theme_reveal.h"
 #include "app/frame/title_bar.h"
 #include "app/kit/stock_kinds.h"
+#include "app/shop/services/stock.h"
 #include "engine/views/scroll.h"
 
 namespace {
@@ -108,7 +109,7 @@ class StockEntry::State final : public ViewState<StockEntry> {
     }
     static View kind(const Context& context, const QString& label, const QString& icon, std::optional<Rayon> kind) {
         return SidebarEntry{.label = label, .icon = icon, .isSubEntry = true, .onTap = [context, kind] {
-                                context.providers().set(shownStockKindProvider, kind);
+                                showStockOf(context, kind);
                                 goOrPush(context, stockPath);
                             }};
     }

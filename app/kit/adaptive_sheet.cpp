@@ -48,9 +48,8 @@ struct EntryNote {
 }  // namespace
 
 Overlay adaptiveSheet(View content, const SheetOptions& options) {
-    content = Provide<SmallForm>{{}, std::move(content)};  // Enter here doesn't save the form it was opened from
     if (options.guardsInput) content = UnsavedInputGuard{std::move(content)};
-    // Nor is what is typed here typed into that form, or covered by what floats over its page.
+    // What is typed here isn't typed into the form below, nor covered by what floats over its page.
     content = Provide<EntryNote>{{}, Provide<CoveredBelow>{{}, std::move(content)}};
     return {.content = SheetPanel{options.dialogWidth, std::move(content)}, .adapt = adapt};
 }

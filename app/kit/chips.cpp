@@ -83,11 +83,8 @@ View ChoicePill::build(Context& context) const {
                              .radius = radius,
                              .child = InSightAtFirst{isSelected.value_or(false), content}};
     const FocusLine line{isRefused ? theme.destructive : isFilled ? theme.foreground : theme.accent};
-    const bool isMade = isOn || isChecked;  // Enter on another choice makes it first
-    return Row{.children = {Box{.fill = fill,
-                                .border = {border},
-                                .radius = radius,
-                                .child = Provide<FocusLine>{line, savedByEnter(context, surface, isMade)}}}};
+    return Row{.children = {Box{
+                   .fill = fill, .border = {border}, .radius = radius, .child = Provide<FocusLine>{line, surface}}}};
 }
 
 View RemovableChip::build(Context& context) const {

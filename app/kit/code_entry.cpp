@@ -74,7 +74,6 @@ class CodeEntry::State : public ViewState<CodeEntry> {
                                  .formatters = {keepDigits(), atEnd(isRefused), atMost(codeLength)},
                                  .onChanged = [this](const QString& text) { typed(text); },
                                  .onFocusChanged = [this](bool hasFocus) { hasFocus_ = hasFocus, rebuild(); },
-                                 .isReadOnly = context.find<FormLock>().isLocked,
                                  .hidesText = true,
                                  .takesFocus = entry.takesFocus,
                                  .style = {.size = 1, .color = Qt::transparent}};

@@ -40,11 +40,11 @@ View DateBox::build(Context& context) const {
     const Tap button{.onTap = open,
                      .spokenLabel = spokenLabel,
                      .role = Role::Choice,
+                     .isSelected = question.selected.isValid(),
                      .hidesChildText = true,
                      .radius = theme.controlRadius,
                      .child = content};
-    const View box = InputFrame{.hasFailed = !date.error().isEmpty(),
-                                .child = savedByEnter(context, button, question.selected.isValid())};
+    const View box = InputFrame{.hasFailed = !date.error().isEmpty(), .child = button};
     return FieldWithError{.label = label, .field = box, .entry = date};
 }
 

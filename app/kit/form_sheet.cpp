@@ -4,10 +4,12 @@
 
 #include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"
+#include "app/kit/landmark.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
+#include "engine/views/stage.h"
 
 namespace {
 
@@ -27,32 +29,42 @@ View footRow(const Context& context, std::vector<AppButton> buttons) {
 }  // namespace
 
 class FormSheet::State : public ViewState<FormSheet> {
+    // Where no field takes the keyboard, the first Tab leads to what is asked instead of the cross above it.
+    void opened() override {
+        afterFrame([this] {
+            Stage& stage = context().part()->stage();
+            const QWidget* now = stage.focusWidget();
+            const bool isTaken = now && context().part()->holds(*now);
+            if (!isTaken && asked_->isShown()) stage.beginTabsIn(*asked_);
+        });
+    }
+
     View build(Context& context) override {
         FormSheet sheet = view();
         if (sheet.form) sheet.isSaving = sheet.form->isBusy(), sheet.error = sheet.form->error();
-        *save_ = actionIf(!sheet.isSaving, sheet.onSave);
+        const std::function<void()> save = actionIf(!sheet.isSaving, sheet.onSave);
         const View asked = Box{.padding = {sheetMargin, gap4, sheetMargin, gap24},
                                .child = Column{.gap = gap24, .children = sheet.fields}};
-        const SmallForm form{sheet.onSave ? save_ : nullptr};
-        const View body = Provide<SmallForm>{
-            form, Scroll{.cut = {themeOf(context).border}, .child = lockedWhile(sheet.isSaving, asked)}};
+        const View body =
+            Scroll{.cut = {themeOf(context).border}, .child = lockedWhile(sheet.isSaving, Landmark{asked_, asked})};
         const View alert = sheet.error.isEmpty() ? View{} : DestructiveAlert{sheet.error};
-        const std::vector<AppButton> buttons = buttonsOf(context, sheet);
+        const std::vector<AppButton> buttons = buttonsOf(context, sheet, save);
         const bool isLine = isWideLayout(context) || buttons.empty();
-        return doneByEnter(
-            *save_, Column{.children = {
-                               SheetHeader{sheet.title, sheet.subtitle, sheet.leading},
-                               sheet.fields.empty() ? View{} : Shrinking{body},
-                               SheetFoot{isLine ? keepingKeyboard(buttons) : std::vector{buttonRow(buttons)}, alert}}});
+        return DoneByEnter{
+            save, Column{.children = {
+                             SheetHeader{sheet.title, sheet.subtitle, sheet.leading},
+                             sheet.fields.empty() ? View{} : Shrinking{body},
+                             SheetFoot{isLine ? keepingKeyboard(buttons) : std::vector{buttonRow(buttons)}, alert}}}};
     }
 
-    std::vector<AppButton> buttonsOf(const Context& context, const FormSheet& sheet) const {
+    std::vector<AppButton> buttonsOf(const Context& context, const FormSheet& sheet,
+                                     const std::function<void()>& save) const {
         std::vector<AppButton> buttons = sheet.actions;
         const bool isSaved = sheet.form || sheet.onSave;  // if not yet
         if (buttons.empty() && isSaved)
             buttons = {{.label = sheet.isSaving ? "Enregistrement…" : sheet.saveLabel,
                         .isBusy = sheet.isSaving,
-                        .onTap = *save_}};
+                        .onTap = save}};
         if (buttons.size() == 1 && isSaved && isWideLayout(context))
             buttons.insert(buttons.begin(), {.label = "Annuler",
                                              .look = ButtonLook::Outline,
@@ -60,7 +72,7 @@ class FormSheet::State : public ViewState<FormSheet> {
         return buttons;
     }
 
-    const std::shared_ptr<std::function<void()>> save_ = std::make_shared<std::function<void()>>();
+    const std::shared_ptr<Context> asked_ = std::make_shared<Context>();
 };
 OpenedPart FormSheet::open() { return openState<FormSheet>(); }
 
@@ -79,7 +91,8 @@ View FormPage::build(Context& context) const {
                                             .footer = foot,
                                             .maxWidth = maxWidth}}
                           : TitledSection{.title = title, .onBack = leave, .body = body, .bottom = foot};
-    return UnsavedInputGuard{.child = page, .holds = holdsEntry, .question = leavingIsAsked};
+    return UnsavedInputGuard{
+        .child = DoneByEnter{actionIf(!isSaving, onSave), page}, .holds = holdsEntry, .question = leavingIsAsked};
 }
 
 View SheetHeader::build(Context& context) const {

@@ -5,8 +5,7 @@
 #include "app/kit/form.h"
 
 // The frame of editing dialogs: what is asked for in the middle, and the button that saves it always in sight. Enter
-// leads from a field that was filled in to the next when that is still empty, and saves from all others; on buttons,
-// and on a choice still to be made, it does what they do.
+// leads to the next line that is still empty, and saves where none is left: see DoneByEnter.
 struct FormSheet {
     QString title, subtitle = {};
     View leading = {};  // before the title

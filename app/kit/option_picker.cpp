@@ -272,15 +272,15 @@ View SelectField::build(Context& context) const {
                      hasFailed && onRetry ? View{Text{"Toucher pour réessayer", second}} : View{},
                      selected && !selected->subtitle.isEmpty() ? View{Text{selected->subtitle, second}} : View{}}};
     const View mark = hasFailed ? Icon{"refresh-cw", 16, ink} : Icon{"chevrons-up-down", 16, theme.mutedText};
-    const Tap button{.onTap = hasFailed ? onRetry : actionIf(!isEmpty || isLoading, onOpen),
-                     .spokenLabel = label.isEmpty() ? shownText : label + " : " + shownText,
-                     .role = Role::Choice,
-                     .hidesChildText = true,
-                     .radius = theme.controlRadius,
-                     .child = Box{.minHeight = theme.controlHeight,
-                                  .padding = {gap12, gap4},
-                                  .child = Row{.gap = gap8, .children = {Expanded{texts}, mark}}}};
-    const View choice = savedByEnter(context, button, selected.has_value());
+    const View choice = Tap{.onTap = hasFailed ? onRetry : actionIf(!isEmpty || isLoading, onOpen),
+                            .spokenLabel = label.isEmpty() ? shownText : label + " : " + shownText,
+                            .role = Role::Choice,
+                            .isSelected = selected.has_value(),
+                            .hidesChildText = true,
+                            .radius = theme.controlRadius,
+                            .child = Box{.minHeight = theme.controlHeight,
+                                         .padding = {gap12, gap4},
+                                         .child = Row{.gap = gap8, .children = {Expanded{texts}, mark}}}};
     const View clear =
         Box{.padding = gap4,
             .child = IconOnlyButton{

@@ -2,8 +2,8 @@
 
 #include "engine/views/view.h"
 
-// For a sum that changes while one types or scans elsewhere: screen readers say it once it has stood still, and not
-// when it appears.
+// For a sum or a note that changes while one types or scans: screen readers say it once it has stood still, and not
+// with a page that opens.
 struct SpokenSum {
     View child;
     class State;

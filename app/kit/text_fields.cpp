@@ -1,11 +1,11 @@
 #include "app/kit/text_fields.h"
 
 #include <cmath>
-#include <QLineEdit>
 
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/buttons.h"
 #include "app/kit/input_filters.h"
+#include "app/kit/spoken_sum.h"
 #include "app/kit/theme.h"
 #include "engine/views/close_guard.h"
 #include "engine/views/layer.h"
@@ -28,8 +28,7 @@ struct FieldNote {
                               .lineHeight = 1.15};
         constexpr double usedGap = 16;  // a second line pushes the next field down
         const bool standsInGap = hasFailed && help.isEmpty();
-        return Box{.padding = {0, 2, 0, standsInGap ? -usedGap : 0},
-                   .child = hasFailed ? View{News{Text{error, style}}} : Text{help, style}};
+        return Box{.padding = {0, 2, 0, standsInGap ? -usedGap : 0}, .child = Text{hasFailed ? error : help, style}};
     }
 };
 
@@ -124,7 +123,7 @@ class FieldWithError::State : public ViewState<FieldWithError> {
             shown.label.isEmpty() ? View{} : Box{.padding = {0, 0, 0, gap8}, .child = Text{shown.label, style}};
         const FieldNote note{shown.help, error()};
         const bool hasNote = !note.help.isEmpty() || !note.error.isEmpty();
-        return Column{.children = {heading, shown.field, hasNote ? View{note} : View{}}};
+        return Column{.children = {heading, shown.field, SpokenSum{hasNote ? View{note} : View{}}}};
     }
 
     QString described_;
@@ -133,22 +132,7 @@ OpenedPart FieldWithError::open() { return openState<FieldWithError>(); }
 
 View lockedWhile(bool isSaving, View form) {
     const Layer locked{.takesInput = !isSaving, .child = std::move(form)};
-    return Provide<FormLock>{{isSaving}, CloseGuard{.holds = [isSaving] { return isSaving; }, .child = locked}};
-}
-
-View doneByEnter(std::function<void()> action, View form) {
-    return Shortcuts{{{Qt::Key_Return, action}, {Qt::Key_Enter, action}}, std::move(form)};
-}
-
-View savedByEnter(const Context& context, View choice, bool isMade) {
-    const auto save = context.find<SmallForm>().save;
-    if (!save) return choice;
-    const auto takesKey = [save, isMade](const QKeyEvent& key) {
-        if (!isMade || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)) return false;
-        if (*save && !key.isAutoRepeat()) (*save)();
-        return true;
-    };
-    return KeyWatch{takesKey, std::move(choice)};
+    return CloseGuard{.holds = [isSaving] { return isSaving; }, .child = locked};
 }
 
 View focusHalo(const QColor& color, double radius) {
@@ -174,48 +158,13 @@ View FieldButton::build(Context& context) const {
                .child = IconOnlyButton{.icon = icon, .label = label, .size = ButtonSize::Small, .onTap = onTap}};
 }
 
-namespace {
-
-// Within the page or dialog around, in reading order.
-QList<QLineEdit*> fieldsAround(const Context& field) {
-    const Part* form = field.part();
-    while (form->parent() && !form->blocksKeysBelow()) form = form->parent();
-    const Stage& stage = form->stage();
-    QList<QLineEdit*> fields = stage.findChildren<QLineEdit*>();
-    fields.removeIf(
-        [&](const QLineEdit* each) { return !each->isVisibleTo(&stage) || !each->isEnabled() || !form->holds(*each); });
-    std::ranges::sort(fields, {}, [&stage](const QLineEdit* each) {
-        const QPoint place = each->mapTo(&stage, QPoint{});
-        return std::pair{place.y(), place.x()};
-    });
-    return fields;
-}
-
-// From what was just filled in Enter leads to what is still empty. False when that isn't so.
-bool hasGoneOn(const Context& field) {
-    const QList<QLineEdit*> fields = fieldsAround(field);
-    const auto own = std::ranges::find_if(fields, &QWidget::hasFocus);
-    if (own == fields.end() || own + 1 == fields.end() || own[0]->text().isEmpty() || !own[1]->text().isEmpty())
-        return false;
-    own[1]->setFocus(Qt::TabFocusReason);
-    return true;
-}
-
-}  // namespace
-
 class TextInput::State : public ViewState<TextInput> {
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
         const double aboveText = (theme.controlHeight - std::ceil(theme.text.base * TextDefaults{}.lineHeight)) / 2;
         Field field = view().field;
         field.padding = {view().leading ? 8 : sidePadding, aboveText, view().trailing ? 8 : sidePadding, aboveText};
-        field.isReadOnly |= context.find<FormLock>().isLocked;
         if (!field.isEnabled) field.style.color = theme.mutedText;
-        const auto save = context.find<SmallForm>().save;
-        if (save && !field.onSubmitted && field.lines == 1)
-            field.onSubmitted = [this, save] {
-                if (!hasGoneOn(this->context())) callSafely(*save);
-            };
         field.onChanged = [this, onChanged = field.onChanged](const QString& text) {
             noteEntry(this->context());
             if (onChanged) onChanged(text);

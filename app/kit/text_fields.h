@@ -47,27 +47,9 @@ void giveKeyboard(const Context& within);  // to the first that can have it
 
 // --- what inputs are made of
 
-// Told by a form while it is saved: what is typed then would be lost.
-struct FormLock {
-    bool isLocked = false;
-    bool operator==(const FormLock&) const = default;
-};
-
-// Nor is the form left then: whether it was saved is told in it.
+// What is typed while a form is saved would be lost, so it takes nothing. Nor is it left then: whether it was saved is
+// told in it.
 View lockedWhile(bool isSaving, View form);
-
-// Enter does it too, wherever in the form nothing else wants it.
-View doneByEnter(std::function<void()> action, View form);
-
-// Handed down in small forms, which Enter saves.
-struct SmallForm {
-    std::shared_ptr<const std::function<void()>> save;  // none while it can't be
-    bool operator==(const SmallForm&) const = default;
-};
-
-// Around what is chosen by tapping: in a small form Enter saves there too, and Space chooses. As long as the choice is
-// still to be made, Enter makes it.
-View savedByEnter(const Context& context, View choice, bool isMade = true);
 
 // Around whatever has the keyboard: the lowest of its Layers.
 View focusHalo(const QColor& color, double radius);

@@ -15,12 +15,12 @@ View toggle(const Context& context, Role role, const QString& label, bool isOn,
         onChanged(!isOn);
     };
     const FocusLine none{Qt::transparent, 0};
-    return Provide<FocusLine>{none, savedByEnter(context, Tap{.onTap = actionIf(bool(onChanged), flip),
-                                                              .spokenLabel = label,
-                                                              .role = role,
-                                                              .isSelected = isOn,
-                                                              .hidesChildText = true,
-                                                              .look = std::move(look)})};
+    return Provide<FocusLine>{none, Tap{.onTap = actionIf(bool(onChanged), flip),
+                                        .spokenLabel = label,
+                                        .role = role,
+                                        .isSelected = isOn,
+                                        .hidesChildText = true,
+                                        .look = std::move(look)}};
 }
 
 QColor shaded(const QColor& color, const TapState& state, const Theme& theme) {

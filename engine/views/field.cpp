@@ -5,6 +5,7 @@
 
 #include "engine/views/scroll.h"
 #include "engine/views/stage.h"
+#include "engine/views/tab_stops.h"
 #include "engine/views/text_editor.h"
 #include "engine/views/text_shaping.h"
 
@@ -66,23 +67,7 @@ public:
         });
     }
 
-    // As the Tab key does: typing replaces what the field began with.
-    void enter() {
-        if (isOneLine(view())) change({text(), 0, int(text().size())});
-        takeFocus();
-    }
-
-    // What is typed in or chosen, as far as it can be now.
-    static std::vector<Part*> within(const Part& part) {
-        std::vector<Part*> found;
-        for (Part* child : part.children()) {
-            const QWidget* widget = child->widget();
-            const bool isField = dynamic_cast<FieldPart*>(child) || child->spokenRole() == QAccessible::ComboBox;
-            if (isField && widget->isVisibleTo(&part.stage()) && widget->isEnabled()) found.push_back(child);
-            std::ranges::copy(within(*child), std::back_inserter(found));
-        }
-        return found;
-    }
+    bool isEmptyLine() const { return isOneLine(view()) && text().isEmpty(); }
 
 private:
     static bool isOneLine(const Field& field) { return std::max(field.lines, field.maxLines) <= 1; }
@@ -114,7 +99,6 @@ private:
         const auto isNew = [&](auto setting) { return !previous || previous->*setting != now.*setting; };
         editor_->formatters = now.formatters;
         if (isNew(&Field::hint)) editor_->setHint(now.hint);
-        if (isNew(&Field::isReadOnly)) editor_->setReadOnly(now.isReadOnly);
         if (isNew(&Field::hidesText)) editor_->setSecret(now.hidesText);
         if (isNew(&Field::isEnabled)) widget_->setEnabled(now.isEnabled);
         if (isNew(&Field::spokenLabel) || isNew(&Field::hint))
@@ -195,19 +179,8 @@ private:
     bool takesEnter(bool isHeld) override {
         const bool breaksLine = !view().onSubmitted && !isOneLine(view());
         if (breaksLine || isHeld) return !breaksLine;
-        if (view().onSubmitted) return callSafely(view().onSubmitted), true;
-        QWidget* next = nextField();
-        if (next) next->setFocus(Qt::TabFocusReason);
-        return next;
-    }
-
-    // Within the same page or dialog.
-    QWidget* nextField() {
-        const Part* scope = parent();
-        while (scope->parent() && !scope->blocksKeysBelow()) scope = scope->parent();
-        const auto fields = within(*scope);
-        const auto own = std::ranges::find(fields, this);
-        return own == fields.end() || own + 1 == fields.end() ? nullptr : own[1]->widget();
+        if (!view().onSubmitted) return false;
+        return callSafely(view().onSubmitted), true;
     }
 
     // --- layout
@@ -304,9 +277,37 @@ FieldPart* fieldWithKeyboard(const Context& around) {
 
 void focusFirstField(const Context& within) {
     if (!within.isShown() || fieldWithKeyboard(within)) return;
-    for (Part* part : FieldPart::within(*within.part()))
-        if (auto* field = dynamic_cast<FieldPart*>(part)) return field->enter();
+    for (QWidget* each : tabStopsWithin(*within.part())) {
+        const Part& part = *partShowing(*each);
+        const bool isToChoose = part.spokenRole() == QAccessible::ComboBox && !part.spokenState().selected;
+        if (isToChoose || dynamic_cast<const FieldPart*>(&part)) return each->setFocus(Qt::TabFocusReason);
+    }
 }
+
+class DoneByEnterPart final : public WrappingPart<DoneByEnter> {
+    bool takesKey(QKeyCombination key) override {
+        if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter) return false;
+        const QWidget* now = stage().focusWidget();
+        const bool isElsewhere = now && !holds(*now) && now != host() && !now->isAncestorOf(host());
+        if (isElsewhere) return false;
+        if (QWidget* next = emptyLineAfter(now)) return next->setFocus(Qt::TabFocusReason), true;
+        if (!view().action) return false;
+        return callSafely(view().action), true;
+    }
+
+    // Whoever leaves a line empty has no more to say.
+    QWidget* emptyLineAfter(const QWidget* now) const {
+        const std::vector<QWidget*> stops = tabStopsWithin(*this);
+        const auto own = std::ranges::find(stops, now);
+        const auto next = std::find_if(own, stops.end(), isEmptyLine);
+        return next == own || next == stops.end() ? nullptr : *next;
+    }
+    static bool isEmptyLine(const QWidget* each) {
+        const auto* field = dynamic_cast<const FieldPart*>(partShowing(*each));
+        return field && field->isEmptyLine();
+    }
+};
+OpenedPart DoneByEnter::open() { return std::make_unique<DoneByEnterPart>(); }
 
 std::function<void()> wayBackOfTyping(const Context& within) {
     const FieldPart* field = fieldWithKeyboard(within);

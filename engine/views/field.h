@@ -40,10 +40,9 @@ struct Field {
     QString spokenLabel = {};  // the hint when empty
     std::vector<TextFormatter> formatters = {};
     std::function<void(const QString& text)> onChanged = {};  // by hand
-    std::function<void()> onSubmitted = {};  // Enter. Without it Enter goes to the next field, or breaks the line
+    std::function<void()> onSubmitted = {};  // Enter. Without it Enter breaks the line, or is the form's
     std::function<void(bool hasFocus)> onFocusChanged = {};
     bool isEnabled = true;
-    bool isReadOnly = false;
     bool hidesText = false;
     bool takesFocus = false;      // when it appears
     int lines = 1, maxLines = 0;  // as high as `lines`, and grows with its text up to `maxLines`
@@ -52,7 +51,15 @@ struct Field {
     static OpenedPart open();
 };
 
-// Gives the keyboard to the first field, unless another one within has it already.
+// Around a form: Enter leads from what is filled in to the next line that is still empty, and where none is left it
+// does the action. On buttons, and on a choice still to be made, it does what they do.
+struct DoneByEnter {
+    std::function<void()> action;  // none while it can't be done
+    View child;
+    static OpenedPart open();
+};
+
+// Gives the keyboard to the first field or choice still to be made, unless another one within has it already.
 void focusFirstField(const Context& within);
 
 // For keys that turn out to be meant for something else than the field that has the keyboard. The function given puts

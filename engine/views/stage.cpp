@@ -23,6 +23,12 @@ bool takesInput(const Part& part) {
     return !widget || !(widget->isHidden() || widget->testAttribute(Qt::WA_TransparentForMouseEvents));
 }
 
+bool isWithinLocked(const QWidget& widget) {
+    const Part* part = partShowing(widget);
+    while (part && takesInput(*part)) part = part->parent();
+    return part != nullptr;
+}
+
 // The topmost part that keeps the keyboard to itself.
 Part* keyboardArea(Part& part) {
     if (!takesInput(part)) return nullptr;
@@ -234,7 +240,8 @@ bool Stage::eventFilter(QObject* receiver, QEvent* event) {
     if (isOfWindow && (type == QEvent::Enter || type == QEvent::MouseMove))
         pointer_ = static_cast<QSinglePointEvent*>(event)->globalPosition();
     const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
-    if (!isPress && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease && type != QEvent::KeyPress &&
+    const bool isTyping = type == QEvent::KeyPress || type == QEvent::InputMethod;
+    if (!isPress && !isTyping && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease &&
         type != QEvent::ToolTip)
         return false;
     if (isOfWindow) {
@@ -249,10 +256,20 @@ bool Stage::eventFilter(QObject* receiver, QEvent* event) {
     }
     // A key nobody takes is sent again to each widget above.
     if (!widget || !isAncestorOf(widget) || (type == QEvent::KeyPress && !widget->hasFocus())) return false;
-    if (type == QEvent::KeyPress) return interceptsKey(*root_, *widget, *event);
+    if (type == QEvent::KeyPress && interceptsKey(*root_, *widget, *event)) return true;
+    if (isTyping) return isWithinLocked(*widget) && passesBy(*event);
     for (Part* part = partShowing(*widget); part; part = part->parent())
         if (part->intercepts(*widget, *event)) return true;
     return false;
+}
+
+// What takes no input hears no keys: they are for whoever is around it, and Tab leads out.
+bool Stage::passesBy(QEvent& typing) {
+    if (typing.type() != QEvent::KeyPress) return true;
+    auto& key = static_cast<QKeyEvent&>(typing);
+    if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) return false;
+    keyPressEvent(&key);
+    return true;
 }
 
 // Impatient fingers go on clicking where a first click has opened or closed something. What lies there now isn't meant.

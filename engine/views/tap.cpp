@@ -27,7 +27,7 @@ public:
     TapState state() const { return {underMouse(), isDown(), isFocusShown_ && hasFocus(), isEnabled()}; }
 
     Look look;
-    bool leavesEnter = false;
+    bool isMade = false;  // what it asks for, so that Enter is the form's
     std::function<void()> onStateChange, onLongPress, onDoubleTap;
 
 protected:
@@ -74,14 +74,14 @@ protected:
     void keyPressEvent(QKeyEvent* event) override {
         if (!hasFocus()) return event->ignore();  // a field within had no use for it
         const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-        if (isEnter && !leavesEnter && !event->isAutoRepeat())
-            click();
-        else if (event->key() == Qt::Key_Space)
+        if (isEnter && event->isAutoRepeat()) return;
+        if (isTypedOn(*event) || (isEnter && isMade && isTakenAbove(event->keyCombination()))) return;
+        if (event->key() == Qt::Key_Space)
             QAbstractButton::keyPressEvent(event);
-        else if (opensBy(event->key()))
+        else if (isEnter || opensBy(event->key()))
             click();
-        else if (!goBeside(event->key()) && !goToNextRow(event->keyCombination()))
-            event->ignore();  // arrows and the like belong to whoever is above
+        else if (!goBeside(event->key()) && !isTakenAbove(event->keyCombination()))
+            event->ignore();
     }
     void mousePressEvent(QMouseEvent* event) override {
         QAbstractButton::mousePressEvent(event);
@@ -115,9 +115,41 @@ protected:
     }
 
 private:
-    bool opensBy(int key) const {
-        return part().spokenRole() == QAccessible::ComboBox && (key == Qt::Key_Down || key == Qt::Key_F4);
+    bool isChoice() const { return part().spokenRole() == QAccessible::ComboBox; }
+    bool opensBy(int key) const { return isChoice() && (key == Qt::Key_Down || key == Qt::Key_F4); }
+
+    // A scan gun may be typing, for somebody else: it sends a long number faster than any hand.
+    bool isTypedOn(const QKeyEvent& key) {
+        constexpr quint64 pace = 60;
+        constexpr qsizetype shortestNumber = 8;
+        const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::MetaModifier);
+        const bool isLetter = !isCommand && !key.text().isEmpty() && key.text().front().isPrint();
+        if (!isChoice() || !isLetter || (typed_.isEmpty() && key.key() == Qt::Key_Space)) return false;
+        if (typed_.isEmpty()) typedSince_ = key.timestamp();
+        typed_ += key.text();
+        const bool isScan =
+            typed_.size() >= shortestNumber && key.timestamp() - typedSince_ <= pace * quint64(typed_.size());
+        typing_ = after(80ms, [this, isScan] {
+            const QString typed = std::exchange(typed_, {});
+            if (!isScan && hasFocus()) openWith(typed);
+        });
+        return true;
     }
+    // What it opens may take a moment to come, and then selects its text first.
+    void openWith(const QString& typed) {
+        typing_ = after(1s, [this] { QObject::disconnect(opening_); });
+        opening_ = QObject::connect(qApp, &QApplication::focusChanged, this, [this, typed](QWidget*, QWidget* field) {
+            if (!field || !field->testAttribute(Qt::WA_InputMethodEnabled)) return;
+            QObject::disconnect(opening_);
+            typing_ = after(0ms, [typed] {
+                QInputMethodEvent letters;
+                letters.setCommitString(typed);
+                if (QWidget* field = QApplication::focusWidget()) QCoreApplication::sendEvent(field, &letters);
+            });
+        });
+        click();
+    }
+
     // Those that a radio button or a tab is chosen among stand nearest around it.
     bool goBeside(int key) {
         const int step = key == Qt::Key_Left || key == Qt::Key_Up ? -1 : key == Qt::Key_Right || key == Qt::Key_Down;
@@ -138,10 +170,9 @@ private:
         reveal(*partOn(&next));
         return true;
     }
-    // The list that the button stands in hears of it before others scroll.
-    bool goToNextRow(QKeyCombination key) {
+    bool isTakenAbove(QKeyCombination key) {
         for (Part* around = part().parent(); around && !around->blocksKeysBelow(); around = around->parent())
-            if (around->shows(typeid(Rows)) && around->takesKey(key)) return true;
+            if (around->takesKey(key)) return true;
         return false;
     }
     void stateChanged() {
@@ -149,7 +180,10 @@ private:
         if (onStateChange) onStateChange();
     }
 
-    Timer longPress_;
+    Timer longPress_, typing_;
+    QString typed_;
+    quint64 typedSince_ = 0;
+    QMetaObject::Connection opening_;
     bool isFocusShown_ = false, isHeld_ = false;
 };
 
@@ -201,7 +235,8 @@ private:
         button.setCursor(isEnabled ? Qt::PointingHandCursor : Qt::ArrowCursor);
         if (button.toolTip() != now.tooltip) button.setToolTip(now.tooltip);
         button.look = currentLook();
-        button.leavesEnter = now.role == Role::CheckBox || now.role == Role::Switch;
+        button.isMade = now.role == Role::CheckBox || now.role == Role::Switch ||
+                        ((now.role == Role::Radio || now.role == Role::Choice) && now.isSelected);
         button.onLongPress = now.onLongPress;
         button.onDoubleTap = now.onDoubleTap;
         if (now.look) button.onStateChange = [this] { stateChanged(); };

@@ -4,7 +4,7 @@
 
 #include "engine/views/box.h"
 
-// Choice: a field of a form. None: another part speaks for it.
+// Choice: a field of a form, which opens to be chosen from. None: another part speaks for it.
 enum class Role { Button, Link, Tab, CheckBox, Switch, Radio, MenuItem, ListItem, Choice, None };
 
 // How a tappable part looks at this moment.
@@ -19,15 +19,16 @@ struct TapTints {
     bool operator==(const TapTints&) const = default;
 };
 
-// Anything that can be tapped: with the mouse, or with Enter or Space when it has the keyboard. What is checked or
-// switched leaves Enter to the form around it. Without an action it is shown as disabled.
+// Anything that can be tapped: with the mouse, or with Enter or Space when it has the keyboard. Where a form is done by
+// Enter, that is so on what is checked, switched or already chosen, too. What is typed on a Choice opens it and goes on
+// there. Without an action it is shown as disabled.
 struct Tap {
     std::function<void()> onTap;
     std::function<void()> onLongPress = {};
     std::function<void()> onDoubleTap = {};
     QString spokenLabel = {};  // its own text when empty
     Role role = Role::Button;
-    bool isSelected = false;                       // or checked
+    bool isSelected = false;                       // or checked; of a Choice: it is made
     bool hidesChildText = false;                   // only the label is spoken
     std::vector<SpokenAction> spokenActions = {};  // what else can be done with it, for screen readers
     bool takesFocus = true;

@@ -113,7 +113,6 @@ public:
 
     QWidget& widget() final { return *this; }
     void setHint(const QString& hint) final { this->setPlaceholderText(hint); }
-    void setReadOnly(bool isReadOnly) final { Widget::setReadOnly(isReadOnly); }
     void setLook(const Look& look) override {
         caretColor_ = look.caret;
         QPalette palette = this->palette();
@@ -195,7 +194,7 @@ protected:
 
     void paintEvent(QPaintEvent* event) override {
         Widget::paintEvent(event);
-        if (!isCaretShown_ || !this->hasFocus() || this->isReadOnly()) return;
+        if (!isCaretShown_ || !this->hasFocus()) return;
         QPainter painter{canvas()};
         painter.fillRect(caretArea(), caretColor_);
     }
@@ -210,13 +209,13 @@ protected:
             QObject::connect(entry, &QAction::triggered, this,
                              [this, action] { handle([action] { return action(), true; }); });
         };
-        const bool canChange = !this->isReadOnly(), canCopy = value_->hasSelection() && !isSecret();
-        add("Annuler", canChange && !steps().past.empty(), [this] { stepBack(); });
-        add("Rétablir", canChange && !steps().future.empty(), [this] { stepForward(); });
+        const bool canCopy = value_->hasSelection() && !isSecret();
+        add("Annuler", !steps().past.empty(), [this] { stepBack(); });
+        add("Rétablir", !steps().future.empty(), [this] { stepForward(); });
         menu->addSeparator();
-        add("Couper", canChange && canCopy, [this] { this->cut(); });
+        add("Couper", canCopy, [this] { this->cut(); });
         add("Copier", canCopy, [this] { this->copy(); });
-        add("Coller", canChange, [this] { this->paste(); });
+        add("Coller", true, [this] { this->paste(); });
         menu->addSeparator();
         add("Tout sélectionner", !value_->text.isEmpty(), [this] { this->selectAll(); });
         menu->popup(event->globalPos());
@@ -247,8 +246,8 @@ private:
 
     bool takeKey(QKeyEvent& event) {
         const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
-        if (event.matches(QKeySequence::Undo) && !this->isReadOnly()) return stepBack(), true;
-        if (event.matches(QKeySequence::Redo) && !this->isReadOnly()) return stepForward(), true;
+        if (event.matches(QKeySequence::Undo)) return stepBack(), true;
+        if (event.matches(QKeySequence::Redo)) return stepForward(), true;
         if (isEnter && !(event.modifiers() & Qt::ShiftModifier) && owner_.takesEnter(event.isAutoRepeat())) return true;
         if (usesKey(event.key())) return false;
         event.ignore();  // a part above may use it

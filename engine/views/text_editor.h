@@ -51,7 +51,6 @@ public:
     virtual QWidget& widget() = 0;
     virtual void setLook(const Look& look) = 0;
     virtual void setHint(const QString& hint) = 0;
-    virtual void setReadOnly(bool isReadOnly) = 0;
     virtual void setSecret(bool isSecret) = 0;
     virtual double lineHeight() const = 0;
     virtual double textHeight(double width) const = 0;  // without the padding

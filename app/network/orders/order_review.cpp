@@ -98,7 +98,7 @@ struct StarsInput {
                              .isSelected = i == rating,
                              .radius = theme.controlRadius,
                              .child = Box{.padding = 6, .child = star(i <= rating, size, theme)}};
-            stars.children.push_back(savedByEnter(context, choice, rating > 0));
+            stars.children.push_back(choice);
         }
         return stars;
     }

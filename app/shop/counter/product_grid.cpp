@@ -138,9 +138,17 @@ struct TileRows {
 }  // namespace
 
 class ProductGrid::State : public ViewState<ProductGrid> {
-    void narrowTo(const QString& search, std::optional<Rayon> kind) {
-        search_ = search;
+    void opened() override {
+        searching_ = search().listen([this] { narrow(); });
+    }
+    const TextControl& search() const { return view().sale->stockSearch; }
+
+    void narrowTo(const QString& text, std::optional<Rayon> kind) {
         kind_ = kind;
+        search().setText(text);
+        narrow();
+    }
+    void narrow() {
         scroll_.jumpTo(std::min(scroll_.offset(), title_->bounds().height()));  // what is found begins there
         rebuild();
     }
@@ -148,15 +156,16 @@ class ProductGrid::State : public ViewState<ProductGrid> {
     View build(Context& context) override {
         const auto& stock = context.watch(stockToSellProvider);
         const SellableArticles articles = inSight_.articles(context);
-        const View search = SearchField{.hint = "Rechercher un produit (iPhone 12, S23…)",
-                                        .text = search_,
-                                        .onChanged = [this](const QString& text) { narrowTo(text, kind_); }};
+        const View field = SearchField{.hint = "Rechercher un produit (iPhone 12, S23…)",
+                                       .control = search(),
+                                       .text = search().text(),
+                                       .onChanged = [](const QString&) {}};
         const View filters = kinds(articles, stock.hasData() || !articles.empty());
         // The padding gives the scroll bar a place beside the tiles, and the search field room for its halo.
         const auto part = [](const View& child, double above, double below, const QBrush& fill = {}) {
             return Box{.padding = {gap4, above, besideTiles, below}, .fill = fill, .child = child};
         };
-        const View head = Column{.gap = gap12, .children = {search, filters}};
+        const View head = Column{.gap = gap12, .children = {field, filters}};
         const Headed articlesBelowHead{part(head, gap8, gap12, themeOf(context).background),
                                        part(products(context, stock, articles), 0, gap16)};
         const View all = Column{.children = {Landmark{title_, part(header(), 0, gap4)}, articlesBelowHead}};
@@ -187,7 +196,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
             row.chips.push_back(ChoicePill{.label = label.contains('%') ? label.arg(formatCount(double(count))) : label,
                                            .isSelected = kind_ == kind,
                                            .look = ChipLook::Filter,
-                                           .onTap = [this, kind] { narrowTo(search_, kind); }});
+                                           .onTap = [this, kind] { narrowTo(search().text(), kind); }});
         };
         add(isKnown ? "Tous (%1)" : "Tous", std::nullopt, std::ssize(articles));
         for (const auto& [kind, count] : countByKind(articles)) add(lookOf(kind).label + " %1", kind, count);
@@ -196,7 +205,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
 
     View products(Context& context, const Loaded<StockToSell>& stock, const SellableArticles& articles) {
         const LoadState state = loadStateOf(stock, "Le stock n’a pas pu être chargé.");
-        const SellableArticles found = inSight_.matching(context, search_, kind_);
+        const SellableArticles found = inSight_.matching(context, search().text(), kind_);
         const View tiles = found.empty() ? View{} : TileRows{view().sale, found};
         const auto tilesAnd = [&tiles](const View& rest) -> View {
             return Column{.gap = gapBetweenTiles, .children = {tiles, rest}};
@@ -223,7 +232,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
 
     const ScrollControl scroll_;
     const std::shared_ptr<Context> title_ = std::make_shared<Context>();
-    QString search_;
+    Subscription searching_;
     std::optional<Rayon> kind_;
     StockInSight inSight_{[this] { rebuild(); }};
 };

@@ -34,10 +34,14 @@ View devices(SaleFormState& sale, bool isWide) {
     for (const BasketLine& line : sale.draft().lines)
         devices.children.push_back(
             keyed(line.key, SaleLineCard{&sale, line, sale.draft().deal.has_value(), sale.marksMissingPrices()}));
-    const View inStock = InStockModelPanel{[&sale](const ArticleStockModel& article) { sale.pickFromStock(article); }};
+    const View inStock = InStockModelPanel{.onPick = [&sale](const auto& article) { sale.pickFromStock(article); },
+                                           .search = sale.stockSearch};
     const char* choose = "Choisir dans le stock";
-    devices.children.push_back(
-        isWide ? View{DetailsSection{.closedLabel = choose, .openLabel = choose, .child = inStock}} : inStock);
+    devices.children.push_back(isWide ? View{DetailsSection{.closedLabel = choose,
+                                                            .openLabel = choose,
+                                                            .isOpen = !sale.stockSearch.text().isEmpty(),
+                                                            .child = inStock}}
+                                      : inStock);
     devices.children.push_back(wayOn(isWide ? "Autre appareil" : "Scanner ou autre appareil", "plus", isWide, add));
     return devices;
 }

@@ -149,7 +149,8 @@ void SaleFormState::change(const BasketLine& line, const std::function<void(Bask
 }
 
 void SaleFormState::remove(const BasketLine& line) {
-    change([&](SaleDraft& draft) { removeLine(draft, line.key); });
+    const auto remove = [this, key = line.key] { change([key](SaleDraft& draft) { removeLine(draft, key); }); };
+    draft_.lines.size() > 1 ? remove() : start(emptyBasket(remove));
 }
 
 void SaleFormState::remove(const TradeInPhone& phone) {
@@ -195,7 +196,14 @@ void SaleFormState::setDiscountInPercent(bool isInPercent) {
     });
 }
 
-void SaleFormState::clear() { begin({.isDiscountInPercent = draft_.isDiscountInPercent}); }
+void SaleFormState::clear() {
+    start(emptyBasket([this] { begin({.isDiscountInPercent = draft_.isDiscountInPercent}); }));
+}
+
+Task<void> SaleFormState::emptyBasket(std::function<void()> how) {
+    const bool isWorth = unitCount(draft_.lines) > 1;  // being asked for
+    if ((!isWorth || co_await askToGiveUpEntry(context())) && isShown()) how();
+}
 
 // --- What is added
 
@@ -263,6 +271,16 @@ void SaleFormState::addByHand(const QString& number) {
     LineToEdit edit{.number = number};
     if (number.isEmpty()) edit.onPickFromStock = [this](const auto& article) { pickFromStock(article); };
     start(editLine(std::move(edit)));
+}
+
+bool SaleFormState::findsInStock(const QString& name) {
+    const bool isName = std::ranges::any_of(name, [](QChar each) { return each.isLetter(); });
+    const StockToSell& stock = providers().read(stockInHandProvider);
+    if (!isName || articlesMatching(name, {}, stock.articles).empty()) return false;
+    stockSearch.setText(name.trimmed());
+    stockSearch.focus();
+    rebuild();
+    return true;
 }
 
 void SaleFormState::edit(const BasketLine& line) { start(editLine({.line = line})); }

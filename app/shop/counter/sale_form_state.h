@@ -36,6 +36,7 @@ public:
     const SaleDraft& draft() const { return draft_; }
     LineFields& fieldsOf(const BasketLine& line) { return fields_[line.key]; }
     const FormNumber discount{form_, "remise"}, amountPaid{form_, "montant_paye"};
+    const TextControl stockSearch;  // in whichever list of the stock stands beside the sale
     const TextControl scannedNumber;
     const DateTime& begun() const { return begun_; }  // another one for each sale that is typed here
     const Context& place() { return context(); }
@@ -63,6 +64,7 @@ public:
     Task<void> addFromGrid(ProduitModel product);  // its units are counted now, and scanned later
     void pickFromStock(const ArticleStockModel& article);
     void addByHand(const QString& number = {});
+    bool findsInStock(const QString& name);  // and shows it there
     void edit(const BasketLine& line);
     void chooseClient();
     void editTradeIn();
@@ -94,6 +96,7 @@ private:
     void add(const std::function<void(BasketLines& lines, const UsualPrices& prices)>& how);
     void refuseMore(const ProduitModel& product);
     Task<void> lookUpTyped(QString number);
+    Task<void> emptyBasket(std::function<void()> how);
 
     void askForMissing();
     void askForNumberOf(qint64 product);

@@ -41,11 +41,11 @@ struct SaleResultSheet {
             onScan(code);
         };
         const View sheet =
-            doneByEnter(goOn, FormSheet{.title = isOwed ? "Vente avec solde restant" : "Vente enregistrée",
+            DoneByEnter{goOn, FormSheet{.title = isOwed ? "Vente avec solde restant" : "Vente enregistrée",
                                         .subtitle = "Vente " + sale.numero,
                                         .leading = mark,
                                         .fields = {amounts(theme), articles(theme), rest},
-                                        .actions = ways});
+                                        .actions = ways}};
         return ScanListener{scan, sheet};
     }
 

@@ -71,6 +71,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     }
 
     Task<void> lookUp(Answer<PhoneForSale> found) {
+        if (view().sale->findsInStock(field().text())) co_return field().setText({});
         const QString number = scannedDeviceNumber(field().text());
         if (const QString refusal = refusalOf(number); !refusal.isEmpty()) co_return refuse(refusal);
         show({});

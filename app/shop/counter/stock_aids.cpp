@@ -27,16 +27,18 @@ View chips(std::vector<View> all) { return Wrap{.gap = gap8, .rowGap = gap8, .ch
 // --- Models in stock
 
 class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
+    void opened() override { search_ = view().search; }
+
     View build(Context& context) override {
         const SellableArticles articles = inSight_.articles(context);
         if (articles.empty()) return {};
         constexpr size_t fewArticles = 6;  // so few articles need no search
-        const bool isLong = articles.size() > fewArticles;
-        const View search = SearchField{.hint = "Chercher un modèle…", .onChanged = [this](const QString& text) {
-                                            search_ = text;
-                                            rebuild();
-                                        }};
-        const SellableArticles found = inSight_.matching(context, search_);
+        const bool isLong = articles.size() > fewArticles || !search_.text().isEmpty();
+        const View search = SearchField{.hint = "Chercher un modèle…",
+                                        .control = search_,
+                                        .text = search_.text(),
+                                        .onChanged = [this](const QString&) { rebuild(); }};
+        const SellableArticles found = inSight_.matching(context, search_.text());
         const QString depot = StockInSight::otherDepot(context);
         return titled(
             depot.isEmpty() ? view().title : "Dans le dépôt « " + depot + " »",
@@ -69,7 +71,7 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
                           .onTap = [this, article] { view().onPick(article); }};
     }
 
-    QString search_;
+    TextControl search_;
     StockInSight inSight_{[this] { rebuild(); }};
 };
 OpenedPart InStockModelPanel::open() { return openState<InStockModelPanel>(); }

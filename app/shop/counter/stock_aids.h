@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/records/sales.h"
-#include "engine/views/view.h"
+#include "engine/views/field.h"
 
 // What the stock knows, beside a sale's lines. Each shows nothing while there is nothing to tell.
 
@@ -9,6 +9,7 @@
 struct InStockModelPanel {
     std::function<void(const ArticleStockModel& article)> onPick;
     QString title = "Dans votre stock";
+    TextControl search = {};  // kept by an owner who may show it elsewhere, too
     class State;
     static OpenedPart open();
 };

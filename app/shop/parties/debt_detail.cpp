@@ -62,7 +62,7 @@ struct DebtDetailSheet {
                               .children = {beginning(themeOf(context)), dueDate(context), DebtPaymentsHistory{debt.id},
                                            ActionRows{ways()}}}},
             .actions = buttons};
-        return doneByEnter(settle, sheet);
+        return DoneByEnter{settle, sheet};
     }
 
     std::function<void()> doing(Task<void> (*flow)(Context, DetteModel)) const {

@@ -20,10 +20,13 @@ using ListedLine = std::shared_ptr<const Line>;
 // --- one model with its quantity and price
 
 struct PurchaseLineSheet {
+    QString scanned;
     class State;
 };
 
 class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
+    void opened() override { number_.setText(view().scanned); }
+
     Task<void> add() {
         const std::function<void()> addLater = [this] { start(add()); };
         if (form_.postpones(context(), addLater)) co_return;
@@ -83,8 +86,8 @@ struct PurchaseForm {
 };
 
 class PurchaseForm::State final : public ViewState<PurchaseForm> {
-    Task<void> addLine() {
-        const auto line = co_await showAdaptiveSheet<Line>(context(), PurchaseLineSheet{});
+    Task<void> addLine(QString scanned = {}) {
+        const auto line = co_await showAdaptiveSheet<Line>(context(), PurchaseLineSheet{scanned});
         if (!line || !isShown()) co_return;
         noteEntry(context());
         lines_.push_back(std::make_shared<const Line>(*line));
@@ -114,22 +117,23 @@ class PurchaseForm::State final : public ViewState<PurchaseForm> {
             actionIf(!lines_.empty() && !form_.isSaving(), [this] { start(this->save()); });
         const std::function<void()> addLine = [this] { start(this->addLine()); };
         const View supplier = SupplierNameField{.name = supplier_, .onSubmitted = addLine};
-        return TitledSection{.title = "Nouvel achat",
-                             .subtitle = "En brouillon : le stock entre à la validation.",
-                             .actions = buildFormActions({.label = "Créer l’achat",
-                                                          .total = total,
+        const TitledSection page{.title = "Nouvel achat",
+                                 .subtitle = "En brouillon : le stock entre à la validation.",
+                                 .actions = buildFormActions({.label = "Créer l’achat",
+                                                              .total = total,
+                                                              .isBusy = form_.isSaving(),
+                                                              .onCancel = [context] { leaveSheet(context); },
+                                                              .onSave = save}),
+                                 .body = PurchaseBody{{supplier, PageSection{{"Appareils achetés", "Ajouter", addLine},
+                                                                             lines(themeOf(context), addLine)}},
+                                                      form_.error(),
+                                                      form_.isSaving()},
+                                 .bottom = TotalActionBar{.amount = total,
+                                                          .caption = QString{"%1 ligne(s)"}.arg(lines_.size()),
+                                                          .label = "Enregistrer l’achat",
                                                           .isBusy = form_.isSaving(),
-                                                          .onCancel = [context] { leaveSheet(context); },
-                                                          .onSave = save}),
-                             .body = PurchaseBody{{supplier, PageSection{{"Appareils achetés", "Ajouter", addLine},
-                                                                         lines(themeOf(context), addLine)}},
-                                                  form_.error(),
-                                                  form_.isSaving()},
-                             .bottom = TotalActionBar{.amount = total,
-                                                      .caption = QString{"%1 ligne(s)"}.arg(lines_.size()),
-                                                      .label = "Enregistrer l’achat",
-                                                      .isBusy = form_.isSaving(),
-                                                      .onTap = save}};
+                                                          .onTap = save}};
+        return ScanListener{[this](const QString& code) { start(this->addLine(scannedDeviceNumber(code))); }, page};
     }
 
     View lines(const Theme& theme, const std::function<void()>& addLine) {

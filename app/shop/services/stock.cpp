@@ -321,6 +321,13 @@ UsualPrices usualPrices(const Providers& providers) {
 // --- As the stock screens show it
 
 const Provider<StockFilters> stockFiltersProvider{nothingChosen<StockFilters>};
+const Provider<bool> showsMovementsProvider{nothingChosen<bool>};
+
+void showStockOf(const Providers& providers, std::optional<Rayon> kind) {
+    providers.set(stockFiltersProvider, {});
+    providers.set(shownStockKindProvider, kind);
+    providers.set(showsMovementsProvider, false);
+}
 
 namespace {
 

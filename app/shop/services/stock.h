@@ -56,6 +56,10 @@ struct StockFilters {
     bool operator==(const StockFilters&) const = default;
 };
 extern const Provider<StockFilters> stockFiltersProvider;  // beside shownStockKindProvider
+extern const Provider<bool> showsMovementsProvider;        // instead of the stock
+
+// For the menu: all that there is of a kind, whatever was open or searched before.
+void showStockOf(const Providers& providers, std::optional<Rayon> kind);
 
 struct BrandCount {
     MarqueProduitModel brand;

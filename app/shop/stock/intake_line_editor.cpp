@@ -53,6 +53,13 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
         return [line] { line->purchasePrice.focus(); };
     }
 
+    // In a column of prices it leads down, but past no phone whose number is missing.
+    std::function<void()> onEnterInPrice() const {
+        const DeviceRow next = view().next;
+        if (!next) return {};
+        return [next] { (next->number.text().isEmpty() ? next->number : next->price).focus(); };
+    }
+
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
         const IntakeDeviceRowView& shown = view();
@@ -94,7 +101,8 @@ class IntakeDeviceRowView::State final : public ViewState<IntakeDeviceRowView> {
                                          .hint = view().priceHint,
                                          .spokenLabel = QString{"Prix de l’appareil %1"}.arg(view().place),
                                          .formatters = {groupedDigitsFormatter},
-                                         .onChanged = [this](const QString&) { view().line->priceTyped(view().row); }},
+                                         .onChanged = [this](const QString&) { view().line->priceTyped(view().row); },
+                                         .onSubmitted = onEnterInPrice()},
                                .trailing = Text{currencySign, {.color = theme.mutedText}}}};
     }
 
@@ -227,10 +235,11 @@ QString quantityLabel(SensMouvement kind) {
 View amounts(const Line& line) {
     const View quantity = QuantityField{.label = quantityLabel(line->kind), .control = line->quantity};
     if (!line->isEntry()) return quantity;
-    const View price = AmountInputField{.label = inCurrency("Prix d’achat"),
-                                        .control = line->purchasePrice,
-                                        .hint = "180.000",
-                                        .help = "Sans lui, la marge de la vente ne peut pas se calculer."};
+    AmountInputField price{.label = inCurrency("Prix d’achat"),
+                           .control = line->purchasePrice,
+                           .hint = "180.000",
+                           .help = "Sans lui, la marge de la vente ne peut pas se calculer."};
+    if (!line->unitPrice()) price.onSubmitted = [] {};  // Enter, as guns send it, passes no missing price by
     return Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}};
 }
 
@@ -282,7 +291,7 @@ View StockIntakeLineEditor::build(Context& context) const {
              keyed(quint64(line->model()->id), ColourChooser{line->model()->couleurs, line->colour}), simType(line)});
     fields.children.insert(fields.children.end(), {amounts(line), numbers, isEntry ? costs(line, theme) : View{},
                                                    line->isTracked() ? condition(line) : View{}});
-    return Provide<SmallForm>{{}, fields};  // the form has many fields, so Enter goes to the next one
+    return fields;
 }
 
 View IntakeLineHeader::build(Context&) const {

@@ -178,19 +178,19 @@ View referenceRow(const Context& page, const ArticleStockModel& article) {
 
 class StockScreen::State : public ViewState<StockScreen> {
     View build(Context& context) override {
-        const bool isWide = isWideLayout(context);
+        const bool isWide = isWideLayout(context), showsMovements = isWide && context.watch(showsMovementsProvider);
         const auto depots = context.watch(selectedStockProvider);
         const std::optional<StockModel> depot = depots.hasData() ? *depots : std::nullopt;
         const bool hasDepot = depot.has_value(), hasNone = depots.hasData() && !depot;
         // This loads them early, so that the pages of references offer them at once.
         context.read(transferDestinationsProvider);
-        ListPage page = isWide && showsMovements_ ? movements(context) : references(context, !hasNone);
+        ListPage page = showsMovements ? movements(context) : references(context, !hasNone);
         page.title = "Stock";
         page.subtitle = "Chaque mouvement est tracé, et le coût moyen qui en découle sert de base à vos marges.";
         page.lead = lead(context, depot);
         if (isWide && !hasNone) page.actions = movementButtons(context, hasDepot);
 
-        const View list = keyed(quint64(showsMovements_), page);
+        const View list = keyed(quint64(showsMovements), page);
         const View foot = isWide || hasNone ? View{} : StockBottomBar{};
         const std::vector<Action> entries = hasDepot ? entryChoices(context) : std::vector<Action>{};
         const auto lookUp = [context](const QString& number) { goOrPush(context, "/imei?numero=" + number); };
@@ -201,10 +201,9 @@ class StockScreen::State : public ViewState<StockScreen> {
     View lead(Context& context, const std::optional<StockModel>& shown) {
         const auto& entries = context.watch(pendingEntriesProvider);
         const View waiting = entries.hasData() && !entries->empty() ? View{PendingEntriesBanner{}} : View{};
-        const SegmentTabs tabs{{"État du stock", "Historique"}, showsMovements_, [this](int chosen) {
-                                   showsMovements_ = chosen == 1;
-                                   rebuild();
-                               }};
+        const SegmentTabs tabs{{"État du stock", "Historique"},
+                               context.watch(showsMovementsProvider),
+                               [context](int chosen) { context.providers().set(showsMovementsProvider, chosen == 1); }};
         View choices = depotChoice(context, shown);
         if (isWideLayout(context)) choices = Row{.gap = gap16, .children = {tabs, Expanded{choices}}};
         if (!waiting && !choices) return {};
@@ -245,7 +244,5 @@ class StockScreen::State : public ViewState<StockScreen> {
             .empty = nothingInStock(context, hasDepot, kind.value),
             .countedAs = "référence"};
     }
-
-    bool showsMovements_ = false;
 };
 OpenedPart StockScreen::open() { return openState<StockScreen>(); }

@@ -47,6 +47,24 @@ TEST(OptionPicker, FiltersWhileOneTypesAndIsUsedByKeyboard) {
     }
 }
 
+// A name is searched for from its first letter on, and a scan gun is meant for somebody else.
+TEST(OptionPicker, OpensByWhatIsTypedOnIt) {
+    ManualClock clock;
+    Fixture form;
+    TestApp app{form.field()};
+    app.press("Tab");
+    app.scan("356938035643809");
+    clock.advance(1s);
+    EXPECT_TRUE(app.hides("Awa Diop"));
+    app.type("awa s");
+    clock.advance(100ms);
+    EXPECT_TRUE(app.shows("Awa Sow"));
+    EXPECT_TRUE(app.hides("Awa Diop"));
+    app.press("Return");
+    EXPECT_TRUE(app.waitUntil([&] { return form.chosen.has_value(); }));
+    EXPECT_EQ(form.chosen->value, 3);
+}
+
 TEST(OptionPicker, AddsWhatItDoesNotFind) {
     Fixture form;
     form.picker.add = [](QString name) -> Task<std::optional<Client>> { co_return Client{9, name}; };

@@ -287,9 +287,9 @@ TEST(StockIntake, EnterPassesNoPriceBy) {
     IntakeApp app;
     app.openForm({.product = app.product("Kalyo K15")});
     app.type("Appareil 1 sur 1", app.newNumber("Kalyo K15", 1));
-    app.press("Return");
-    app.type("75000");
     app.press("Return, Return");
+    app.type("75000");
+    app.press("Return");  // past the number, which is there
     EXPECT_TRUE(app.keyboardIsAt("Fournisseur"));
     EXPECT_EQ(app.valueOf("Prix d’achat (FCFA)"), "75.000");
 }
@@ -428,7 +428,7 @@ TEST(ArticleEntry, AnArticleTheDepotHadBeforeBringsItsPrices) {
     IntakeApp app;
     start(keep(openArticleEntryForm(app.page, app.depot(), Rayon::accessoire), &app.isRecorded));
     app.type("Nom", "c");
-    app.press("Return, Return, Return");  // first to the quantity and the price
+    app.press("Return, Return, Return");  // first to the price
     EXPECT_TRUE(app.shows("Donnez un nom, par exemple « Chargeur 20W »."));
     EXPECT_TRUE(app.shows("Le prix d’achat d’une unité."));
     app.type("Nom", "20 w");
@@ -478,13 +478,14 @@ TEST(NewStock, IsEnteredAtTheCounterByModelAndNumber) {
     ShopApp app;
     app.open("/comptoir");
     app.tap("Nouveau stock");
-    EXPECT_TRUE(app.keyboardIsAt("Nombre"));
-    app.type("5");  // in place of the 1
-    app.tap("Entrer 5 téléphones");
+    app.tap("Entrer en stock");
     EXPECT_TRUE(app.shows("Ligne sans modèle : Choisissez le modèle concerné."));
-    app.tap("Modèle : Choisir un modèle");
-    app.type("kalyo k15");
+    app.type("kalyo k15");  // the model has the keyboard
+    EXPECT_TRUE(app.shows("Kalyo K15…"));
+    EXPECT_TRUE(app.hides("Kalyo K05…"));
     app.press("Down, Return");
+    app.press("Tab");
+    app.type("5");  // in place of the 1
     app.tap("Entrer 5 téléphones");
     EXPECT_TRUE(app.shows("Nouveau stock entré. Les IMEI se tapent à la vente."));
     EXPECT_EQ(app.service.lastRequest("POST /stocks").body["quantite"], 5);

@@ -69,10 +69,15 @@ TEST(Stock, IsNarrowedByTextKindAndState) {
     app.tap("En rupture");
     EXPECT_TRUE(app.shows("1 référence"));
     EXPECT_TRUE(app.shows("Chargeur double USB"));
-    app.tap("Tablettes");
+    app.tapNth(2, "Tablettes");  // the first is the menu's
     app.tap("Effacer les filtres");
     EXPECT_TRUE(app.shows(formatCount(count()) + " références au total"));
     EXPECT_EQ(app.valueOf("Rechercher un modèle…"), "");
+
+    app.type("Rechercher un modèle…", "charg");
+    app.tap("Historique");
+    app.tap("Tout le stock");
+    EXPECT_TRUE(app.shows(formatCount(count()) + " références au total"));
 }
 
 TEST(Stock, APhoneIsSoldFromItsReferenceAndAllListsAgree) {

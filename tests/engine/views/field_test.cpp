@@ -200,30 +200,39 @@ TEST_F(FieldTest, RebuildingLeavesCaretAndSelectionAlone) {
     EXPECT_TRUE(edit->hasFocus()) << "a click on a button must not end typing";
 }
 
-TEST_F(FieldTest, EnterGoesToTheNextFieldAndUnusedKeysToShortcuts) {
-    const TextControl last;
-    int submits = 0;
+TEST_F(FieldTest, EnterLeadsToTheNextEmptyLineAndIsDoneAfterTheLast) {
+    const TextControl filled{"12"}, last;
+    int submits = 0, done = 0;
     std::vector<int> keys;
     const auto note = [&](Qt::Key key) {
         return Shortcuts::Entry{QKeySequence{key}, [&keys, key] { keys.push_back(key); }};
     };
-    const auto fields = [&](std::function<void()> onSubmitted) {
-        return Shortcuts{{note(Qt::Key_F2), note(Qt::Key_Escape), note(Qt::Key_PageUp), note(Qt::Key_Return)},
-                         Column{.children = {Field{.takesFocus = true}, Tap{.onTap = [] {}, .child = Text{"Scanner"}},
-                                             Field{.isEnabled = false},
-                                             Field{.control = last, .onSubmitted = std::move(onSubmitted)}}}};
+    const auto form = [&](std::function<void()> onSubmitted) {
+        const View made =
+            Tap{.onTap = [] { ADD_FAILURE(); }, .role = Role::Choice, .isSelected = true, .child = Text{"Awa"}};
+        const View fields = Column{.children = {Field{.takesFocus = true}, made, Field{.control = filled},
+                                                Field{.lines = 3}, Field{.isEnabled = false},
+                                                Field{.control = last, .onSubmitted = std::move(onSubmitted)}}};
+        return Shortcuts{{note(Qt::Key_F2), note(Qt::Key_Escape), note(Qt::Key_PageUp)},
+                         DoneByEnter{[&] { ++done; }, fields}};
     };
-    show(fields([&] { ++submits; }));
+    show(form([&] { ++submits; }));
     press("F2, Escape, PgUp, Return");
+    EXPECT_EQ(keys, (std::vector<int>{Qt::Key_F2, Qt::Key_Escape, Qt::Key_PageUp}));
+    EXPECT_EQ(std::exchange(done, 0), 1) << "nothing more is to be said";
+    type("a");
+    press("Return");
     type("9");
     EXPECT_EQ(last.text(), "9");
     press("Return");
     EXPECT_EQ(submits, 1);
-    EXPECT_EQ(keys, (std::vector<int>{Qt::Key_F2, Qt::Key_Escape, Qt::Key_PageUp}));
 
-    show(fields(nullptr));
+    show(form(nullptr));
     press("Return");
-    EXPECT_EQ(keys.back(), Qt::Key_Return);
+    EXPECT_EQ(done, 1);
+    filled.focus();
+    press("Shift+Tab, Return");
+    EXPECT_EQ(done, 2) << "what is chosen already isn't asked for again";
 }
 
 TEST_F(FieldTest, AWatchHearsKeysBeforeWhoeverHasTheKeyboard) {

@@ -331,32 +331,41 @@ Answer enterStock(Call& call) {
     return movedItem(call, form);
 }
 
-// Those whose number nobody has noted leave first.
+// Of devices, those whose number nobody has noted leave first.
+void changeCount(Shop& shop, const MovementForm& form, int change) {
+    if (!form.product.hasImei) return changePieces(shop, form.depot.id, form.product.id, change, form.cause);
+    std::vector<Device> found;
+    for (int i = 0; i < change; ++i)
+        found.push_back({.id = shop.newId(),
+                         .product = form.product.id,
+                         .depot = form.depot.id,
+                         .cost = form.product.cost,
+                         .price = form.product.price,
+                         .entered = now()});
+    if (!found.empty()) return putIn(shop, form.depot.id, found, form.cause);
+    std::vector<Id> leaving;
+    for (const bool isNumbered : {false, true})
+        for (const Device& device : shop.devices)
+            if (device.depot == form.depot.id && device.product == form.product.id && device.state == "en_stock" &&
+                !device.imei.isEmpty() == isNumbered && std::ssize(leaving) < -change)
+                leaving.push_back(device.id);
+    takeDevices(shop, form.depot.id, form.product.id, leaving, form.cause);
+}
+
 Answer takeOut(Call& call) {
     const MovementForm form = movementIn(call, "sortie", 1);
     Shop& shop = *call.shop;
     const StockItem& item = itemOf(shop, form.depot.id, form.product.id);
     const int available = shop.quantity(item) - shop.reserved(item);
     if (form.quantity > available) refuse("quantite", QString("Il n’en reste que %1 en stock.").arg(available));
-    if (!form.product.hasImei) {
-        changePieces(shop, form.depot.id, form.product.id, -form.quantity, form.cause);
-        return movedItem(call, form);
-    }
-    std::vector<Id> leaving;
-    for (const bool isNumbered : {false, true})
-        for (const Device& device : shop.devices)
-            if (device.depot == form.depot.id && device.product == form.product.id && device.state == "en_stock" &&
-                !device.imei.isEmpty() == isNumbered && int(leaving.size()) < form.quantity)
-                leaving.push_back(device.id);
-    takeDevices(shop, form.depot.id, form.product.id, leaving, form.cause);
+    changeCount(shop, form, -form.quantity);
     return movedItem(call, form);
 }
 
 Answer countStock(Call& call) {
     const MovementForm form = movementIn(call, "ajustement", 0);
-    if (form.product.hasImei) throw Refusal{422, "Ce modèle se compte appareil par appareil."};
-    const int known = itemOf(*call.shop, form.depot.id, form.product.id).pieces;
-    changePieces(*call.shop, form.depot.id, form.product.id, form.quantity - known, form.cause);
+    const StockItem& item = itemOf(*call.shop, form.depot.id, form.product.id);
+    changeCount(*call.shop, form, form.quantity - call.shop->quantity(item));
     return movedItem(call, form);
 }
 
