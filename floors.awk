@@ -4,7 +4,7 @@ BEGIN {
     # From the ground up. A floor sees itself and all below it. Above them each folder is a subject, and sees no other;
     # what lies in app/ itself sees all.
     channels = "engine/(channels/|json[.]|save_file[.])"
-    count = split(channels " engine/ app/records/ app/(core|openers)/ app/kit/ app/[a-z]+/services/ app/frame/ " \
+    count = split(channels " engine/ app/records/ app/core/ app/kit/ app/[a-z]+/services/ app/frame/ " \
                   "app/[a-z]+/parts/ app/.+/ app/", floors)
     subjects = count - 1
 }

@@ -5,17 +5,14 @@
 #include "app/admin/pages.h"
 #include "app/assistant/assistant_screen.h"
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
 #include "app/frame/start_screen.h"
-#include "app/kit/buttons.h"
-#include "app/kit/message_state.h"
+#include "app/kit/screen.h"
 #include "app/network/listings/listing_editor.h"
 #include "app/network/listings/pages.h"
 #include "app/network/market/pages.h"
-#include "app/network/messages/fresh_conversations.h"
+#include "app/network/messages/message_parts.h"
 #include "app/network/messages/pages.h"
 #include "app/network/orders/pages.h"
-#include "app/network/services/conversations.h"
 #include "app/network/services/orders.h"
 #include "app/network/shops/my_shop_screen.h"
 #include "app/shop/counter/pages.h"
@@ -25,7 +22,6 @@
 #include "app/shop/parties/pages.h"
 #include "app/shop/stock/pages.h"
 #include "app/shop/stock/pending_entries.h"
-#include "engine/views/layout.h"
 
 namespace {
 
@@ -124,7 +120,6 @@ const std::vector<MenuSection>& allDestinations() {
 namespace {
 
 struct UnknownPage {
-    bool operator==(const UnknownPage&) const = default;
     View build(Context& context) const {
         return MessageState{.icon = "search",
                             .title = "Page introuvable",

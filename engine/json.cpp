@@ -4,10 +4,8 @@
 
 template class nlohmann::basic_json<nlohmann::ordered_map>;
 
-namespace {
-
 // Values are copied and compared level by level: a text with ever more brackets would use up the stack.
-bool isTooDeep(const QByteArray& text) {
+static bool isTooDeep(const QByteArray& text) {
     constexpr int deepest = 512;
     int depth = 0;
     bool isQuoted = false;
@@ -20,8 +18,6 @@ bool isTooDeep(const QByteArray& text) {
     }
     return false;
 }
-
-}  // namespace
 
 Json parseJson(const QByteArray& text) {
     if (auto value = tryParseJson(text)) return *std::move(value);

@@ -2,11 +2,9 @@
 #include "app/account/pages.h"
 #include "app/account/services/secret_code.h"
 #include "app/account/services/session_actions.h"
-#include "app/core/session.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 
 namespace {
 

@@ -1,16 +1,13 @@
 #include "app/account/pages.h"
 #include "app/account/services/activity_log.h"
 #include "app/account/services/team.h"
-#include "app/core/navigation.h"
+#include "app/core/openers.h"
 #include "app/core/startup_values.h"
 #include "app/kit/avatars.h"
-#include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/list_page.h"
-#include "app/kit/page_layout.h"
 #include "app/kit/paging_footer.h"
 #include "app/kit/sectioned_list.h"
-#include "app/openers/counter.h"
 #include "engine/views/lasting.h"
 
 namespace {

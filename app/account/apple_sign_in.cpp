@@ -1,13 +1,9 @@
 #include "app/account/entry_parts.h"
 #include "app/account/legal_notice.h"
 #include "app/account/services/session_actions.h"
-#include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
-#include "app/kit/message_state.h"
+#include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
 
 namespace {
 

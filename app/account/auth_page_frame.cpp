@@ -1,10 +1,8 @@
 #include <QPainter>
 
 #include "app/account/entry_parts.h"
-#include "app/core/navigation.h"
 #include "app/kit/brand_marks.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "engine/views/spoken.h"
 
 namespace {

@@ -5,14 +5,9 @@
 #include "app/account/services/session_actions.h"
 #include "app/account/sign_out.h"
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
-#include "app/core/session.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/message_state.h"
-#include "app/kit/text_fields.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 
 namespace {
 

@@ -3,11 +3,8 @@
 
 #include "app/account/pages.h"
 #include "app/account/services/auth.h"
-#include "app/core/navigation.h"
 #include "app/kit/confirm_dialog.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "engine/channels/channel_names.h"
 #include "engine/views/spoken.h"
 

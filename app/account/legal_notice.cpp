@@ -1,10 +1,8 @@
 #include "app/account/legal_notice.h"
 
 #include "app/core/app_settings.h"
-#include "app/core/navigation.h"
 #include "app/core/outside_links.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/kit/toggles.h"
 
 namespace {

@@ -20,6 +20,5 @@ struct TermsAcceptanceCard {
 std::function<void()> openPrivacyPageFrom(const Context& context);
 
 struct PrivacyLink {
-    bool operator==(const PrivacyLink&) const = default;
     View build(Context& context) const;
 };

@@ -3,9 +3,7 @@
 #include "app/kit/choice_field.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 
 namespace {
 

@@ -25,7 +25,6 @@ struct RegistrationScreen {
 
 // The terms of use, for everybody to read.
 struct TermsScreen {
-    bool operator==(const TermsScreen&) const = default;
     View build(Context& context) const;
 };
 

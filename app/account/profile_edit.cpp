@@ -1,17 +1,10 @@
 #include "app/account/pages.h"
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
-#include "app/core/session.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/avatars.h"
-#include "app/kit/cards.h"
 #include "app/kit/field_pair.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/message_state.h"
 #include "app/kit/photo_picker.h"
-#include "app/kit/text_fields.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 
 namespace {
 

@@ -3,10 +3,7 @@
 #include "app/account/entry_parts.h"
 #include "app/account/qr_squares.h"
 #include "app/account/services/auth.h"
-#include "app/core/session_store.h"
-#include "app/kit/buttons.h"
-#include "app/kit/screen_state.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "engine/views/spoken.h"
 
 namespace {

@@ -1,14 +1,8 @@
 #include "app/account/pages.h"
 #include "app/core/app_settings.h"
 #include "app/kit/avatars.h"
-#include "app/kit/cards.h"
 #include "app/kit/contact_sheet.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 
 namespace {
 
@@ -89,8 +83,7 @@ class ReferralScreen::State final : public ViewState<ReferralScreen> {
     View content(Context& context) {
         const auto& referral = context.watch(referralProvider);
         if (!referral.hasData())
-            return whileLoading(loadStateOf(referral, "Votre code de parrainage n’a pas pu être chargé."),
-                                [this] { providers().invalidate(referralProvider); });
+            return whileLoading(context, "Votre code de parrainage n’a pas pu être chargé.", referralProvider);
         const View own =
             Column{.gap = gap16,
                    .children = {codeCard(context, referral->code), howItWorks(referral->parrainNom, themeOf(context))}};

@@ -4,12 +4,10 @@
 #include "app/account/services/secret_code.h"
 #include "app/account/services/session_actions.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/input_filters.h"
-#include "app/kit/message_state.h"
+#include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/theme.h"
 
 constexpr auto signInPath = "/connexion", title = "Ouvrir ma boutique";
 

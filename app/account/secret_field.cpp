@@ -1,19 +1,14 @@
 #include <QRegularExpression>
 
 #include "app/account/entry_parts.h"
-#include "app/kit/buttons.h"
 #include "app/kit/code_entry.h"
+#include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/theme.h"
 
-namespace {
-
-bool canBecomeCode(const QString& text) {
+static bool canBecomeCode(const QString& text) {
     static const QRegularExpression fewDigits{"^[0-9]{0,4}\\z"};
     return fewDigits.match(text).hasMatch();
 }
-
-}  // namespace
 
 class SecretField::State final : public ViewState<SecretField> {
     void opened() override { isPassword_ = !canBecomeCode(view().control.text()); }

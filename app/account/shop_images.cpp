@@ -2,16 +2,11 @@
 
 #include "app/account/entry_parts.h"
 #include "app/core/my_shops.h"
-#include "app/core/session.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/buttons.h"
-#include "app/kit/cards.h"
 #include "app/kit/landmark.h"
 #include "app/kit/photo_picker.h"
+#include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
-#include "engine/views/scroll.h"
 #include "engine/views/stage.h"
 
 namespace {
@@ -115,10 +110,8 @@ class ShopImagesCard::State final : public ViewState<ShopImagesCard> {
 };
 OpenedPart ShopImagesCard::open() { return openState<ShopImagesCard>(); }
 
-namespace {
-
 // Gives false when the images did not arrive.
-Task<bool> uploadShopImages(Providers providers, ShopImages images) {
+static Task<bool> uploadShopImages(Providers providers, ShopImages images) {
     if (images.isEmpty()) co_return true;
     try {
         const auto shop = co_await providers.load(myShopProvider);
@@ -131,8 +124,6 @@ Task<bool> uploadShopImages(Providers providers, ShopImages images) {
     co_await refreshSession(providers);
     co_return true;
 }
-
-}  // namespace
 
 Context placeAroundPages(const Context& page) {
     const Theme& theme = themeOf(page);

@@ -3,12 +3,8 @@
 #include "app/account/pages.h"
 #include "app/account/services/secret_code.h"
 #include "app/account/services/session_actions.h"
-#include "app/core/navigation.h"
-#include "app/core/session.h"
-#include "app/kit/buttons.h"
-#include "app/kit/message_state.h"
+#include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/theme.h"
 #include "engine/views/spoken.h"
 
 constexpr auto signUpPath = "/inscription";

@@ -1,8 +1,7 @@
 #include "app/account/sign_out.h"
 
-#include "app/core/navigation.h"
-#include "app/kit/buttons.h"
 #include "app/kit/confirm_dialog.h"
+#include "app/kit/screen.h"
 
 Task<void> confirmLogout(Context from) {
     const Question question{.title = "Se déconnecter ?",

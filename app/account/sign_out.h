@@ -6,6 +6,5 @@ Task<void> confirmLogout(Context from);  // asks first
 
 // For pages that nothing else leads away from.
 struct SignOutButton {
-    bool operator==(const SignOutButton&) const = default;
     View build(Context& context) const;
 };

@@ -2,14 +2,9 @@
 #include "app/account/pages.h"
 #include "app/account/sign_out.h"
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
-#include "app/core/session.h"
+#include "app/core/openers.h"
 #include "app/kit/avatars.h"
-#include "app/kit/buttons.h"
-#include "app/kit/screen_state.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
-#include "app/openers/shops.h"
+#include "app/kit/screen.h"
 
 namespace {
 

@@ -1,18 +1,10 @@
 #include "app/account/pages.h"
 #include "app/account/services/team.h"
 #include "app/core/my_shops.h"
-#include "app/core/navigation.h"
-#include "app/core/session.h"
 #include "app/kit/avatars.h"
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 
 namespace {
 
@@ -186,9 +178,7 @@ View teamToCome(const Context& page) {
 View content(Context& page) {
     const auto& team = page.watch(teamProvider);
     if (!team.hasData() && team.isLoading) return teamToCome(page);
-    if (!team.hasData())
-        return whileLoading(loadStateOf(team, "L’équipe n’a pas pu être chargée."),
-                            [page] { page.providers().invalidate(teamProvider); });
+    if (!team.hasData()) return whileLoading(page, "L’équipe n’a pas pu être chargée.", teamProvider);
     if (*team) return PageBody{teamView(page, **team)};
     return MessageState{.icon = "store",
                         .title = "Aucune boutique",

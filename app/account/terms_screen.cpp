@@ -1,7 +1,5 @@
 #include "app/account/pages.h"
-#include "app/core/navigation.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 
 namespace {
 

@@ -1,11 +1,9 @@
 #include "app/account/entry_parts.h"
 #include "app/account/legal_notice.h"
 #include "app/account/pages.h"
-#include "app/core/navigation.h"
 #include "app/core/platform_services.h"
 #include "app/kit/brand_marks.h"
-#include "app/kit/buttons.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "engine/channels/channel_names.h"
 
 namespace {

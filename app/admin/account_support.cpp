@@ -1,20 +1,12 @@
 #include "app/admin/console_parts.h"
 #include "app/admin/pages.h"
 #include "app/admin/services/accounts.h"
-#include "app/core/navigation.h"
 #include "app/kit/avatars.h"
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
 #include "app/kit/code_entry.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/contact_sheet.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
+#include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
-#include "app/kit/toast.h"
 
 namespace {
 
@@ -178,9 +170,8 @@ class AccountPage::State final : public ViewState<AccountPage> {
                                      .title = "Compte supprimé",
                                      .message = "Ce compte n’existe plus. Revenez à la liste : elle est à jour."}};
         if (!file.hasData())
-            return recordWhileLoading(
-                "Compte", loadStateOf(file, "Ce compte n’a pas pu être chargé."),
-                [context, id = view().id] { context.providers().invalidate(accountFileProvider, id); });
+            return recordWhileLoading(context, "Compte", "Ce compte n’a pas pu être chargé.", accountFileProvider,
+                                      view().id);
         const RecordPage page{.title = "Compte",
                               .summary = {identity(context, *file), figures(*file)},
                               .sections = {gestures(*file), habits(*file, themeOf(context))},

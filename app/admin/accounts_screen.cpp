@@ -1,8 +1,6 @@
 #include "app/admin/console_parts.h"
 #include "app/admin/pages.h"
 #include "app/admin/services/accounts.h"
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
 #include "app/kit/list_page.h"
 
 namespace {

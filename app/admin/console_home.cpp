@@ -1,14 +1,8 @@
 #include "app/admin/console_parts.h"
 #include "app/admin/pages.h"
 #include "app/admin/services/platform_figures.h"
-#include "app/core/navigation.h"
-#include "app/kit/cards.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
+#include "app/kit/screen.h"
 
 namespace {
 
@@ -60,8 +54,7 @@ View figures(Context& context) {
     const double height = isWideLayout(context) ? 296 : 590;
     if (state.isLoading) return CardSkeleton{height};
     if (!state.error.isEmpty())
-        return BorderedCard{
-            .child = loadFailure(state.error, [context] { context.providers().invalidate(platformFiguresProvider); })};
+        return BorderedCard{.child = loadFailure(state.error, loadingAgain(context, platformFiguresProvider))};
     return Column{
         .gap = gap16,
         .children = {accounts(context, *now),

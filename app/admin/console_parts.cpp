@@ -4,9 +4,7 @@
 
 #include "app/core/destinations.h"
 #include "app/kit/chips.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 
 QString formatSeenTime(const std::optional<DateTime>& time) {
     if (!time) return "—";

@@ -1,14 +1,8 @@
 #include "app/admin/pages.h"
 #include "app/admin/services/invoice_templates.h"
-#include "app/core/navigation.h"
+#include "app/core/openers.h"
 #include "app/kit/avatars.h"
-#include "app/kit/cards.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
-#include "app/openers/documents.h"
+#include "app/kit/screen.h"
 
 namespace {
 
@@ -47,7 +41,7 @@ View list(const Context& page, const InvoiceTemplates& templates) {
 struct TemplatesPage {
     View build(Context& context) const {
         const auto& templates = context.watch(invoiceTemplatesProvider);
-        const auto retry = [context] { context.providers().invalidate(invoiceTemplatesProvider); };
+        const auto retry = loadingAgain(context, invoiceTemplatesProvider);
         return TitledSection{
             .title = "Modèles de facture",
             .body = templates.hasData()

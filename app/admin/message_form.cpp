@@ -1,8 +1,6 @@
 #include "app/admin/pages.h"
 #include "app/admin/services/messages.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/toast.h"
 
 namespace {

@@ -1,13 +1,8 @@
 #include "app/admin/console_parts.h"
 #include "app/admin/pages.h"
 #include "app/admin/services/platform_figures.h"
-#include "app/core/navigation.h"
-#include "app/kit/cards.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
+#include "app/kit/screen.h"
 #include "app/kit/tables.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
 
 namespace {
 
@@ -63,8 +58,8 @@ const Provider<int> sellersDaysProvider{[](Ref&) { return 30; }};
 View report(Context& context, int days) {
     const auto& figures = context.watch(sellersFiguresProvider, days);
     if (!figures.hasData())
-        return whileLoading(loadStateOf(figures, "Les chiffres des vendeurs n’ont pas pu être chargés."),
-                            [context, days] { context.providers().invalidate(sellersFiguresProvider, days); });
+        return whileLoading(context, "Les chiffres des vendeurs n’ont pas pu être chargés.", sellersFiguresProvider,
+                            days);
     return PageBody{
         Column{.gap = gap16, .children = {totals(context, *figures), sellersList(context, figures->vendeurs)}}};
 }

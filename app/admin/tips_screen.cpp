@@ -1,11 +1,7 @@
 #include "app/admin/pages.h"
 #include "app/admin/services/tips.h"
-#include "app/kit/adaptive_sheet.h"
-#include "app/kit/cards.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/list_page.h"
-#include "app/kit/text_fields.h"
-#include "app/kit/toast.h"
 #include "app/kit/toggles.h"
 
 namespace {

@@ -1,12 +1,8 @@
 #include "app/admin/console_parts.h"
 #include "app/admin/pages.h"
 #include "app/admin/services/platform_figures.h"
-#include "app/kit/cards.h"
 #include "app/kit/charts.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
+#include "app/kit/screen.h"
 
 namespace {
 
@@ -87,9 +83,7 @@ const Provider<int> usageDaysProvider{[](Ref&) { return 30; }};
 
 View report(Context& context, int days) {
     const auto& usage = context.watch(usageProvider, days);
-    if (!usage.hasData())
-        return whileLoading(loadStateOf(usage, "L’utilisation n’a pas pu être chargée."),
-                            [context, days] { context.providers().invalidate(usageProvider, days); });
+    if (!usage.hasData()) return whileLoading(context, "L’utilisation n’a pas pu être chargée.", usageProvider, days);
     if (usage->ouvertures == 0)
         return MessageState{.icon = "chart-column",
                             .title = "Rien de noté",

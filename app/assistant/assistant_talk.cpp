@@ -3,14 +3,10 @@
 #include "app/assistant/services/assistant.h"
 #include "app/core/destinations.h"
 #include "app/core/outside_links.h"
-#include "app/core/session.h"
 #include "app/core/sound.h"
 #include "app/kit/avatars.h"
-#include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 
 namespace {
 

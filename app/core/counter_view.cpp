@@ -2,7 +2,6 @@
 
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
-#include "app/core/session.h"
 #include "app/core/startup_values.h"
 
 // A shop that has always worked at the counter.

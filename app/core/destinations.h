@@ -3,7 +3,7 @@
 #include <any>
 #include <QUrlQuery>
 
-#include "app/records/account.h"
+#include "app/core/session.h"
 #include "engine/views/view.h"
 
 // Everywhere a location leads. One line each in app/routes.cpp tells all that is known of it: the menus, the ways

@@ -2,7 +2,6 @@
 
 #include "app/core/destinations.h"
 #include "app/core/redirect_guard.h"
-#include "app/core/session.h"
 
 namespace {
 

@@ -2,10 +2,8 @@
 
 #include "app/core/destinations.h"
 #include "app/core/held_pages.h"
-#include "app/core/lasting_work.h"
 #include "app/core/redirect_guard.h"
 #include "app/core/screens.h"
-#include "app/core/session.h"
 
 namespace {
 

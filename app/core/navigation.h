@@ -74,6 +74,10 @@ bool holdsEntry(const OpenPages& pages);  // any of them, without asking anybody
 bool mayCloseAllPages(const Providers& providers, const std::function<void()>& again);
 void signOutFromPages(const Providers& providers);  // asks so
 
+// What its user has begun on no page, such as a message for a conversation that was left, is held by guards that gather
+// here. They are asked before the program ends or its user leaves.
+extern const Provider<CloseGuards> lastingWorkProvider;
+
 // Whether the page that is shown may still be: to be asked when somebody signs in or out.
 void reviewLocation(const Providers& providers);
 

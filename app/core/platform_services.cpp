@@ -1,7 +1,5 @@
 #include "app/core/platform_services.h"
 
-namespace {
-
 const Loader<bool, QString> offerProvider{[](Ref, QString channel) -> Task<bool> {
     try {
         co_return co_await ask(channel, "isOffered") == true;
@@ -9,8 +7,6 @@ const Loader<bool, QString> offerProvider{[](Ref, QString channel) -> Task<bool>
         co_return false;
     }
 }};
-
-}  // namespace
 
 bool isOffered(const Context& context, const char* channel) {
     const auto& offer = context.watch(offerProvider, QString{channel});

@@ -2,18 +2,14 @@
 
 #include "app/core/secure_storage.h"
 
-namespace {
-
 constexpr auto themeModeKey = "tolvi_apparence";
 constexpr auto interfaceStyleKey = "tolvi_style";
 
 template <class Choice>
-Task<Choice> storedChoice(QString key, Choice usual) {
+static Task<Choice> storedChoice(QString key, Choice usual) {
     const auto name = co_await storedTextOrNone(key);
     co_return name ? memberNamed<Choice>(*name).value_or(usual) : usual;
 }
-
-}  // namespace
 
 const Loader<ModeTheme> themeModeProvider{[](Ref) { return storedChoice(themeModeKey, ModeTheme::clair); }};
 

@@ -3,7 +3,6 @@
 #include "app/core/counter_view.h"
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
-#include "app/core/session.h"
 #include "app/core/startup_values.h"
 
 namespace {

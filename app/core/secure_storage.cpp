@@ -3,18 +3,14 @@
 #include "engine/channels/channel_names.h"
 #include "engine/clock.h"
 
-namespace {
-
 // A key store may first ask for its password. When it never answers, callers must still go on.
 constexpr Millis patience = 60s;
 
-Task<Json> askKeyStore(QString method, Json arguments) {
+static Task<Json> askKeyStore(QString method, Json arguments) {
     auto answer = co_await within(patience, ask(keyStoreChannel, method, arguments));
     if (!answer) throw ChannelFailure{notAvailable, "the key store does not answer"};
     co_return *std::move(answer);
 }
-
-}  // namespace
 
 Task<std::optional<QString>> readStoredText(QString key) {
     const Json text = co_await askKeyStore("read", {{"key", key}});

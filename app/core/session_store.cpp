@@ -2,7 +2,6 @@
 
 #include "app/core/secure_storage.h"
 #include "app/core/startup_values.h"
-#include "app/core/user_changes.h"
 #include "app/core/valid_session.h"
 
 namespace {

@@ -19,6 +19,13 @@ void endSession(const Providers& providers);
 // The shop that the user works in: the one they chose, or else the one that the service has opened to them.
 extern const Provider<std::optional<qint64>> currentShopProvider;
 
+// The number of whoever is signed in; 0 for nobody. What the computer keeps for one user is never shown to another.
+extern const Provider<qint64> currentUserProvider;
+
+// Counts how often a user has left or another one has come. What a user began and didn't finish watches it, so that it
+// is gone then. Somebody whose session has expired hasn't left yet.
+extern const Provider<int> userChangesProvider;
+
 // Counts how often another session took the place of the last.
 extern const Provider<int> sessionRevisionProvider;
 void bumpSessionRevision(const Providers& providers);

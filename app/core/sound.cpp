@@ -216,16 +216,12 @@ void stopSounds(const Providers& providers) {
     change(providers, speaker->sound, [](Sound& sound) { sound.isPlaying = false; });
 }
 
-namespace {
-
-void tellPlayer(const Providers& providers, const QString& name, const char* method, Json arguments) {
+static void tellPlayer(const Providers& providers, const QString& name, const char* method, Json arguments) {
     const auto speaker = providers.read(loudspeakerProvider);
     if (speaker->sound != name || speaker->player.isEmpty()) return;
     arguments["player"] = speaker->player;
     tell(playingChannel, method, arguments);
 }
-
-}  // namespace
 
 void moveSound(const Providers& providers, const QString& name, Millis position) {
     change(providers, name, [&](Sound& sound) { sound.position = std::max(position, 0ms); });

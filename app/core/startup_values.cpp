@@ -2,8 +2,6 @@
 
 #include "app/core/secure_storage.h"
 
-namespace {
-
 constexpr auto spaceKey = "tolvi_espace_actif";
 constexpr auto counterViewKey = "tolvi_vue_caisse";
 constexpr Millis patience = 2s;
@@ -21,11 +19,9 @@ const Loader<std::optional<bool>> storedCounterView{[](Ref) -> Task<std::optiona
 }};
 
 template <class T>
-std::optional<T> soFar(const Loaded<std::optional<T>>& loaded) {
+static std::optional<T> soFar(const Loaded<std::optional<T>>& loaded) {
     return loaded.hasData() ? *loaded : std::nullopt;
 }
-
-}  // namespace
 
 const Provider<std::optional<qint64>> activeSpaceIdProvider{[](Ref& ref) { return soFar(ref.watch(storedSpace)); }};
 

@@ -5,7 +5,6 @@
 
 #include "app/core/app_settings.h"
 #include "app/core/session_store.h"
-#include "app/core/user_changes.h"
 #include "engine/channels/work_threads.h"
 #include "engine/save_file.h"
 
@@ -130,13 +129,9 @@ void UnansweredWrites::forget(const QString& place) const {
 const Provider<UnansweredWrites> unansweredWritesProvider{
     [](Ref&) { return UnansweredWrites{supportFolder() + "/sans_reponse.json"}; }};
 
-namespace {
-
-QString ownerName(const Providers& providers, qint64 shop) {
+static QString ownerName(const Providers& providers, qint64 shop) {
     return QString{"%1/%2 "}.arg(providers.read(currentUserProvider)).arg(shop);
 }
-
-}  // namespace
 
 QString ownPlace(const Providers& providers, const QString& place) {
     const bool isOfUser = place.startsWith("/messagerie/");  // in whichever shop they are

@@ -1,15 +1,12 @@
-#include "app/frame/account_menus.h"
+#include "app/frame/frame_parts.h"
 
 #include "app/core/counter_view.h"
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
 #include "app/core/preferences.h"
-#include "app/core/session.h"
-#include "app/frame/appearance_sheet.h"
 #include "app/kit/avatars.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/popovers.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 
 namespace {
 

@@ -1,11 +1,9 @@
 #include "app/frame/app_update.h"
 
-#include "app/core/api_client.h"
 #include "app/core/app_settings.h"
-#include "app/frame/program_end.h"
+#include "app/frame/frame_parts.h"
 #include "app/kit/input_watch.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "engine/channels/channel_names.h"
 #include "engine/views/spoken.h"
 

@@ -6,7 +6,6 @@
 // beside all else, and the bar tells of it. It runs when the user says so, once nobody has used the program for a
 // while, or at the next start.
 struct UpdateSlot {
-    bool operator==(const UpdateSlot&) const = default;
     class State;
     static OpenedPart open();
 };

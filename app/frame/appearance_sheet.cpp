@@ -1,11 +1,8 @@
-#include "app/frame/appearance_sheet.h"
+#include "app/frame/frame_parts.h"
 
 #include "app/core/preferences.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
+#include "app/kit/screen.h"
 
 namespace {
 

@@ -1,16 +1,10 @@
-#include "app/frame/bar_buttons.h"
+#include "app/frame/frame_parts.h"
 
 #include "app/assistant/services/assistant.h"
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
-#include "app/core/session.h"
 #include "app/core/unread_notifications.h"
-#include "app/frame/menu_drawer.h"
-#include "app/kit/badges.h"
 #include "app/kit/brand_marks.h"
-#include "app/kit/buttons.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 
 View BrandMarkButton::build(Context& context) const {
     return Tap{.onTap = [context] { openSideMenu(context); },

@@ -1,17 +1,10 @@
-#include "app/frame/bottom_bar.h"
+#include "app/frame/frame_parts.h"
 
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
-#include "app/core/session.h"
-#include "app/frame/bar_buttons.h"
-#include "app/frame/menu_drawer.h"
-#include "app/frame/quick_actions.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/popovers.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
-#include "engine/views/scroll.h"
+#include "app/kit/screen.h"
 
 namespace {
 
@@ -116,8 +109,6 @@ struct MenuButton {
 };
 
 struct NetworkSheet {
-    bool operator==(const NetworkSheet&) const = default;
-
     View build(Context& context) const {
         const auto unreadMessages = destinationAt("/messagerie")->count;
         const qint64 unread = unreadMessages(context);

@@ -1,16 +1,12 @@
-#include "app/frame/menu_drawer.h"
+#include "app/frame/frame_parts.h"
 
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
-#include "app/core/session.h"
-#include "app/frame/account_menus.h"
-#include "app/frame/bar_buttons.h"
 #include "app/kit/avatars.h"
 #include "app/kit/brand_marks.h"
+#include "app/kit/screen.h"
 #include "app/kit/theme.h"
 #include "engine/views/cover.h"
 #include "engine/views/drag.h"
-#include "engine/views/scroll.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
-#include "app/frame/program_end.h"
+#include "app/frame/frame_parts.h"
 
 #include "app/core/held_pages.h"
-#include "app/core/lasting_work.h"
 #include "app/kit/adaptive_sheet.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "app/core/navigation.h"
 #include "app/core/platform_services.h"
 #include "app/core/session.h"
-#include "app/frame/silent_parts.h"
+#include "app/frame/frame_parts.h"
 #include "engine/channels/channel_names.h"
 
 namespace {

@@ -1,12 +1,10 @@
-#include "app/frame/quick_actions.h"
+#include "app/frame/frame_parts.h"
 
 #include "app/core/destinations.h"
 #include "app/core/navigation.h"
+#include "app/core/openers.h"
 #include "app/core/redirect_guard.h"
-#include "app/core/session.h"
 #include "app/kit/code_scan.h"
-#include "app/openers/counter.h"
-#include "app/openers/stock.h"
 
 constexpr auto imeiPath = "/imei", stockPath = "/stock", salesPath = "/ventes";
 

@@ -2,17 +2,10 @@
 
 #include "app/core/counter_view.h"
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
-#include "app/core/session.h"
-#include "app/frame/bottom_bar.h"
-#include "app/frame/menu_drawer.h"
-#include "app/frame/quick_actions.h"
-#include "app/frame/sidebar.h"
-#include "app/frame/title_bar.h"
-#include "app/kit/page_layout.h"
+#include "app/frame/frame_parts.h"
 #include "app/kit/round_button.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "engine/views/pages.h"
 
 namespace {

@@ -5,10 +5,9 @@
 #include <QMatrix4x4>
 #include <QPainter>
 
-#include "app/frame/silent_parts.h"
+#include "app/frame/frame_parts.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/pictograms.h"
-#include "app/kit/theme.h"
 #include "engine/views/motion.h"
 #include "engine/views/stage.h"
 #include "engine/views/text_shaping.h"

@@ -7,7 +7,6 @@
 // What is seen while the program starts: the product's sign among what a phone shop sells. It closes by itself in time
 // for the first page.
 struct StartScreen {
-    bool operator==(const StartScreen&) const = default;
     class State;
     static OpenedPart open();
 };

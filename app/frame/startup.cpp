@@ -1,12 +1,11 @@
 #include "app/frame/startup.h"
 
-#include "app/core/navigation.h"
 #include "app/frame/app_root.h"
 #include "app/frame/app_update.h"
+#include "app/frame/frame_parts.h"
 #include "app/frame/start_screen.h"
-#include "app/frame/title_bar.h"
 #include "app/frame/window_control.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "engine/channels/channel_names.h"
 #include "engine/views/stage.h"
 

@@ -1,10 +1,9 @@
-#include "app/frame/theme_reveal.h"
+#include "app/frame/frame_parts.h"
 
 #include <QApplication>
 #include <QPainter>
 
 #include "app/core/preferences.h"
-#include "app/kit/buttons.h"
 #include "engine/views/motion.h"
 
 namespace {

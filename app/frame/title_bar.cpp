@@ -1,15 +1,13 @@
-#include "app/frame/title_bar.h"
+#include "app/frame/frame_parts.h"
 
 #include <cmath>
 #include <QPainter>
 
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
 #include "app/core/offline_cache.h"
 #include "app/frame/window_control.h"
 #include "app/kit/brand_marks.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "engine/channels/channel_names.h"
 #include "engine/views/drag.h"
 #include "engine/views/spoken.h"
@@ -98,8 +96,6 @@ struct CaptionButton {
 
 // The line goes and comes at any time, and nothing may move under the pointer: so its notice has its place up here.
 struct OfflineNotice {
-    bool operator==(const OfflineNotice&) const = default;
-
     View build(Context& context) const {
         const OfflineState& state = context.watch(offlineStateProvider);
         if (!state.isOffline) return nullptr;

@@ -1,13 +1,11 @@
 #include "app/core/loading.h"
 #include "app/core/paged_list.h"
 #include "app/core/unread_notifications.h"
-#include "app/frame/silent_parts.h"
+#include "app/frame/frame_parts.h"
 #include "app/kit/input_watch.h"
 
-namespace {
-
 // The lightest question there is. Any answer will do.
-Task<bool> isServiceThere(Providers providers) {
+static Task<bool> isServiceThere(Providers providers) {
     providers.invalidate(unreadNotificationsProvider);
     try {
         co_await providers.load(unreadNotificationsProvider);
@@ -15,8 +13,6 @@ Task<bool> isServiceThere(Providers providers) {
     }
     co_return !providers.read(offlineStateProvider).isOffline;
 }
-
-}  // namespace
 
 class UpToDate::State final : public ViewState<UpToDate> {
     void opened() override {

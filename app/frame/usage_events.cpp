@@ -1,8 +1,7 @@
 #include "app/core/destinations.h"
 #include "app/core/loading.h"
 #include "app/core/navigation.h"
-#include "app/core/session.h"
-#include "app/frame/silent_parts.h"
+#include "app/frame/frame_parts.h"
 
 const Loader<QStringList> usageHabitsProvider{[](Ref ref) -> Task<QStringList> {
     QStringList paths;

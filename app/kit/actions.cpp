@@ -1,6 +1,5 @@
 #include "app/kit/actions.h"
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
 #include "app/kit/tiles.h"

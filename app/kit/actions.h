@@ -2,8 +2,6 @@
 
 #include "app/kit/buttons.h"
 
-class Context;
-
 // One thing to do or to choose, described once: menus, sheets, rows and buttons all offer the same.
 struct Action {
     QString label, icon = {};

@@ -6,17 +6,13 @@
 
 #include "app/kit/theme.h"
 
-namespace {
-
 const QColor deepGreen{0x00, 0x45, 0x2C};
 
-void paintBadge(QPainter& painter, const QRectF& bounds, const QColor& fill, const QColor& ink) {
+static void paintBadge(QPainter& painter, const QRectF& bounds, const QColor& fill, const QColor& ink) {
     const double size = bounds.width(), inset = size * 3 / 16;
     paintBox(painter, bounds, fill, {}, size / 4);
     paintLogoMark(painter, bounds.adjusted(inset, inset, -inset, -inset), ink);
 }
-
-}  // namespace
 
 void paintLogoMark(QPainter& painter, const QRectF& bounds, const QColor& color) {
     painter.save();

@@ -1,8 +1,6 @@
 #include "app/kit/code_entry.h"
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/views/close_guard.h"

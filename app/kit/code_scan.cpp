@@ -2,11 +2,9 @@
 
 #include <QRegularExpression>
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/input_watch.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"
 #include "engine/views/stage.h"

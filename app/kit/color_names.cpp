@@ -4,9 +4,7 @@
 
 #include "app/kit/text_format.h"
 
-namespace {
-
-const QHash<QString, QRgb>& knownColors() {
+static const QHash<QString, QRgb>& knownColors() {
     static const QHash<QString, QRgb> colors{
         {"noir", 0x1C1C1E},
         {"blanc", 0xF5F5F0},
@@ -75,8 +73,6 @@ const QHash<QString, QRgb>& knownColors() {
     };
     return colors;
 }
-
-}  // namespace
 
 std::optional<QColor> colorFromName(const QString& name) {
     const QString known = searchForm(QString{name}.remove('(').remove(')'));

@@ -1,8 +1,6 @@
 #include "app/kit/confirm_dialog.h"
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 
 namespace {

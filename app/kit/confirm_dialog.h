@@ -1,8 +1,6 @@
 #pragma once
 
-#include "engine/tasks.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // Asks before something that can't be taken back. Closing the dialog otherwise means no.
 struct Question {

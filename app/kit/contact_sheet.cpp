@@ -1,7 +1,6 @@
 #include "app/kit/contact_sheet.h"
 
 #include "app/core/outside_links.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/theme.h"
 #include "app/kit/toast.h"

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "engine/tasks.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // The ways to reach somebody by their number. The message is written in advance for chats.
 Task<void> showContactSheet(Context from, QString name, QString phone, QString message = {});

@@ -3,9 +3,7 @@
 #include <QLocale>
 #include <QRegularExpression>
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/scroll.h"
@@ -213,9 +211,7 @@ View PeriodDateField::build(Context&) const {
             .question = {.title = label, .selected = *date, .first = {2020, 1, 1}, .last = today().addDays(366)}}};
 }
 
-namespace {
-
-DateQuestion dueDateQuestion(const QDate& current) {
+static DateQuestion dueDateQuestion(const QDate& current) {
     return {.title = "Échéance",
             .selected = current >= today() ? current : QDate{},
             .first = today(),
@@ -223,8 +219,6 @@ DateQuestion dueDateQuestion(const QDate& current) {
             .shown = today().addDays(30),
             .clearLabel = current.isValid() ? "Sans échéance" : ""};
 }
-
-}  // namespace
 
 View DueDateField::build(Context&) const {
     const QString chosen = date->isValid() ? formatDateDayMonthYear(*date) : QString{};

@@ -7,16 +7,13 @@
 #include "app/kit/landmark.h"
 #include "app/kit/message_state.h"
 #include "app/kit/page_layout.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/stage.h"
-
-namespace {
 
 constexpr double sheetMargin = 20;
 
 // The buttons are as wide as their labels. In a narrow page they fill the row, and the main one takes most of it.
-View footRow(const Context& context, std::vector<AppButton> buttons) {
+static View footRow(const Context& context, std::vector<AppButton> buttons) {
     if (isWideLayout(context)) return Row{.gap = gap8, .children = keepingKeyboard(buttons)};
     Row row{.gap = gap8};
     for (AppButton& button : buttons) {
@@ -25,8 +22,6 @@ View footRow(const Context& context, std::vector<AppButton> buttons) {
     }
     return row;
 }
-
-}  // namespace
 
 class FormSheet::State : public ViewState<FormSheet> {
     // Where no field takes the keyboard, the first Tab leads to what is asked instead of the cross above it.

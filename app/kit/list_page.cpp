@@ -1,13 +1,10 @@
 #include "app/kit/list_page.h"
 
-#include "app/core/navigation.h"
 #include "app/kit/chips.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/page_layout.h"
 #include "app/kit/paging_footer.h"
 #include "app/kit/round_button.h"
 #include "app/kit/search_field.h"
-#include "app/kit/tiles.h"
 #include "engine/views/lasting.h"
 
 namespace {

@@ -1,11 +1,8 @@
 #pragma once
 
 #include "app/core/paged_list.h"
-#include "app/core/session_store.h"
-#include "app/kit/actions.h"
-#include "app/kit/message_state.h"
+#include "app/kit/screen.h"
 #include "app/kit/tables.h"
-#include "app/kit/theme.h"
 
 // The shop's record books, described once: a table in a wide window, which grows while it is scrolled; rows of 20 in a
 // narrow one. The screen says what is listed, and the page brings the search, the buttons, the waiting and the paging.

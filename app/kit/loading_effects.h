@@ -21,7 +21,6 @@ struct PulsingPlaceholder {
 
 // While the assistant prepares its answer.
 struct AssistantTypingIndicator {
-    bool operator==(const AssistantTypingIndicator&) const = default;
     class State;
     static OpenedPart open();
 };
@@ -47,6 +46,5 @@ struct ListingGridSkeleton {
     View build(Context& context) const;
 };
 struct ListingCardSkeleton {
-    bool operator==(const ListingCardSkeleton&) const = default;
     View build(Context& context) const;
 };

@@ -19,13 +19,25 @@ MessageState noMatchInList(std::function<void()> onShowAll);
 MessageState noMatchInTable(std::function<void()> onClearFilters);
 
 struct LoadingView {
-    bool operator==(const LoadingView&) const = default;
     View build(Context& context) const;
 };
 
 // In place of what isn't there yet: a ring, or the shape of a whole RecordPage.
 View whileLoading(const LoadState& state, std::function<void()> onRetry);
 View recordWhileLoading(const QString& title, const LoadState& state, std::function<void()> onRetry);
+
+// The same for what a loader has yet to give:
+//     if (!debts.hasData()) return whileLoading(context, "Les dettes n’ont pas pu être chargées.", debtsProvider);
+template <class Source, class... Key>
+View whileLoading(const Context& context, const QString& failureText, const Source& source, const Key&... key) {
+    return whileLoading(loadStateOf(context.watch(source, key...), failureText), loadingAgain(context, source, key...));
+}
+template <class Source, class... Key>
+View recordWhileLoading(const Context& context, const QString& title, const QString& failureText, const Source& source,
+                        const Key&... key) {
+    return recordWhileLoading(title, loadStateOf(context.watch(source, key...), failureText),
+                              loadingAgain(context, source, key...));
+}
 
 // What went wrong with what was typed or asked for. It comes into sight when it appears.
 struct DestructiveAlert {

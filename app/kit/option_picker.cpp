@@ -3,7 +3,6 @@
 #include "app/kit/form_sheet.h"
 #include "app/kit/message_state.h"
 #include "app/kit/search_field.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/text_format.h"
 #include "app/kit/theme.h"
 #include "engine/views/scroll.h"

@@ -4,16 +4,12 @@
 #include "app/kit/theme.h"
 #include "engine/views/layer.h"
 
-namespace {
-
-Task<void> runOneOf(Context page, FloatingActions all) {
+static Task<void> runOneOf(Context page, FloatingActions all) {
     if (all.actions.size() > 1)
         co_await openActionSheet(page, all.title, all.actions);
     else
         all.actions.front().onTap();
 }
-
-}  // namespace
 
 View RoundButton::build(Context& context) const {
     const Theme& theme = themeOf(context);

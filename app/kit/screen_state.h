@@ -22,3 +22,9 @@ LoadState loadStateOf(const Loaded<T>& list, const QString& otherwise) {
     if (list.isLoading) return {.isLoading = true};  // also after a failure: it is tried again
     return {.error = failureMessage(list.failure, otherwise), .isGone = isMissing(list.failure)};
 }
+
+// What a button does that tries it again.
+template <class Source, class... Key>
+std::function<void()> loadingAgain(const Providers& providers, const Source& source, const Key&... key) {
+    return [providers, &source, key...] { providers.invalidate(source, key...); };
+}

@@ -92,9 +92,7 @@ QString clockSuffix(const std::optional<DateTime>& time) {
 
 int daysFromToday(const DateTime& time) { return int(time.toLocal().date().daysTo(now().date())); }
 
-namespace {
-
-QString ageOf(const DateTime& date) {
+static QString ageOf(const DateTime& date) {
     const QString time = formatClockTime(date);
     switch (daysFromToday(date)) {
         case 0: return "de " + time;
@@ -102,8 +100,6 @@ QString ageOf(const DateTime& date) {
         default: return "du " + date.toLocal().date().toString("dd/MM") + " " + time;
     }
 }
-
-}  // namespace
 
 QString offlineBannerText(const OfflineState& state) {
     const QString line = state.cacheDate     ? "Hors ligne — données " + ageOf(*state.cacheDate)

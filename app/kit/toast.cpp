@@ -123,11 +123,7 @@ Task<void> tellFailure(Context from, Task<void> work) {
     if (const auto failure = co_await failureOf(from, std::move(work))) show(from, *failure);
 }
 
-namespace {
-
 const Provider<int> needsProvider{[](Ref&) { return 0; }};  // counts them
-
-}  // namespace
 
 Task<bool> isNeededStill(Context from, Task<void> work) {
     const Providers providers = from.providers();

@@ -28,7 +28,6 @@ struct LiveLevelBars {
 
 // While the microphone is open.
 struct RecordingPulseBadge {
-    bool operator==(const RecordingPulseBadge&) const = default;
     class State;
     static OpenedPart open();
 };

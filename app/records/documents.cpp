@@ -1,9 +1,7 @@
 #include "app/records/documents.h"
 
-namespace {
-
 // Some servers send the shop's rating as a text.
-BoutiqueModel issuingShop(const Json& shop) {
+static BoutiqueModel issuingShop(const Json& shop) {
     const Json& rating = jsonAt(shop, "note_moyenne");
     if (!rating.is_string()) return readRecord<BoutiqueModel>(shop);
     bool isNumber = false;
@@ -12,8 +10,6 @@ BoutiqueModel issuingShop(const Json& shop) {
     repaired["note_moyenne"] = isNumber ? Json(number) : Json();
     return readRecord<BoutiqueModel>(repaired);
 }
-
-}  // namespace
 
 Fields ClientFacture::fields() const { return FIELDS(ClientFacture, required(id), nom, telephone); }
 

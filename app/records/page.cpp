@@ -1,18 +1,14 @@
 #include "app/records/page.h"
 
-namespace {
-
 constexpr auto numberKeys = {"current_page", "last_page", "total"};
 
-qint64 pageNumber(const Json& meta, const char* key, qint64 whenAbsent) {
+static qint64 pageNumber(const Json& meta, const char* key, qint64 whenAbsent) {
     const Json& number = jsonAt(meta, key);
     if (number.is_null()) return whenAbsent;
     const auto whole = number.is_number_integer() ? wholeNumber(number) : std::nullopt;
     if (!whole) throw JsonFailure{std::string{"page."} + key + ": a whole number is needed"};
     return *whole;
 }
-
-}  // namespace
 
 PageShape pageShape(const Json& answer) {
     static const Json none = Json::array();

@@ -2,14 +2,10 @@
 
 #include <QHash>
 
-namespace {
-
-QHash<QString, ChannelHandler>& handlers() {
+static QHash<QString, ChannelHandler>& handlers() {
     static QHash<QString, ChannelHandler> all;
     return all;
 }
-
-}  // namespace
 
 struct Reply::Pending {
     Done done;

@@ -2,14 +2,10 @@
 
 #include <set>
 
-namespace {
-
-std::set<QThreadPool*>& all() {
+static std::set<QThreadPool*>& all() {
     static std::set<QThreadPool*> all;
     return all;
 }
-
-}  // namespace
 
 OwnThreads::OwnThreads(int most) {
     setMaxThreadCount(most);

@@ -265,15 +265,11 @@ Subscription TextControl::listen(std::function<void()> onChange) const {
     return Subscription{[text = text_, id] { text->listeners.erase(id); }};
 }
 
-namespace {
-
-FieldPart* fieldWithKeyboard(const Context& around) {
+static FieldPart* fieldWithKeyboard(const Context& around) {
     const QWidget* focused = around.isShown() ? around.part()->stage().focusWidget() : nullptr;
     auto* field = focused ? dynamic_cast<FieldPart*>(partShowing(*focused)) : nullptr;
     return field && field->widget() == focused && around.part()->holds(*focused) ? field : nullptr;
 }
-
-}  // namespace
 
 void focusFirstField(const Context& within) {
     if (!within.isShown() || fieldWithKeyboard(within)) return;

@@ -164,11 +164,9 @@ class FittedPart final : public WidgetPart<Fitted> {
     double scale_ = 1;
 };
 
-namespace {
-
 // Widgets stand above whatever is painted on their host. Qt leaves out the effect of a widget that is rendered by
 // itself, so it is switched off and painted from here.
-void paintWidgets(const Part& part, QPainter& painter) {
+static void paintWidgets(const Part& part, QPainter& painter) {
     QWidget* widget = part.widget();
     if (!widget) {
         for (const Part* child : part.children()) paintWidgets(*child, painter);
@@ -185,8 +183,6 @@ void paintWidgets(const Part& part, QPainter& painter) {
         painter.restore();
     }
 }
-
-}  // namespace
 
 QPixmap pictureOf(const Context& context, double ratio) {
     if (!context.isShown()) return {};

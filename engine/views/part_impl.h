@@ -65,7 +65,9 @@ OpenedPart Provide<T>::open() {
 
 template <class Described>
 bool BlueprintOf<Described>::equals(const Blueprint& other) const {
-    if constexpr (std::equality_comparable<Described>)
+    if constexpr (std::is_empty_v<Described>)
+        return true;
+    else if constexpr (std::equality_comparable<Described>)
         return description == descriptionIn<Described>(other);
     else
         return false;

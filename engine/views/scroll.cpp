@@ -453,18 +453,14 @@ private:
     void settled() override { placeHead(); }
 };
 
-namespace {
-
 // Where a part stands in what is scrolled, together with the heads that would lie over it at the top.
-QRectF areaWithin(const ScrollPart& scroll, const Part& part) {
+static QRectF areaWithin(const ScrollPart& scroll, const Part& part) {
     QRectF area{part.host()->mapTo(scroll.content(), part.boundsOnHost().topLeft()), part.size()};
     for (const Part* within = &part; within && within != &scroll; within = within->parent())
         if (const auto* headed = dynamic_cast<const HeadedPart*>(within->parent()); headed && within != &headed->head())
             area.setTop(area.top() - headed->head().size().height());
     return area;
 }
-
-}  // namespace
 
 double ScrollControl::offset() const { return *part_ ? (*part_)->offset() : 0; }
 double ScrollControl::end() const { return *part_ ? (*part_)->end() : 0; }

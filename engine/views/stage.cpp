@@ -400,10 +400,8 @@ QWidget* Stage::firstWhereTabsBegin() const {
     return there.empty() ? nullptr : there.front();
 }
 
-namespace {
-
 // Among those that stand on one widget.
-Part* partWithWidget(const QWidget& widget, const Part& within) {
+static Part* partWithWidget(const QWidget& widget, const Part& within) {
     for (Part* child : within.children()) {
         if (child->widget() == &widget) return child;
         if (child->widget()) continue;
@@ -411,8 +409,6 @@ Part* partWithWidget(const QWidget& widget, const Part& within) {
     }
     return nullptr;
 }
-
-}  // namespace
 
 std::vector<QWidget*> tabStopsWithin(const Part& part) {
     std::vector<QWidget*> found;

@@ -3,14 +3,10 @@
 #include <QRandomGenerator>
 #include <QRegularExpression>
 
-namespace {
-
-bool isTooSimple(const QString& code) {
+static bool isTooSimple(const QString& code) {
     return code.count(code[0]) == code.size() || QString{"0123456789"}.contains(code) ||
            QString{"9876543210"}.contains(code);
 }
-
-}  // namespace
 
 bool isFourDigitCode(const QString& text) {
     static const QRegularExpression fourDigits{"^[0-9]{4}\\z"};

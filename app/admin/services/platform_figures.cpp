@@ -4,14 +4,10 @@
 
 #include "app/core/api_client.h"
 
-namespace {
-
-Json lastDays(int days) {
+static Json lastDays(int days) {
     const QDate today = now().date();
     return {{"du", today.addDays(1 - days)}, {"au", today}};
 }
-
-}  // namespace
 
 Fields PlatformDownloads::fields() const {
     return {"PlatformDownloads", {{"plateforme", plateforme, jsonText}, {"nombre", nombre, looseWholeNumber}}};

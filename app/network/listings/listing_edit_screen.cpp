@@ -1,16 +1,9 @@
 #include <set>
 
-#include "app/core/navigation.h"
-#include "app/kit/cards.h"
 #include "app/kit/field_pair.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
 #include "app/kit/photo_picker.h"
-#include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/network/listings/pages.h"
 #include "app/network/parts/emojis.h"
 #include "app/network/parts/listing_form.h"

@@ -12,7 +12,6 @@ struct ListingEditor {
 
 // Beside all pages: photos that another program hands over lead to a new listing. It shows nothing.
 struct SharedPhotosIntake {
-    bool operator==(const SharedPhotosIntake&) const = default;
     class State;
     static OpenedPart open();
 };

@@ -1,6 +1,7 @@
 #include "app/network/listings/listing_options.h"
 
 #include "app/core/app_settings.h"
+#include "app/core/openers.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/form_sheet.h"
@@ -9,8 +10,6 @@
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/listings.h"
 #include "app/network/services/own_listings.h"
-#include "app/openers/listings.h"
-#include "app/openers/orders.h"
 
 namespace {
 

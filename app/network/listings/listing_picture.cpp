@@ -5,16 +5,12 @@
 #include <QRegularExpression>
 
 #include "app/core/media_url.h"
+#include "app/core/openers.h"
 #include "app/core/outside_links.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/brand_marks.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/network/services/listing_facts.h"
-#include "app/openers/listings.h"
 #include "engine/views/picture_source.h"
 
 // A listing as a picture with a text of its own, for the networks where its seller reaches clients. It has neither a

@@ -1,16 +1,15 @@
-#include "app/core/navigation.h"
+#include "app/core/media_url.h"
+#include "app/core/openers.h"
 #include "app/kit/avatars.h"
 #include "app/kit/badges.h"
 #include "app/kit/cards.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/device_condition.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
+#include "app/kit/photo_viewer.h"
+#include "app/kit/photos.h"
 #include "app/kit/popovers.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/network/listings/listing_gallery.h"
+#include "app/kit/screen.h"
 #include "app/network/listings/listing_options.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
@@ -18,14 +17,101 @@
 #include "app/network/services/market.h"
 #include "app/network/services/own_listings.h"
 #include "app/network/services/shops.h"
-#include "app/openers/listings.h"
-#include "app/openers/messages.h"
-#include "app/openers/orders.h"
-#include "app/openers/shops.h"
+#include "engine/views/pager.h"
 
 // One listing, with all that it tells and the ways to its seller.
 
 namespace {
+
+// The photos of a listing, one at a time. A tap shows them across the window.
+struct ListingGallery {
+    PublicationModel listing;
+    class State;
+};
+
+class ListingGallery::State final : public ViewState<ListingGallery> {
+    View build(Context& context) override {
+        const Theme& theme = themeOf(context);
+        const PublicationModel& listing = view().listing;
+        photos_ = photosOf(listing);
+        photos_.removeIf([](const QString& path) { return !resolveMediaUrl(path); });
+        index_ = std::clamp(index_, 0, std::max(count() - 1, 0));
+        const View none = NetworkPhoto{.path = coverOf(listing), .radius = theme.cardRadius, .emptyIcon = "smartphone"};
+        const View condition = conditionBadge(listing);
+        const auto whole = [](View child) -> View {
+            return Pinned{.left = 0, .top = 0, .right = 0, .bottom = 0, .child = std::move(child)};
+        };
+        return Proportioned{
+            .child =
+                Layers{{count() == 0 ? none : pager(),
+                        isSoldOut(listing) ? whole(above(SoldOutVeil{theme.cardRadius})) : View{},
+                        Pinned{.left = gap16, .top = gap12, .right = 64, .child = above(listingBadges(listing))},
+                        condition ? View{Pinned{.left = gap16, .bottom = gap12, .child = above(condition)}} : View{},
+                        count() > 1 ? turning(-1, theme) : View{}, count() > 1 ? turning(+1, theme) : View{},
+                        count() > 1 ? dots() : View{}}}};
+    }
+
+    // What stands above the photo lets clicks through to it.
+    static View above(View child) { return Layer{.takesInput = false, .child = std::move(child)}; }
+
+    View pager() {
+        return Pager{.index = index_,
+                     .count = count(),
+                     .page = [this](int index) { return photo(index); },
+                     .onIndex = [this](int index) { turnTo(index); }};
+    }
+
+    View photo(int index) {
+        const QString name = QString{"Photo %1 sur %2. Toucher pour agrandir"}.arg(index + 1).arg(count());
+        const double radius = themeOf(context()).cardRadius;
+        return Tap{.onTap = [this, index] { start(showGalleryViewer(context(), addresses(), index)); },
+                   .spokenLabel = name,
+                   .radius = radius,
+                   .child = NetworkPhoto{.path = photos_[index], .radius = radius, .emptyIcon = "smartphone"}};
+    }
+
+    View turning(int by, const Theme& theme) {
+        const View button = IconOnlyButton{
+            .icon = by < 0 ? "chevron-left" : "chevron-right",
+            .label = by < 0 ? "Photo précédente" : "Photo suivante",
+            .look = ButtonLook::Secondary,
+            .size = ButtonSize::Small,
+            .isRound = true,
+            .onTap = actionIf(index_ + by >= 0 && index_ + by < count(), [this, by] { turnTo(index_ + by); })};
+        const View middle = Placed{.x = by < 0 ? 0.0 : 1.0, .child = Layer{.child = button}};
+        const double side = IconOnlyButton::side(ButtonSize::Small, theme);
+        const std::optional<double> edge = gap8;
+        return Pinned{.left = by < 0 ? edge : std::nullopt,
+                      .top = 0,
+                      .right = by < 0 ? std::nullopt : edge,
+                      .bottom = 0,
+                      .child = Box{.width = side, .child = middle}};
+    }
+
+    View dots() {
+        const PageDots place{.count = count(),
+                             .current = index_,
+                             .spokenText = QString{"Photo %1 sur %2"}.arg(index_ + 1).arg(count()),
+                             .isOnPhoto = true};
+        return Pinned{
+            .left = 0, .right = 0, .bottom = gap12, .child = above(Row{.along = Along::Center, .children = {place}})};
+    }
+
+    QStringList addresses() const {
+        QStringList addresses;
+        for (const QString& path : photos_) addresses += *resolveMediaUrl(path);
+        return addresses;
+    }
+
+    int count() const { return int(photos_.size()); }
+    void turnTo(int index) {
+        index_ = index;
+        rebuild();
+    }
+
+    QStringList photos_;
+    int index_ = 0;
+};
 
 // --- what it costs, and what it is
 
@@ -198,7 +284,7 @@ struct SimilarListings {  // of other shops
         };
         if (found.hasData()) return found->empty() ? View{} : section(ListingStrip{*found});
         if (found.isLoading) return section(ListingStripSkeleton{});
-        const auto retry = [context, search] { context.providers().invalidate(similarListingsProvider, search); };
+        const auto retry = loadingAgain(context, similarListingsProvider, search);
         return section(SectionFailure{
             failureMessage(found.failure, "Les annonces similaires n’ont pas pu être chargées."), retry});
     }
@@ -290,7 +376,7 @@ class ListingScreen::State final : public ViewState<ListingScreen> {
     View build(Context& context) override {
         const char* title = "Annonce";
         const auto& listing = context.watch(listingProvider, view().id);
-        const auto retry = [this] { providers().invalidate(listingProvider, view().id); };
+        const auto retry = loadingAgain(context, listingProvider, view().id);
         if (!listing.hasData())
             return RecordPage{
                 .title = title,

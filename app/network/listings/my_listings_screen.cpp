@@ -1,17 +1,12 @@
 #include "app/core/my_shops.h"
-#include "app/core/navigation.h"
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
+#include "app/core/openers.h"
 #include "app/kit/list_page.h"
 #include "app/kit/photos.h"
 #include "app/kit/popovers.h"
-#include "app/kit/tiles.h"
 #include "app/network/listings/listing_options.h"
 #include "app/network/listings/pages.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/own_listings.h"
-#include "app/openers/listings.h"
-#include "app/openers/shops.h"
 
 namespace {
 

@@ -1,16 +1,13 @@
 #include "app/core/my_shops.h"
+#include "app/core/openers.h"
 #include "app/kit/avatars.h"
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
 #include "app/kit/list_page.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/page_layout.h"
 #include "app/kit/search_field.h"
 #include "app/network/market/market_parts.h"
 #include "app/network/market/pages.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/market.h"
-#include "app/openers/shops.h"
 
 namespace {
 
@@ -98,7 +95,7 @@ struct NetworkShops {
         if (!known.hasData() && known.isLoading) return gridOf(std::vector<View>(8, CardSkeleton{.height = 170}));
         if (!known.hasData())
             return loadFailure(failureMessage(known.failure, "L’annuaire n’a pas pu être chargé."),
-                               [context, search] { context.providers().invalidate(directoryProvider, search); });
+                               loadingAgain(context, directoryProvider, search));
         Shops shops = known->elements;
         std::erase_if(shops, [this](const BoutiqueModel& shop) {
             return std::ranges::find(own, shop.id, &BoutiqueModel::id) != own.end();

@@ -1,16 +1,11 @@
 #include <QApplication>
 
-#include "app/core/navigation.h"
-#include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/landmark.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
 #include "app/kit/paging_footer.h"
+#include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
 #include "app/network/market/market_parts.h"
 #include "app/network/market/pages.h"
 #include "app/network/parts/listing_parts.h"
@@ -89,7 +84,6 @@ View searchChip(const Context& context, const FeedChoice& choice) {
 }
 
 struct NumberedListings {
-    bool operator==(const NumberedListings&) const = default;
     class State;
 };
 
@@ -99,7 +93,7 @@ class NumberedListings::State final : public ViewState<NumberedListings> {
         const auto& page = context.watch(feedPageProvider, asked);
         if (!page.hasData() && !page.isLoading)
             return loadFailure(failureMessage(page.failure, loadFailed),
-                               [context, asked] { context.providers().invalidate(feedPageProvider, asked); });
+                               loadingAgain(context, feedPageProvider, asked));
         follow(asked, page.data);
         if (page.hasData() && page->isEmpty() && asked.choice == FeedChoice{}) return NothingFound{};
         if (page.hasData() && page->isEmpty())
@@ -203,7 +197,6 @@ void loadFurther(const Context& context) {
 }
 
 struct GrowingListings {
-    bool operator==(const GrowingListings&) const = default;
     class State;
 };
 
@@ -213,8 +206,7 @@ class GrowingListings::State final : public ViewState<GrowingListings> {
         const auto& feed = context.watch(feedProvider, choice);
         if (!feed.hasData() && feed.isLoading) return ListingGridSkeleton{};
         if (!feed.hasData())
-            return loadFailure(failureMessage(feed.failure, loadFailed),
-                               [context, choice] { context.providers().invalidate(feedProvider, choice); });
+            return loadFailure(failureMessage(feed.failure, loadFailed), loadingAgain(context, feedProvider, choice));
         if (feed->all->empty()) return NothingFound{choice};
         follow(choice, *feed);
         const View foot =

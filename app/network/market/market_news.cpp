@@ -1,17 +1,9 @@
-#include "app/core/navigation.h"
-#include "app/core/session.h"
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
+#include "app/core/openers.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
+#include "app/kit/screen.h"
 #include "app/network/market/market_parts.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/market.h"
-#include "app/openers/listings.h"
 
 namespace {
 
@@ -226,8 +218,7 @@ struct SectionPage {
         const auto& market = context.watch(marketProvider);
         View body;
         if (!market.hasData())
-            body = whileLoading(loadStateOf(market, loadFailed),
-                                [context] { context.providers().invalidate(marketProvider); });
+            body = whileLoading(context, loadFailed, marketProvider);
         else if (pillsOf(section, context, *market).empty())
             body = MessageState{.icon = shown.icon,
                                 .title = "Rien à signaler",
@@ -275,8 +266,7 @@ class MarketNews::State final : public ViewState<MarketNews> {
         const auto& market = context.watch(marketProvider);
         if (!market.hasData()) {
             if (market.isLoading) return CardSkeleton{.height = 64};
-            return SectionFailure{failureMessage(market.failure, loadFailed),
-                                  [context] { context.providers().invalidate(marketProvider); },
+            return SectionFailure{failureMessage(market.failure, loadFailed), loadingAgain(context, marketProvider),
                                   "renseignement de marché"};
         }
         std::vector<View> toggles;

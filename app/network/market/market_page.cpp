@@ -1,8 +1,6 @@
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
 #include "app/kit/chips.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "app/network/market/market_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/recent_searches.h"
@@ -12,15 +10,11 @@ MarketTab feedTab(const FeedChoice& choice) {
                                                                                : MarketTab::Listings;
 }
 
-namespace {
-
 template <class T, class Key>
-void loadAgain(const Providers& providers, const Loader<T, Key>& loader, const Key& key) {
+static void loadAgain(const Providers& providers, const Loader<T, Key>& loader, const Key& key) {
     const Loaded<T>* known = providers.known(loader, key);
     if (known && !known->isLoading) providers.invalidate(loader, key);
 }
-
-}  // namespace
 
 // The feed is loaded again even when the same choice is made once more.
 void choose(const Providers& providers, const FeedChoice& choice) {

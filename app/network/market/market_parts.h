@@ -37,33 +37,28 @@ struct MarketShelf {
 // --- what narrows the feed: all of these show and change the one choice that the feed and the search share
 
 struct FeedFilterButton {  // tells it in short, and opens the rest
-    bool operator==(const FeedFilterButton&) const = default;
     View build(Context& context) const;
 };
 
 View feedFilterChips(Context& context);  // each is taken away with a tap; nothing without any
 
 struct FeedFilterColumn {  // beside the listings in a wide window
-    bool operator==(const FeedFilterColumn&) const = default;
     class State;
     static OpenedPart open();
 };
 
 struct FeedOrderField {
-    bool operator==(const FeedOrderField&) const = default;
     View build(Context& context) const;
 };
 
 // --- what the network looks for, pays and sells: every line of it leads to a search or to a listing
 
 struct MarketNews {  // of today, one section open at a time
-    bool operator==(const MarketNews&) const = default;
     class State;
     static OpenedPart open();
 };
 
 struct MarketTrends {  // of the season, likewise
-    bool operator==(const MarketTrends&) const = default;
     class State;
     static OpenedPart open();
 };
@@ -82,6 +77,5 @@ struct NothingFound {  // in place of the listings, which the filters may hide
 };
 
 struct ShopsToFollow {
-    bool operator==(const ShopsToFollow&) const = default;
     View build(Context& context) const;
 };

@@ -1,22 +1,14 @@
-#include "app/core/navigation.h"
+#include "app/core/openers.h"
 #include "app/kit/avatars.h"
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
+#include "app/kit/screen.h"
 #include "app/kit/search_field.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
 #include "app/network/market/market_parts.h"
 #include "app/network/market/pages.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/market.h"
 #include "app/network/services/recent_searches.h"
-#include "app/openers/listings.h"
-#include "app/openers/shops.h"
 
 namespace {
 
@@ -225,8 +217,6 @@ View openDemands(const Context& context, const std::vector<PublicationModel>& li
 }
 
 struct Discoveries {
-    bool operator==(const Discoveries&) const = default;
-
     View build(Context& context) const {
         using Shops = std::vector<BoutiqueModel>;
         const auto trends = [&](const char* title, const char* otherwise, const auto& content) {
@@ -266,7 +256,7 @@ struct Results {
         if (!feed.hasData() && feed.isLoading) return ListingGridSkeleton{};
         if (!feed.hasData())
             return loadFailure(failureMessage(feed.failure, "La recherche n’a pas pu aboutir."),
-                               [context, choice = choice] { context.providers().invalidate(feedProvider, choice); });
+                               loadingAgain(context, feedProvider, choice));
         const QString text = searchedText(choice);
         if (feed->all->empty()) return NothingFound{choice};
         return Column{

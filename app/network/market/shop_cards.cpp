@@ -1,18 +1,11 @@
+#include "app/core/openers.h"
 #include "app/kit/avatars.h"
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
 #include "app/kit/contact_sheet.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/network/market/market_parts.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/market.h"
 #include "app/network/services/shops.h"
-#include "app/openers/messages.h"
-#include "app/openers/shops.h"
 
 namespace {
 
@@ -115,7 +108,7 @@ View StockHolders::build(Context& context) const {
         add(ListingStripSkeleton{});
     else
         add(loadFailure(failureMessage(holders.failure, "Impossible de savoir qui l’a en stock."),
-                        [context, model = model] { context.providers().invalidate(stockHoldersProvider, model); }));
+                        loadingAgain(context, stockHoldersProvider, model)));
     if (areAny)
         for (const StockHolderRow& holder : *holders) add(keyed(quint64(holder.boutique.id), HolderCard{holder}));
     if (!areListingsFound)
@@ -187,7 +180,7 @@ View ShopsToFollow::build(Context& context) const {
         content = ListingStripSkeleton{};
     } else if (!shops.hasData()) {
         content = SectionFailure{failureMessage(shops.failure, "Les boutiques à suivre ne se sont pas chargées."),
-                                 [context] { context.providers().invalidate(suggestedShopsProvider); }};
+                                 loadingAgain(context, suggestedShopsProvider)};
     } else {
         if (shops->empty()) return {};
         Row cards{.gap = gap12, .across = Across::Stretch};

@@ -1,20 +1,15 @@
-#include "app/network/messages/conversation_menu.h"
+#include "app/network/messages/message_parts.h"
 
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
+#include "app/core/openers.h"
 #include "app/core/outside_links.h"
-#include "app/core/session.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/popovers.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/network/parts/account_report.h"
 #include "app/network/services/community.h"
-#include "app/network/services/conversations.h"
 #include "app/network/services/listing_facts.h"
-#include "app/openers/orders.h"
-#include "app/openers/shops.h"
 #include "app/shop/services/clients.h"
 
 namespace {

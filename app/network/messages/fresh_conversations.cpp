@@ -1,14 +1,10 @@
-#include "app/network/messages/fresh_conversations.h"
+#include "app/network/messages/message_parts.h"
 
-#include "app/core/navigation.h"
-#include "app/core/session.h"
+#include "app/core/openers.h"
 #include "app/core/unread_notifications.h"
 #include "app/kit/adaptive_sheet.h"
-#include "app/kit/text_format.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/network/services/orders.h"
-#include "app/network/services/unsent_messages.h"
-#include "app/openers/messages.h"
 
 namespace {
 
@@ -39,7 +35,6 @@ OpenedPart FreshConversations::open() { return openState<FreshConversations>(); 
 namespace {
 
 struct NewsOfUser {
-    bool operator==(const NewsOfUser&) const = default;
     class State;
 };
 

@@ -1,20 +1,14 @@
-#include "app/network/messages/message_thread.h"
+#include "app/network/messages/message_parts.h"
 
 #include <set>
 #include <span>
 
-#include "app/core/navigation.h"
 #include "app/core/sound.h"
 #include "app/frame/app_root.h"
-#include "app/kit/buttons.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/date_field.h"
-#include "app/kit/message_state.h"
 #include "app/kit/paging_footer.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
-#include "app/network/messages/message_bubble.h"
+#include "app/kit/screen.h"
 #include "engine/views/spoken.h"
 
 namespace {

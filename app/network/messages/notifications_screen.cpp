@@ -1,19 +1,11 @@
 #include "app/network/messages/pages.h"
 
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
-#include "app/core/session.h"
+#include "app/core/openers.h"
 #include "app/core/unread_notifications.h"
-#include "app/kit/cards.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
 #include "app/kit/paging_footer.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/network/services/notifications.h"
-#include "app/openers/messages.h"
 
 namespace {
 
@@ -131,8 +123,7 @@ class NotificationsScreen::State final : public ViewState<NotificationsScreen> {
 
     static View list(const Context& context, const Loaded<Inbox>& inbox) {
         const LoadState state = loadStateOf(inbox, "Vos notifications n’ont pas pu être chargées.");
-        if (!inbox.hasData())
-            return whileLoading(state, [context] { context.providers().invalidate(inboxProvider, Nothing{}); });
+        if (!inbox.hasData()) return whileLoading(state, loadingAgain(context, inboxProvider, Nothing{}));
         if (inbox->all->empty())
             return MessageState{.icon = "bell",
                                 .title = "Rien de neuf",

@@ -1,11 +1,8 @@
-#include "app/network/messages/voice_note_capture.h"
+#include "app/network/messages/message_parts.h"
 
-#include "app/core/navigation.h"
 #include "app/core/sound.h"
-#include "app/kit/buttons.h"
 #include "app/kit/confirm_dialog.h"
-#include "app/kit/message_state.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "app/kit/voice_visuals.h"
 #include "engine/views/drag.h"
 #include "engine/views/spoken.h"

@@ -1,21 +1,14 @@
-#include "app/core/navigation.h"
-#include "app/core/session.h"
+#include "app/core/openers.h"
 #include "app/kit/avatars.h"
 #include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/date_field.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/text_format.h"
-#include "app/kit/tiles.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/network/orders/order_actions.h"
 #include "app/network/orders/pages.h"
 #include "app/network/services/market.h"
 #include "app/network/services/orders.h"
-#include "app/openers/documents.h"
-#include "app/openers/listings.h"
 
 namespace {
 

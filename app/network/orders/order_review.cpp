@@ -1,18 +1,12 @@
 #include <QPainter>
 
-#include "app/kit/adaptive_sheet.h"
-#include "app/kit/cards.h"
+#include "app/core/openers.h"
 #include "app/kit/chips.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/message_state.h"
-#include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/tiles.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/network/orders/order_actions.h"
 #include "app/network/services/orders.h"
-#include "app/openers/orders.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -287,8 +281,7 @@ struct OrdersToReview {
     View orders(Context& context) const {
         const auto& known = context.watch(ordersToReviewProvider, person);
         if (!known.hasData())
-            return whileLoading(loadStateOf(known, "Vos commandes n’ont pas pu être relues."),
-                                [context, id = person] { context.providers().invalidate(ordersToReviewProvider, id); });
+            return whileLoading(context, "Vos commandes n’ont pas pu être relues.", ordersToReviewProvider, person);
         if (known->empty())
             return MessageState{
                 .icon = "star",

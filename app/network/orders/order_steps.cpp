@@ -1,9 +1,7 @@
 #include <QScopeGuard>
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/screen_state.h"
-#include "app/kit/text_fields.h"
 #include "app/kit/toast.h"
 #include "app/network/orders/order_actions.h"
 #include "app/network/services/orders.h"

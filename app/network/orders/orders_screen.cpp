@@ -1,15 +1,12 @@
-#include "app/core/session.h"
+#include "app/core/openers.h"
 #include "app/kit/avatars.h"
-#include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/date_field.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
-#include "app/kit/page_layout.h"
 #include "app/network/orders/order_actions.h"
 #include "app/network/orders/pages.h"
 #include "app/network/services/orders.h"
-#include "app/openers/orders.h"
 
 namespace {
 

@@ -1,13 +1,10 @@
+#include "app/core/openers.h"
 #include "app/kit/avatars.h"
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
 #include "app/kit/device_condition.h"
 #include "app/kit/photos.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
-#include "app/openers/listings.h"
 
 namespace {
 
@@ -205,9 +202,7 @@ View SoldOutVeil::build(Context& context) const {
     return Box{.fill = faded(theme.foreground, 0.45), .radius = radius, .child = Placed{.child = word}};
 }
 
-namespace {
-
-View lineRow(const LigneArrivageModel& line, double size, const Theme& theme) {
+static View lineRow(const LigneArrivageModel& line, double size, const Theme& theme) {
     const QString text = joinKnown({line.designation, storageText(line.stockage), line.couleur});
     const bool areSeveral = line.quantite > 1;
     const QString price = line.prix ? formatMoney(double(*line.prix)) : QString{};
@@ -226,8 +221,6 @@ View lineRow(const LigneArrivageModel& line, double size, const Theme& theme) {
             .children = {Expanded{Text{areSeveral ? text + "  ×" + formatCount(double(line.quantite)) : text, style}},
                          price.isEmpty() ? View{} : Text{price, style}}}};
 }
-
-}  // namespace
 
 View LotLines::build(Context& context) const {
     const Theme& theme = themeOf(context);

@@ -2,12 +2,9 @@
 
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/avatars.h"
-#include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/chips.h"
+#include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
 #include "app/kit/toggles.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/market.h"

@@ -54,7 +54,6 @@ struct ArrivalStrip {
     View build(Context& context) const;
 };
 struct ListingStripSkeleton {  // keeps the place of what comes
-    bool operator==(const ListingStripSkeleton&) const = default;
     View build(Context& context) const;
 };
 

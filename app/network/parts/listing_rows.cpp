@@ -1,9 +1,7 @@
-#include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
-#include "engine/views/scroll.h"
 
 namespace {
 

@@ -1,12 +1,7 @@
-#include "app/kit/buttons.h"
-#include "app/kit/screen_state.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/marks.h"
-#include "engine/views/motion.h"
 
 namespace {
 

@@ -89,9 +89,7 @@ const Loader<ConversationDetail, qint64> conversationDetailProvider{[](Ref ref, 
 
 const Provider<std::multiset<qint64>> readConversationsProvider{[](Ref&) { return std::multiset<qint64>{}; }};
 
-namespace {
-
-Task<Messages> loadMessages(Ref ref, qint64 conversation) {
+static Task<Messages> loadMessages(Ref ref, qint64 conversation) {
     ref.watch(apiClientProvider);
     const auto* last = ref.known(messagesProvider, conversation);
     if (last && last->hasData() && !ref.read(readConversationsProvider).contains(conversation)) co_return **last;
@@ -100,15 +98,9 @@ Task<Messages> loadMessages(Ref ref, qint64 conversation) {
     co_return messages;
 }
 
-}  // namespace
-
 const PagedList<PageModel<MessageModel>, qint64> messagesProvider{{loadMessages}, fetchMessages, restNotLoaded};
 
-namespace {
-
-std::optional<qint64> idIn(const Json& answer) { return looseWholeNumber(jsonAt(jsonAt(answer, "data"), "id")); }
-
-}  // namespace
+static std::optional<qint64> idIn(const Json& answer) { return looseWholeNumber(jsonAt(jsonAt(answer, "data"), "id")); }
 
 const Loader<std::optional<qint64>> supportConversationProvider{[](Ref ref) -> Task<std::optional<qint64>> {
     ref.watch(sessionRevisionProvider);  // it needs no loading again, since the support's conversation stays the same
@@ -215,17 +207,13 @@ Task<MessageModel> sendMessage(Providers providers, qint64 conversation, Message
     co_return message;
 }
 
-namespace {
-
-Task<bool> isGone(Providers providers, qint64 conversation, qint64 message) {
+static Task<bool> isGone(Providers providers, qint64 conversation, qint64 message) {
     for (qint64 page = 1;; ++page) {
         const auto now = co_await messagesNow(providers, conversation, page);
         if (std::ranges::find(now.elements, message, &MessageModel::id) != now.elements.end()) co_return false;
         if (page >= now.dernierePage || now.isEmpty() || now.elements.back().id < message) co_return true;
     }
 }
-
-}  // namespace
 
 Task<void> deleteMessage(Providers providers, qint64 conversation, MessageModel message) {
     const QString path = QString{"/messagerie/messages/%1"}.arg(message.id);

@@ -142,17 +142,13 @@ const Loader<ListingsPage, NumberedFeed> feedPageProvider{[](Ref ref, NumberedFe
     co_return page;
 }};
 
-namespace {
-
-Task<std::vector<PublicationModel>> firstFew(Ref ref, FeedChoice choice) {
+static Task<std::vector<PublicationModel>> firstFew(Ref ref, FeedChoice choice) {
     constexpr size_t mostShown = 6;
     ref.watch(apiClientProvider);
     std::vector<PublicationModel> listings = (co_await fetchFeedPage(ref, choice, 1)).elements;
     if (listings.size() > mostShown) listings.resize(mostShown);
     co_return listings;
 }
-
-}  // namespace
 
 const Loader<std::vector<PublicationModel>> flashSalesProvider{
     [](Ref ref) { return firstFew(ref, {.isFlashOnly = true}); }};

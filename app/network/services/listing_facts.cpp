@@ -2,7 +2,6 @@
 
 #include "app/core/destinations.h"
 #include "app/core/my_shops.h"
-#include "app/core/session.h"
 #include "app/kit/device_condition.h"
 #include "app/kit/text_format.h"
 
@@ -55,14 +54,10 @@ QString conditionOf(const PublicationModel& listing) {
     return label.isEmpty() ? code : label;
 }
 
-namespace {
-
-QString textFor(const QString& code, const std::map<QString, QString>& texts) {
+static QString textFor(const QString& code, const std::map<QString, QString>& texts) {
     const auto known = texts.find(code);
     return known == texts.end() ? code : known->second;
 }
-
-}  // namespace
 
 std::optional<DateTime> dateOf(const PublicationModel& listing) {
     return dateIn(listing.datePublication ? listing.datePublication : listing.creeLe);

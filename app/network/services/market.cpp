@@ -26,13 +26,9 @@ const Loader<TendancesReseau> trendsProvider{[](Ref ref) -> Task<TendancesReseau
     co_return readTendances(jsonAt(co_await client.getJson("/marketplace/tendances"), "data"));
 }};
 
-namespace {
-
-Task<std::vector<BoutiqueModel>> someShops(Ref& ref, const QString& path, int limit) {
+static Task<std::vector<BoutiqueModel>> someShops(Ref& ref, const QString& path, int limit) {
     return ref.watch(apiClientProvider).get<std::vector<BoutiqueModel>>(path, {{"limite", limit}});
 }
-
-}  // namespace
 
 const Loader<std::vector<BoutiqueModel>> topShopsProvider{
     [](Ref ref) { return someShops(ref, "/classements/boutiques", 5); }};

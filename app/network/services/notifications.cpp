@@ -4,6 +4,9 @@
 
 namespace {
 
+QString lastName(const Json& name) { return jsonText(name).section('\\', -1); }  // of App\Models\Commande
+bool isThere(const Json&) { return true; }
+
 Task<InboxPage> fetchInbox(Providers providers, Nothing, qint64 number) {
     const Json query = number > 1 ? Json{{"page", number}} : Json::object();
     const Json answer = co_await ApiClient{providers}.getJson("/notifications", query);
@@ -23,6 +26,18 @@ Task<Inbox> loadInbox(Ref ref, Nothing) {
 }
 
 }  // namespace
+
+Fields NotificationRecord::fields() const {
+    return {"NotificationRecord",
+            {{"id", id, looseWholeNumber},
+             {"titre", titre, jsonText},
+             {"message", message, jsonText},
+             {"type", type, jsonText},
+             {"source_type", sourceType, lastName},
+             {"source_id", sourceId, looseWholeNumber},
+             {"date_lecture", estLue, isThere},
+             {"created_at", creeLe, looseDate}}};
+}
 
 const PagedList<InboxPage, Nothing> inboxProvider{{loadInbox}, fetchInbox, restNotLoaded};
 

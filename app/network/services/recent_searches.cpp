@@ -1,7 +1,7 @@
 #include "app/network/services/recent_searches.h"
 
 #include "app/core/secure_storage.h"
-#include "app/core/user_changes.h"
+#include "app/core/session_store.h"
 #include "app/network/services/feed.h"
 
 namespace {

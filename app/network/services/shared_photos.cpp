@@ -1,6 +1,6 @@
 #include "app/network/services/shared_photos.h"
 
-#include "app/core/user_changes.h"
+#include "app/core/session_store.h"
 
 const Provider<SharedPhotos> sharedPhotosProvider{[](Ref&) { return SharedPhotos{}; }};
 

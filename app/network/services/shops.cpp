@@ -5,14 +5,10 @@
 #include "app/core/paged_list.h"
 #include "app/records/edits.h"
 
-namespace {
-
 using Shops = std::vector<BoutiqueModel>;
 
 constexpr auto myShopsPath = "/boutiques/miennes";
-QString pathOf(qint64 shop) { return QString{"/boutiques/%1"}.arg(shop); }
-
-}  // namespace
+static QString pathOf(qint64 shop) { return QString{"/boutiques/%1"}.arg(shop); }
 
 const Loader<VitrineModel, qint64> shopPageProvider{
     [](Ref ref, qint64 shop) { return ref.watch(apiClientProvider).get<VitrineModel>(pathOf(shop)); }};
@@ -67,15 +63,11 @@ Task<void> saveShop(Providers providers, BoutiqueModel shown, BoutiqueModel type
     });
 }
 
-namespace {
-
-BoutiqueModel shopIn(const Json& answer) {
+static BoutiqueModel shopIn(const Json& answer) {
     const auto id = wholeNumber(jsonAt(jsonAt(answer, "data"), "id"));
     if (!id) throw JsonFailure{"the new shop has no identifier"};
     return {.id = *id};
 }
-
-}  // namespace
 
 Task<BoutiqueModel> createShop(Providers providers, NewShop shop) {
     shop.name = shop.name.trimmed();

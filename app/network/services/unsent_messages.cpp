@@ -1,6 +1,6 @@
 #include "app/network/services/unsent_messages.h"
 
-#include "app/core/user_changes.h"
+#include "app/core/session_store.h"
 
 namespace {
 

@@ -1,15 +1,12 @@
 #include "app/network/shops/my_shop_screen.h"
 
-#include "app/core/navigation.h"
+#include "app/core/openers.h"
 #include "app/core/redirect_guard.h"
-#include "app/core/session.h"
-#include "app/kit/page_layout.h"
 #include "app/kit/round_button.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/own_listings.h"
 #include "app/network/shops/shop_showcase.h"
-#include "app/openers/shops.h"
 
 namespace {
 
@@ -34,7 +31,7 @@ HiddenListings hiddenListings(Context& context) {
 View content(Context& context, const Loaded<std::optional<VitrineModel>>& page) {
     if (!page.hasData())
         return showcaseWhileLoading(loadStateOf(page, "Votre boutique n’a pas pu être chargée."),
-                                    [context] { context.providers().invalidate(showcaseProvider); });
+                                    loadingAgain(context, showcaseProvider));
     if (!*page) return noShop(context);
     const BoutiqueModel& shop = (*page)->boutique;
     return PageBody{ShopShowcase{.page = **page, .ways = EditShowcaseButton{shop}, .hidden = hiddenListings(context)}};

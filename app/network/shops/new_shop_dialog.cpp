@@ -1,15 +1,11 @@
-#include "app/openers/shops.h"
+#include "app/core/openers.h"
 
 #include "app/account/services/session_actions.h"
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
 #include "app/core/redirect_guard.h"
-#include "app/core/session.h"
 #include "app/core/startup_values.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/text_fields.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/network/services/shops.h"
 
 namespace {

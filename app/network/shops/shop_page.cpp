@@ -1,16 +1,12 @@
 #include "app/core/app_settings.h"
-#include "app/core/navigation.h"
+#include "app/core/openers.h"
 #include "app/kit/contact_sheet.h"
-#include "app/kit/page_layout.h"
 #include "app/kit/popovers.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "app/network/parts/account_report.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/shops/shop_showcase.h"
-#include "app/openers/messages.h"
-#include "app/openers/orders.h"
-#include "app/openers/shops.h"
 
 namespace {
 

@@ -4,18 +4,15 @@
 
 #include "app/core/media_url.h"
 #include "app/kit/avatars.h"
-#include "app/kit/badges.h"
 #include "app/kit/chips.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/page_layout.h"
 #include "app/kit/photo_picker.h"
 #include "app/kit/photo_viewer.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "app/network/parts/listing_parts.h"
 #include "app/network/services/listing_facts.h"
 #include "app/network/services/market.h"
-#include "engine/views/layer.h"
 #include "engine/views/picture.h"
 
 namespace {
@@ -144,8 +141,6 @@ class Shelves::State final : public ViewState<Shelves> {
 };
 
 struct ShowcaseSkeleton {
-    bool operator==(const ShowcaseSkeleton&) const = default;
-
     View build(Context& context) const {
         const auto text = [](double width, double height) -> View { return PulsingPlaceholder{width, height, 4}; };
         const View texts =

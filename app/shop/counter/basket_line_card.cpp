@@ -1,13 +1,9 @@
 #include "app/shop/counter/basket_line_card.h"
 
-#include "app/kit/badges.h"
 #include "app/kit/device_number_field.h"
-#include "app/kit/page_layout.h"
+#include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
 #include "app/shop/counter/sale_line_card.h"
-#include "engine/views/motion.h"
 
 ProductTitle titleOf(const ProduitModel& product) {
     ProductTitle title{formatProductLabel(product)};

@@ -1,19 +1,14 @@
 #include "app/shop/counter/basket_panel.h"
 
-#include "app/kit/buttons.h"
-#include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/input_filters.h"
-#include "app/kit/message_state.h"
+#include "app/kit/screen.h"
 #include "app/kit/spoken_sum.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
 #include "app/kit/toggles.h"
 #include "app/shop/counter/basket_line_card.h"
 #include "app/shop/counter/scanned_imei_entry.h"
-#include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
 
 namespace {

@@ -1,11 +1,9 @@
 #include "app/shop/counter/pages.h"
 
-#include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/code_scan.h"
-#include "app/kit/page_layout.h"
+#include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/theme.h"
 #include "app/shop/counter/basket_panel.h"
 #include "app/shop/counter/product_grid.h"
 #include "app/shop/counter/sale_form.h"

@@ -5,7 +5,6 @@
 // Where a client stands in front of the seller: products to click or phones to scan on the left, the basket on the
 // right.
 struct CounterScreen {
-    bool operator==(const CounterScreen&) const = default;
     class State;
     static OpenedPart open();
 };

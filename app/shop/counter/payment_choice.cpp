@@ -1,14 +1,9 @@
 #include "app/shop/counter/payment_choice.h"
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/input_filters.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 
 namespace {
 

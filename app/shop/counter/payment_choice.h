@@ -1,9 +1,7 @@
 #pragma once
 
 #include "app/kit/payment_methods.h"
-#include "engine/tasks.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // How the client pays, and how much if it isn't all that is due.
 struct PaymentChoice {

@@ -5,13 +5,8 @@
 #include "app/kit/chips.h"
 #include "app/kit/landmark.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
+#include "app/kit/screen.h"
 #include "app/kit/search_field.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
-#include "app/openers/stock.h"
 #include "app/shop/counter/basket_line_card.h"
 #include "app/shop/counter/stock_in_sight.h"
 #include "app/shop/counter/trade_in.h"
@@ -101,7 +96,6 @@ int columnsIn(double width) {
 }
 
 struct WaitingTiles {
-    bool operator==(const WaitingTiles&) const = default;
     View build(Context&) const {
         return Measured{[](Context&, QSizeF room) -> View {
             const int columns = columnsIn(room.width());
@@ -212,8 +206,7 @@ class ProductGrid::State : public ViewState<ProductGrid> {
         };
         if (state.isLoading || inSight_.isSearching()) return tilesAnd(WaitingTiles{});
         if (!state.error.isEmpty())
-            return tilesAnd(
-                loadFailure(state.error, [context] { context.providers().invalidate(stockToSellProvider); }));
+            return tilesAnd(loadFailure(state.error, loadingAgain(context, stockToSellProvider)));
         if (articles.empty())
             return MessageState{
                 .icon = "package-open",

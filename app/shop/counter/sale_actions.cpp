@@ -1,13 +1,10 @@
 #include "app/shop/counter/sale_actions.h"
 
 #include "app/core/counter_view.h"
-#include "app/core/navigation.h"
+#include "app/core/openers.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/payment_sheet.h"
-#include "app/kit/text_format.h"
-#include "app/kit/toast.h"
-#include "app/openers/counter.h"
-#include "app/openers/documents.h"
+#include "app/kit/screen.h"
 #include "app/shop/services/debts.h"
 #include "app/shop/services/documents.h"
 #include "app/shop/services/payments.h"
@@ -113,14 +110,10 @@ Task<void> issueDocument(Context from, VenteModel sale, QString type) {
 
 // --- cancelling
 
-namespace {
-
-Task<void> cancelMarked(Providers providers, VenteModel sale) {
+static Task<void> cancelMarked(Providers providers, VenteModel sale) {
     const WorkMark mark{providers, sale.id, SaleWork::Cancellation};
     showAsAnswered(providers, co_await cancelSale(providers, sale));
 }
-
-}  // namespace
 
 Task<void> confirmCancelSale(Context from, VenteModel sale) {
     const char* const exchange =

@@ -1,9 +1,7 @@
 #pragma once
 
 #include "app/records/sales.h"
-#include "engine/providers.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // What is done with sales from the screens that show them. Each action asks what it has to, does it, and tells how it
 // ended.

@@ -1,8 +1,6 @@
 #pragma once
 
 #include "app/records/parties.h"
-#include "engine/tasks.h"
-
-class Context;
+#include "engine/views/view.h"
 
 Task<std::optional<ClientModel>> openSaleClientPicker(Context from);

@@ -1,15 +1,8 @@
-#include "app/openers/counter.h"
+#include "app/core/openers.h"
 
 #include "app/core/destinations.h"
-#include "app/core/navigation.h"
-#include "app/core/session.h"
-#include "app/kit/cards.h"
 #include "app/kit/figures.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
+#include "app/kit/screen.h"
 #include "app/shop/counter/sale_actions.h"
 #include "app/shop/counter/sale_sheets.h"
 #include "app/shop/parts/sale_row.h"
@@ -120,8 +113,7 @@ class SaleDetailScreen::State : public ViewState<SaleDetailScreen> {
         const qint64 id = id_;
         const auto& sale = context.watch(saleDetailProvider, id);
         if (!sale.hasData())
-            return recordWhileLoading("Vente", loadStateOf(sale, "La vente n’a pas pu être chargée."),
-                                      [context, id] { context.providers().invalidate(saleDetailProvider, id); });
+            return recordWhileLoading(context, "Vente", "La vente n’a pas pu être chargée.", saleDetailProvider, id);
         RecordPage page{.title = sale->numero,
                         .summary = summaryOf(*sale, context),
                         .sections = sectionsOf(*sale, themeOf(context))};

@@ -206,9 +206,7 @@ QString saleRefusal(const SaleDraft& draft) {
 
 // --- What is sent
 
-namespace {
-
-SaleRequestLine requestOf(const BasketLine& line, bool isExchange) {
+static SaleRequestLine requestOf(const BasketLine& line, bool isExchange) {
     SaleRequestLine sent{.produitId = line.product.id, .quantite = line.quantity, .imeis = line.imeis};
     if (!isExchange) sent.prixVenteUnitaire = line.unitPrice;
     if (line.offStock) {
@@ -222,8 +220,6 @@ SaleRequestLine requestOf(const BasketLine& line, bool isExchange) {
     }
     return sent;
 }
-
-}  // namespace
 
 SaleRequest saleRequest(const SaleDraft& draft) {
     const SaleTotals totals = saleFormTotals(draft);

@@ -3,17 +3,14 @@
 #include <QApplication>
 
 #include "app/core/lost_write_search.h"
-#include "app/core/navigation.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/device_number.h"
 #include "app/kit/input_filters.h"
-#include "app/kit/text_format.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/shop/counter/sale_client_picker.h"
 #include "app/shop/counter/trade_in.h"
 #include "app/shop/parts/device_selection.h"
 #include "app/shop/services/payments.h"
-#include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
 #include "engine/views/stage.h"
 
@@ -398,14 +395,10 @@ void SaleFormState::askForNumber(const BasketLine& line) {
     ask(line, empty == numbers.end() ? nullptr : &*empty);
 }
 
-namespace {
-
-void revealFocused() {
+static void revealFocused() {
     QWidget* focused = QApplication::focusWidget();
     if (const Part* part = focused ? partShowing(*focused) : nullptr) reveal(*part);
 }
-
-}  // namespace
 
 void SaleFormState::ask(const BasketLine& line, const TextControl* field) {
     if (field) field->focus();

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "app/core/openers.h"
 #include "app/kit/form.h"
-#include "app/openers/counter.h"
 #include "app/shop/counter/payment_choice.h"
 #include "app/shop/counter/sale_draft.h"
 #include "app/shop/counter/sale_line_editor.h"

@@ -1,11 +1,8 @@
 #include "app/shop/counter/sale_line_card.h"
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/chips.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "app/shop/counter/stock_aids.h"
 #include "app/shop/services/suppliers.h"
 

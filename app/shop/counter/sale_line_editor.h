@@ -1,9 +1,7 @@
 #pragma once
 
 #include "app/records/sales.h"
-#include "engine/tasks.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // One line of a sale with the numbers of its devices, from stock or bought from another seller for this sale.
 

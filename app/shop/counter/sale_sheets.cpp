@@ -1,14 +1,8 @@
 #include "app/shop/counter/sale_sheets.h"
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
+#include "app/kit/screen.h"
 
 namespace {
 

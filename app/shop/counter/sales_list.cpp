@@ -1,11 +1,9 @@
 #include "app/shop/counter/pages.h"
 
-#include "app/core/session.h"
-#include "app/kit/badges.h"
+#include "app/core/openers.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/popovers.h"
-#include "app/openers/counter.h"
 #include "app/shop/counter/sale_actions.h"
 #include "app/shop/parts/sale_row.h"
 #include "app/shop/services/sales.h"

@@ -2,13 +2,10 @@
 
 #include <deque>
 
-#include "app/kit/buttons.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/input_filters.h"
-#include "app/kit/screen_state.h"
+#include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
 #include "engine/views/spoken.h"
 
 class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {

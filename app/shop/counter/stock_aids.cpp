@@ -1,18 +1,13 @@
 #include "app/shop/counter/stock_aids.h"
 
-#include "app/core/session.h"
-#include "app/kit/buttons.h"
+#include "app/core/openers.h"
 #include "app/kit/chips.h"
+#include "app/kit/screen.h"
 #include "app/kit/search_field.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
 #include "app/network/services/market.h"
-#include "app/openers/stock.h"
 #include "app/shop/counter/stock_in_sight.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/services/basket_lines.h"
-#include "engine/views/scroll.h"
 
 namespace {
 

@@ -1,19 +1,15 @@
 #include "app/shop/counter/trade_in.h"
 
 #include "app/core/destinations.h"
-#include "app/core/session.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/device_number_field.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
+#include "app/kit/screen.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/parts/model_fields.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock_movements.h"
-#include "engine/views/close_guard.h"
 
 bool entersStock(const Providers& providers) { return canAccess("/stock", providers.read(sessionProvider).session); }
 

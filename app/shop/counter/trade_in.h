@@ -1,9 +1,7 @@
 #pragma once
 
 #include "app/records/sales.h"
-#include "engine/providers.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // Phones that the client hands over as part of the payment.
 

@@ -1,9 +1,10 @@
 #include "app/shop/dashboard/budget_tiles.h"
 
 #include "app/core/navigation.h"
+#include "app/core/openers.h"
 #include "app/kit/figures.h"
 #include "app/kit/hidden_amounts.h"
-#include "app/openers/money.h"
+#include "app/kit/screen_state.h"
 #include "app/shop/services/cash.h"
 #include "app/shop/services/statistics.h"
 
@@ -33,7 +34,7 @@ FigureTile budgetTile(Context& context) {
         tile.onTap = [context] { start(showBudgetForm(context)); };
     } else if (budget.hasFailed() && !budget.isLoading) {
         tell(0, "—", "Toucher pour réessayer");
-        tile.onTap = [context] { context.providers().invalidate(budgetProvider); };
+        tile.onTap = loadingAgain(context, budgetProvider);
     } else {
         tell(0, "…", "Chargement");
         tile.onTap = nullptr;

@@ -1,15 +1,9 @@
 #include "app/shop/dashboard/daily_tips.h"
 
 #include "app/core/loading.h"
-#include "app/core/navigation.h"
-#include "app/core/session.h"
-#include "app/kit/badges.h"
-#include "app/kit/buttons.h"
-#include "app/kit/cards.h"
+#include "app/core/openers.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/theme.h"
-#include "app/openers/counter.h"
-#include "app/openers/stock.h"
+#include "app/kit/screen.h"
 #include "engine/views/pager.h"
 #include "engine/views/spoken.h"
 
@@ -66,14 +60,10 @@ const Tips& builtInTips() {
     return tips;
 }
 
-namespace {
-
-bool isFor(const std::optional<SessionModel>& session, const Tip& tip) {
+static bool isFor(const std::optional<SessionModel>& session, const Tip& tip) {
     if (!session) return !tip.acces;
     return !(tip.patronSeul && session->hasAccessList()) && (!tip.acces || session->hasModuleAccess(*tip.acces));
 }
-
-}  // namespace
 
 Tips tipsOfTheDay(const std::optional<SessionModel>& session, const QDate& today, const Tips& tips) {
     Tips fitting, chosen;

@@ -1,26 +1,17 @@
 #include "app/shop/dashboard/low_stock_card.h"
 
-#include "app/core/navigation.h"
-#include "app/kit/badges.h"
-#include "app/kit/buttons.h"
-#include "app/kit/cards.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "app/shop/services/stock.h"
-
-namespace {
 
 constexpr size_t mostListed = 5;
 
-View articleRow(const ArticleStockModel& article) {
+static View articleRow(const ArticleStockModel& article) {
     const QString name = article.produit ? article.produit->nom : "Produit";
     const QString left = formatCount(article.quantite) + " / " + formatCount(article.quantiteMinimale);
     return Row{
         .gap = gap12,
         .children = {Expanded{Text{name, {.maxLines = 2}}}, AppBadge{.label = left, .variant = BadgeVariant::Contour}}};
 }
-
-}  // namespace
 
 View LowStockCard::build(Context& context) const {
     const auto& low = context.watch(stockAlertsProvider);

@@ -4,6 +4,5 @@
 
 // What has to be bought again. It takes no room while there is nothing to say.
 struct LowStockCard {
-    bool operator==(const LowStockCard&) const = default;
     View build(Context& context) const;
 };

@@ -1,14 +1,9 @@
 #include "app/shop/dashboard/pages.h"
 
-#include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/figures.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
+#include "app/kit/screen.h"
 #include "app/shop/services/statistics.h"
 
 namespace {
@@ -89,8 +84,7 @@ class ModelReportScreen::State final : public ViewState<ModelReportScreen> {
         if (!report.hasData() && report.isLoading)
             results = resultsToCome();
         else if (!report.hasData())
-            results = whileLoading(loadStateOf(report, "Le bilan n’a pas pu être chargé."),
-                                   [context, since] { context.providers().invalidate(modelReportProvider, since); });
+            results = whileLoading(context, "Le bilan n’a pas pu être chargé.", modelReportProvider, since);
         else if (report->modeles.empty())
             results = MessageState{.icon = "trophy",
                                    .title = "Rien à montrer",

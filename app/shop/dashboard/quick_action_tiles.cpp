@@ -1,10 +1,6 @@
 #include "app/shop/dashboard/quick_action_tiles.h"
 
-#include "app/core/navigation.h"
-#include "app/core/session.h"
-#include "app/kit/buttons.h"
-#include "app/kit/cards.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 
 namespace {
 

@@ -2,12 +2,7 @@
 
 #include <QDebug>
 
-#include "app/core/session.h"
-#include "app/kit/buttons.h"
-#include "app/kit/screen_state.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/shop/parts/pdf_document.h"
 #include "app/shop/services/statistics.h"
 

@@ -1,17 +1,13 @@
 #include "app/shop/dashboard/pages.h"
 
-#include "app/kit/cards.h"
 #include "app/kit/charts.h"
 #include "app/kit/chips.h"
 #include "app/kit/date_field.h"
 #include "app/kit/figures.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
+#include "app/kit/screen.h"
 #include "app/kit/summary_tiles.h"
 #include "app/kit/tables.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
 #include "app/shop/dashboard/statement.h"
 #include "app/shop/services/statistics.h"
 
@@ -29,8 +25,6 @@ QString nameOf(const StatsDateRange& days) {
 }
 
 struct PeriodChips {
-    bool operator==(const PeriodChips&) const = default;
-
     View build(Context& context) const {
         const bool hasOwnDays = context.watch(statsOwnDaysProvider).has_value();
         const Periode shown = context.watch(statsPeriodProvider);

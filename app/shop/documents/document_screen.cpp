@@ -2,19 +2,11 @@
 
 #include <QDebug>
 
-#include "app/core/navigation.h"
+#include "app/core/openers.h"
 #include "app/core/outside_links.h"
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/figures.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
-#include "app/kit/toast.h"
-#include "app/openers/documents.h"
+#include "app/kit/screen.h"
 #include "app/shop/documents/invoice_pdf.h"
 #include "app/shop/services/documents.h"
 
@@ -148,20 +140,15 @@ class InvoiceDetailScreen::State : public ViewState<InvoiceDetailScreen> {
                               .summary = {IdentityCard{*invoice}, amounts(*invoice)},
                               .sections = sectionsOf(*invoice, themeOf(context)),
                               .ways = actionsFor(*invoice)};
-        return recordWhileLoading("Document", loadStateOf(invoice, "Le document n’a pas pu être chargé."),
-                                  [context, id] { context.providers().invalidate(invoiceByIdProvider, id); });
+        return recordWhileLoading(context, "Document", "Le document n’a pas pu être chargé.", invoiceByIdProvider, id);
     }
 
     Work work_ = Work::None;
 };
 OpenedPart InvoiceDetailScreen::open() { return openState<InvoiceDetailScreen>(); }
 
-namespace {
-
-Task<void> pushInvoice(Context from, qint64 id) {
+static Task<void> pushInvoice(Context from, qint64 id) {
     co_await pushLocation(from.providers(), QString{"/factures/%1"}.arg(id));
 }
-
-}  // namespace
 
 void openInvoice(const Context& from, qint64 id) { start(pushInvoice(from, id)); }

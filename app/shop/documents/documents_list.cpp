@@ -1,10 +1,8 @@
 #include "app/shop/documents/pages.h"
 
-#include "app/core/navigation.h"
-#include "app/kit/cards.h"
+#include "app/core/openers.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
-#include "app/openers/documents.h"
 #include "app/shop/services/documents.h"
 
 namespace {

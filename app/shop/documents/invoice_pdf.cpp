@@ -3,8 +3,7 @@
 #include <QDebug>
 
 #include "app/core/media_url.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "app/shop/documents/amount_in_words.h"
 #include "app/shop/documents/invoice_layouts.h"
 #include "app/shop/services/documents.h"

@@ -1,7 +1,6 @@
 #include "app/shop/documents/invoice_layouts.h"
 
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "app/shop/documents/invoice_pdf.h"
 
 namespace {

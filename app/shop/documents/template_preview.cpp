@@ -1,14 +1,10 @@
-#include "app/openers/documents.h"
+#include "app/core/openers.h"
 
 #include <QPageSize>
 #include <QPainter>
 
-#include "app/core/navigation.h"
 #include "app/kit/chips.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/shop/parts/pdf_document.h"
 #include "app/shop/services/documents.h"
 #include "engine/channels/channel_names.h"

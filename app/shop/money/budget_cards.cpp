@@ -1,17 +1,10 @@
 #include "app/shop/money/budget_cards.h"
 
-#include "app/core/navigation.h"
-#include "app/core/session.h"
-#include "app/kit/cards.h"
+#include "app/core/openers.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/hidden_amounts.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
-#include "app/kit/toast.h"
-#include "app/openers/money.h"
+#include "app/kit/screen.h"
 #include "app/shop/money/cash_box_screen.h"
 #include "app/shop/money/cash_forms.h"
 #include "app/shop/money/money_feed.h"
@@ -22,13 +15,9 @@ QString kindOf(const CashBoxModel& box) {
     return box.isForProfits() ? "Marges et à-côtés" : "Votre caisse";
 }
 
-namespace {
-
-std::function<void()> declaringBudget(const Context& context) {
+static std::function<void()> declaringBudget(const Context& context) {
     return [context] { start(showBudgetForm(context)); };
 }
-
-}  // namespace
 
 // --- all there is
 
@@ -128,10 +117,10 @@ View BudgetTotalCard::build(Context& context) const {
         Text{isForOwner ? "Budget total" : "Argent liquide", {.weight = 600, .color = theme.onAccent, .maxLines = 1}}};
     const char* extent = isForOwner ? "Argent et stock réunis" : "Toutes caisses réunies";
     const View breakdown = isForOwner ? View{BudgetBreakdown{boxes.data, isHidden}} : View{};
-    const View retry =
-        AppButton{.label = "Réessayer", .look = ButtonLook::Secondary, .icon = "refresh-cw", .onTap = [context] {
-                      context.providers().invalidate(cashBoxesProvider);
-                  }};
+    const View retry = AppButton{.label = "Réessayer",
+                                 .look = ButtonLook::Secondary,
+                                 .icon = "refresh-cw",
+                                 .onTap = loadingAgain(context, cashBoxesProvider)};
     const Column content{
         .children = {Row{.gap = gap8, .children = {Icon{"coins", 20, theme.onAccent}, title, HideSwitch{isHidden}}},
                      Text{total, totalStyle},
@@ -259,9 +248,7 @@ View ExpensesCard::build(Context& context) const {
         .title = "Dépenses", .linkLabel = "Ajouter", .onLink = [context] { start(showExpenseForm(context)); }};
     const LoadState state = loadStateOf(budget, "Les dépenses n’ont pas pu être chargées.");
     if (state.isLoading) return PageSection{heading, ListSkeleton{4}};
-    if (!budget.hasData())
-        return PageSection{heading,
-                           loadFailure(state.error, [context] { context.providers().invalidate(budgetProvider); })};
+    if (!budget.hasData()) return PageSection{heading, loadFailure(state.error, loadingAgain(context, budgetProvider))};
     TileGroup rows;
     context.watch(cancellationsProvider);  // the rows only read this, so it is watched here for all of them
     for (const ExpenseModel& expense : budget->depenses) rows.tiles.push_back(expenseRow(context, expense));
@@ -307,9 +294,8 @@ View ShopFiguresCard::build(Context& context) const {
     const auto& figures = context.watch(shopFiguresProvider, days);
     const SectionTitleRow heading{.title = "En chiffres"};
     if (!figures.hasData())
-        return PageSection{
-            heading, whileLoading(loadStateOf(figures, "Les chiffres n’ont pas pu être chargés."),
-                                  [context, days] { context.providers().invalidate(shopFiguresProvider, days); })};
+        return PageSection{heading,
+                           whileLoading(context, "Les chiffres n’ont pas pu être chargés.", shopFiguresProvider, days)};
     const TableauDeBord& now = *figures;
     const QString sales =
         labelOf(period) + " · " + formatCount(now.nombreVentes) + " vente(s) · bénéfice " + formatMoney(now.benefice);

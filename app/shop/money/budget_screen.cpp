@@ -1,11 +1,8 @@
 #include "app/shop/money/pages.h"
 
-#include "app/core/navigation.h"
-#include "app/core/session.h"
-#include "app/kit/page_layout.h"
+#include "app/core/openers.h"
 #include "app/kit/round_button.h"
-#include "app/kit/theme.h"
-#include "app/openers/money.h"
+#include "app/kit/screen.h"
 #include "app/shop/money/budget_cards.h"
 #include "app/shop/money/cash_forms.h"
 #include "app/shop/money/money_feed.h"
@@ -52,7 +49,6 @@ View stacked(std::vector<View> parts) { return Column{.gap = gap24, .children = 
 
 // All cards of the page. Those that grow longer stand last.
 struct BudgetCards {
-    bool operator==(const BudgetCards&) const = default;
     View build(Context& context) const {
         const View figures = seesMargins(context.watch(sessionProvider)) ? View{ShopFiguresCard{}} : View{};
         return Measured{[figures](Context&, QSizeF room) -> View {
@@ -69,7 +65,6 @@ struct BudgetCards {
 };
 
 struct NarrowBudget {
-    bool operator==(const NarrowBudget&) const = default;
     View build(Context& context) const {
         const double covered = context.find<CoveredBelow>().height;
         const View cards = Box{.padding = {gap16, gap4, gap16, gap24 + covered}, .child = BudgetCards{}};

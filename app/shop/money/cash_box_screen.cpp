@@ -1,15 +1,9 @@
 #include "app/shop/money/cash_box_screen.h"
 
-#include "app/core/navigation.h"
-#include "app/core/session.h"
-#include "app/kit/cards.h"
+#include "app/core/openers.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/hidden_amounts.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
-#include "app/openers/money.h"
+#include "app/kit/screen.h"
 #include "app/shop/money/budget_cards.h"
 #include "app/shop/money/cash_forms.h"
 #include "app/shop/money/money_feed.h"
@@ -126,8 +120,7 @@ struct CashBoxScreen {
     View build(Context& context) const {
         const auto& file = context.watch(cashBoxProvider, id);
         if (!file.hasData())
-            return recordWhileLoading("Caisse", loadStateOf(file, "La caisse n’a pas pu être chargée."),
-                                      [context, id = id] { context.providers().invalidate(cashBoxProvider, id); });
+            return recordWhileLoading(context, "Caisse", "La caisse n’a pas pu être chargée.", cashBoxProvider, id);
         const bool isHidden = context.watch(hideAmountsProvider);
         context.watch(cancellationsProvider);  // the lines only read this, so it is watched here for all of them
         MoneyByDay days;

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "engine/tasks.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // One cash box: what it holds, what went in and out, and its settings.
 Task<void> openCashBox(Context from, qint64 id);

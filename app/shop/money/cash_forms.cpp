@@ -1,12 +1,10 @@
 #include "app/shop/money/cash_forms.h"
 
+#include "app/core/openers.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/message_state.h"
 #include "app/kit/payment_sheet.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
-#include "app/openers/money.h"
+#include "app/kit/screen.h"
 
 QString iconOf(const CashBoxModel& box) {
     return box.isForPhones() ? "smartphone" : box.isForProfits() ? "trending-up" : "wallet";
@@ -182,8 +180,7 @@ class CashMoveForm::State : public ViewState<CashMoveForm> {
         if (!boxes.hasData())
             return FieldWithError{
                 .label = label,
-                .field = whileLoading(loadStateOf(boxes, "Les caisses n’ont pas pu être chargées."),
-                                      [context] { context.providers().invalidate(cashBoxesProvider); }),
+                .field = whileLoading(context, "Les caisses n’ont pas pu être chargées.", cashBoxesProvider),
                 .entry = chosen};
         ChoiceField<std::optional<qint64>> field{.label = label, .choice = chosen};
         for (const CashBoxModel& box : boxes->caisses) field.options.push_back({box.id, box.nom, iconOf(box)});

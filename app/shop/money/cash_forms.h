@@ -1,8 +1,7 @@
 #pragma once
 
 #include "app/shop/services/cash.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // The forms that move money. Each tells by itself how it ended.
 

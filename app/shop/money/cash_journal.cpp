@@ -1,11 +1,8 @@
 #include "app/shop/money/pages.h"
 
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
 #include "app/kit/confirm_dialog.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
-#include "app/kit/toast.h"
 #include "app/shop/money/free_payment_form.h"
 #include "app/shop/services/payments.h"
 

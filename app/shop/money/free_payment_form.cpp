@@ -4,8 +4,7 @@
 #include "app/kit/collapsible.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/payment_sheet.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/shop/parts/party_fields.h"
 #include "app/shop/services/payments.h"
 

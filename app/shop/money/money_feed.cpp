@@ -2,14 +2,9 @@
 
 #include <QScopeGuard>
 
-#include "app/kit/cards.h"
 #include "app/kit/date_field.h"
 #include "app/kit/hidden_amounts.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/shop/services/cash.h"
 
 QString movedMoney(qint64 amount, bool isHidden) {
@@ -108,8 +103,7 @@ View MoneyFeed::build(Context& context) const {
     const SectionTitleRow heading{"Historique"};
     if (!history.hasData())
         return PageSection{
-            heading, whileLoading(loadStateOf(history, "L’historique n’a pas pu être chargé."),
-                                  [context] { context.providers().invalidate(moneyHistoryProvider, Nothing{}); })};
+            heading, whileLoading(context, "L’historique n’a pas pu être chargé.", moneyHistoryProvider, Nothing{})};
     if (history->all->empty()) {
         const char* nothing =
             "Rien pour l’instant. Vos ventes, dépenses, dettes encaissées et ajouts d’argent s’afficheront ici.";

@@ -36,6 +36,5 @@ struct MoneyByDay {
 
 // "Historique": all that the budget follows.
 struct MoneyFeed {
-    bool operator==(const MoneyFeed&) const = default;
     View build(Context& context) const;
 };

@@ -1,18 +1,10 @@
 #include "app/shop/parties/client_detail.h"
 
-#include "app/core/navigation.h"
-#include "app/core/session.h"
+#include "app/core/openers.h"
 #include "app/kit/avatars.h"
-#include "app/kit/cards.h"
 #include "app/kit/contact_sheet.h"
 #include "app/kit/figures.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
-#include "app/openers/counter.h"
-#include "app/openers/parties.h"
+#include "app/kit/screen.h"
 #include "app/shop/parties/debt_settlement.h"
 #include "app/shop/parties/pages.h"
 #include "app/shop/parts/sale_row.h"
@@ -121,9 +113,8 @@ struct ClientDetailScreen {
     View build(Context& context) const {
         const auto& file = context.watch(clientDetailProvider, id);
         if (!file.hasData())
-            return recordWhileLoading(known ? known->nom : "Client",
-                                      loadStateOf(file, "La fiche n’a pas pu être chargée."),
-                                      [context, id = id] { context.providers().invalidate(clientDetailProvider, id); });
+            return recordWhileLoading(context, known ? known->nom : "Client", "La fiche n’a pas pu être chargée.",
+                                      clientDetailProvider, id);
         const bool isWide = isWideLayout(context);
         const View edit = editButton(context, file->client, !isWide);
         return RecordPage{.title = file->client.nom,

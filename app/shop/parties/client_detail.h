@@ -1,8 +1,7 @@
 #pragma once
 
 #include "app/records/parties.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // A client's file: how to reach them, what they owe and what they have bought. It opens as a page of its own, with
 // what is known of the client until the rest has come.

@@ -1,10 +1,8 @@
-#include "app/openers/parties.h"
+#include "app/core/openers.h"
 
 #include <QRegularExpression>
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/text_fields.h"
 #include "app/shop/parts/contacts_picker.h"
 #include "app/shop/services/clients.h"
 

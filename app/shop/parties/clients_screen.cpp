@@ -1,12 +1,10 @@
 #include "app/shop/parties/pages.h"
 
+#include "app/core/openers.h"
 #include "app/core/platform_services.h"
 #include "app/kit/avatars.h"
-#include "app/kit/cards.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
-#include "app/kit/toast.h"
-#include "app/openers/parties.h"
 #include "app/shop/parties/client_detail.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/phone_contacts.h"

@@ -1,13 +1,11 @@
 #include "app/shop/parties/debt_settlement.h"
 
 #include "app/core/outside_links.h"
-#include "app/core/session.h"
 #include "app/core/startup_values.h"
 #include "app/kit/adaptive_sheet.h"
 #include "app/kit/date_field.h"
 #include "app/kit/payment_sheet.h"
-#include "app/kit/text_format.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/shop/services/debt_reminders.h"
 #include "app/shop/services/debts.h"
 

@@ -1,9 +1,7 @@
 #pragma once
 
 #include "app/records/parties.h"
-#include "engine/tasks.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // What can be done with a debt, from any screen that shows one. Each asks the user first, and tells how it ended.
 

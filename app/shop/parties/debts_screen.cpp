@@ -1,8 +1,5 @@
 #include "app/shop/parties/pages.h"
 
-#include "app/core/navigation.h"
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
@@ -53,8 +50,6 @@ Balances knownBalances(Context& context) {
 }
 
 struct BalancesStrip {
-    bool operator==(const BalancesStrip&) const = default;
-
     View build(Context& context) const {
         const auto [receivable, receivables, owed, owedOnes] = knownBalances(context);
         const auto net = receivable && owed ? std::optional{*receivable - *owed} : std::nullopt;
@@ -68,8 +63,6 @@ struct BalancesStrip {
 };
 
 struct BalanceTiles {
-    bool operator==(const BalanceTiles&) const = default;
-
     View build(Context& context) const {
         const auto [receivable, receivables, owed, owedOnes] = knownBalances(context);
         return FigureTilesRow{.tiles = {{.label = "On vous doit",

@@ -1,11 +1,9 @@
 #include "app/shop/parties/pages.h"
 
-#include "app/core/navigation.h"
 #include "app/kit/choice_field.h"
 #include "app/kit/date_field.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/shop/parts/party_fields.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/debts.h"

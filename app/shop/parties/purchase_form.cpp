@@ -1,12 +1,9 @@
 #include "app/shop/parties/purchase_form.h"
 
-#include "app/kit/cards.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/quantity_field.h"
-#include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/shop/parties/purchase_view.h"
 #include "app/shop/parts/model_fields.h"
 #include "app/shop/parts/party_fields.h"

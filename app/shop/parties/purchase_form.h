@@ -1,8 +1,6 @@
 #pragma once
 
-#include "engine/tasks.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // Notes what is bought from a supplier. The goods come into stock once the purchase is validated.
 Task<void> openNewPurchase(Context from);

@@ -1,16 +1,12 @@
 #include "app/shop/parties/purchase_view.h"
 
-#include "app/kit/cards.h"
 #include "app/kit/chips.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/device_number_field.h"
 #include "app/kit/figures.h"
-#include "app/kit/message_state.h"
 #include "app/kit/payment_sheet.h"
+#include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/tiles.h"
-#include "app/kit/toast.h"
 #include "app/shop/services/catalogue.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/purchases.h"
@@ -319,8 +315,7 @@ class PurchaseView::State final : public ViewState<PurchaseView> {
         if (!known.hasData())
             return TitledSection{
                 .title = "Achat",
-                .body = whileLoading(loadStateOf(known, "L’achat n’a pas pu être chargé."),
-                                     [context, id] { context.providers().invalidate(purchaseProvider, id); })};
+                .body = whileLoading(context, "L’achat n’a pas pu être chargé.", purchaseProvider, id)};
         purchase_ = *known;
         if (purchase_.isPending() && std::ranges::any_of(purchase_.articles, isTracked))
             catalogue_ = context.watch(catalogueProvider).data;

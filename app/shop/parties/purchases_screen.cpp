@@ -3,12 +3,9 @@
 #include <QScopeGuard>
 #include <set>
 
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
 #include "app/kit/popovers.h"
-#include "app/kit/toast.h"
 #include "app/shop/parties/purchase_form.h"
 #include "app/shop/parties/purchase_view.h"
 #include "app/shop/services/purchases.h"

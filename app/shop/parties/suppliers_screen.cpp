@@ -1,12 +1,8 @@
 #include "app/shop/parties/pages.h"
 
 #include "app/core/outside_links.h"
-#include "app/kit/adaptive_sheet.h"
-#include "app/kit/cards.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/list_page.h"
-#include "app/kit/text_fields.h"
-#include "app/kit/toast.h"
 #include "app/shop/parts/contacts_picker.h"
 #include "app/shop/services/suppliers.h"
 

@@ -1,15 +1,10 @@
 #include "app/shop/parts/contacts_picker.h"
 
 #include "app/core/platform_services.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/message_state.h"
+#include "app/kit/screen.h"
 #include "app/kit/search_field.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
 #include "engine/channels/channel_names.h"
-#include "engine/views/scroll.h"
 
 namespace {
 

@@ -2,11 +2,9 @@
 
 #include <QSet>
 
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/text_format.h"
-#include "app/kit/tiles.h"
+#include "app/kit/screen.h"
 #include "app/shop/parts/device_labels.h"
 
 namespace {

@@ -2,10 +2,8 @@
 
 #include "app/kit/chips.h"
 #include "app/kit/device_number_field.h"
-#include "app/kit/message_state.h"
 #include "app/kit/option_picker.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "app/shop/services/catalogue.h"
 #include "app/shop/services/imei.h"
 #include "engine/views/spoken.h"
@@ -275,7 +273,7 @@ View ModelPickerField::build(Context& context) const {
                       .placeholder = "Choisir un modèle",
                       .emptyText = "Aucune entrée pour l’instant.",
                       .isEmpty = catalogue.hasData() && catalogue->empty() && !addsModels,
-                      .onRetry = [context] { context.providers().invalidate(catalogueProvider); },
+                      .onRetry = loadingAgain(context, catalogueProvider),
                       .onOpen = [context, field = *this] { start(chooseModel(context, field)); },
                       .entry = model};
     if (!catalogue.hasData() && catalogue.hasFailed()) field.loadError = catalogueFailure(catalogue.failure);

@@ -1,14 +1,10 @@
 #include "app/shop/parts/party_fields.h"
 
+#include "app/core/openers.h"
 #include "app/core/platform_services.h"
-#include "app/kit/buttons.h"
 #include "app/kit/chips.h"
-#include "app/kit/screen_state.h"
+#include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
-#include "app/openers/parties.h"
 #include "app/shop/parts/contacts_picker.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/suppliers.h"
@@ -92,9 +88,7 @@ View ClientPickerField::build(Context& context) const {
 
 // --- suppliers
 
-namespace {
-
-Task<void> takeSupplier(Context field, FormText name) {
+static Task<void> takeSupplier(Context field, FormText name) {
     const auto contacts = co_await pickPhoneContacts(field);
     if (contacts.empty() || !field.isShown()) co_return;
     const PhoneContact contact = contacts.front();
@@ -107,8 +101,6 @@ Task<void> takeSupplier(Context field, FormText name) {
         showToast(field, {.title = why, .isFailure = true});
     }
 }
-
-}  // namespace
 
 View supplierContactButton(const Context& field, const FormText& name) {
     if (!isOffered(field, contactsChannel)) return {};

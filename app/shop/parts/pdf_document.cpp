@@ -203,10 +203,8 @@ PdfPart pdfColumn(std::vector<PdfPart> parts) {
     };
 }
 
-namespace {
-
 // Each row draws all its borders. Two neighbours draw the line between them in the same place.
-PdfPart tableRow(const PdfTable& table, const QStringList& texts, PdfStyle style, const QColor& fill) {
+static PdfPart tableRow(const PdfTable& table, const QStringList& texts, PdfStyle style, const QColor& fill) {
     constexpr double padding = 5;
     std::vector<PdfCell> cells;
     for (size_t i = 0; i < table.columns.size(); ++i) {
@@ -229,8 +227,6 @@ PdfPart tableRow(const PdfTable& table, const QStringList& texts, PdfStyle style
                 }};
     };
 }
-
-}  // namespace
 
 std::vector<PdfStrip> pdfTable(const PdfTable& table) {
     QStringList titles;

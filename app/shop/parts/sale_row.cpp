@@ -1,10 +1,6 @@
 #include "app/shop/parts/sale_row.h"
 
-#include "app/core/session.h"
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 
 QString buyerOf(const VenteModel& sale) {
     const auto& known = sale.client ? sale.client : sale.acheteur;

@@ -68,10 +68,8 @@ void addUntrackedProduct(BasketLines& lines, const ProduitModel& product, const 
     addUnit(lines, {.product = product}, prices, always);
 }
 
-namespace {
-
 // Gives the number to a unit that has none yet, or whose number can't be right.
-bool nameUnit(BasketLines& lines, const QString& number, auto isMeant) {
+static bool nameUnit(BasketLines& lines, const QString& number, auto isMeant) {
     for (BasketLine& line : lines) {
         if (!line.product.suiviImei || line.offStock || !isMeant(line)) continue;
         const auto misread =
@@ -86,8 +84,6 @@ bool nameUnit(BasketLines& lines, const QString& number, auto isMeant) {
     }
     return false;
 }
-
-}  // namespace
 
 bool nameUnnumberedUnit(BasketLines& lines, const QString& number) {
     return nameUnit(lines, number, [](const BasketLine& line) { return line.imeiWaived; });
@@ -163,17 +159,13 @@ QString refusalOfTyped(const BasketLines& lines, const std::map<QString, PhoneFo
     return {};
 }
 
-namespace {
-
-Task<qint64> availableInAll(Providers providers, std::vector<StockModel> depots, ProduitModel product) {
+static Task<qint64> availableInAll(Providers providers, std::vector<StockModel> depots, ProduitModel product) {
     qint64 available = 0;
     for (const StockModel& depot : depots)
         if (const auto article = co_await articleInDepot(providers, depot.id, product))
             available += std::max<qint64>(article->available(), 0);
     co_return available;
 }
-
-}  // namespace
 
 // The loaded stock may be old, and comes from only one depot. So it only tells which articles have to be looked up.
 Task<QString> missingPieces(Providers providers, BasketLines lines) {

@@ -94,17 +94,13 @@ Task<PageModel<MoneyLineModel>> fetchHistoryPage(Providers providers, Nothing, q
 
 const Loader<BudgetModel> budgetProvider{[](Ref ref) { return watchShopData(ref).get<BudgetModel>("/budget"); }};
 
-namespace {
-
 // All there is without the profits, and without the stock, which is counted at what it has cost. Both could otherwise
 // be worked out from the other amounts.
-void leaveMoneyOnly(CashBoxesModel& boxes) {
+static void leaveMoneyOnly(CashBoxesModel& boxes) {
     if (boxes.coffre) boxes.coffre = boxes.money() - boxes.profit();
     boxes.valeurStock = 0;
     std::erase_if(boxes.caisses, [](const CashBoxModel& box) { return box.isForProfits(); });
 }
-
-}  // namespace
 
 const Loader<CashBoxesModel> cashBoxesProvider{[](Ref ref) -> Task<CashBoxesModel> {
     const bool isForOwner = seesMargins(ref.watch(sessionProvider));

@@ -3,18 +3,14 @@
 #include "app/core/lost_writes.h"
 #include "app/core/paged_list.h"
 
-namespace {
-
 constexpr auto productsPath = "/catalogue/produits";
 constexpr qint64 pageSize = 100, mostPages = 30;
 
 using Products = PageModel<ProduitModel>;
 
-Task<Products> fetchProducts(ApiClient client, qint64 page, QString search) {
+static Task<Products> fetchProducts(ApiClient client, qint64 page, QString search) {
     return client.get<Products>(productsPath, {{"page", page}, {"par_page", pageSize}, {"q", search}});
 }
-
-}  // namespace
 
 const Loader<std::vector<ProduitModel>> catalogueProvider{[](Ref ref) -> Task<std::vector<ProduitModel>> {
     const ApiClient client = ref.watch(apiClientProvider);
@@ -38,16 +34,12 @@ Task<std::optional<qint64>> categoryOf(Providers providers, Rayon kind) {
 
 // --- New products
 
-namespace {
-
-Likeness likeness(const NewProduct& typed, const ProduitModel& found) {
+static Likeness likeness(const NewProduct& typed, const ProduitModel& found) {
     if (found.nom.compare(typed.name.trimmed(), Qt::CaseInsensitive) != 0) return Likeness::None;
     const auto storage = typed.storage ? std::optional{typed.storage->stockage} : std::nullopt;
     const bool isSame = found.stockage == storage && found.suiviImei == typed.hasDeviceNumbers;
     return isSame ? Likeness::Full : Likeness::Some;
 }
-
-}  // namespace
 
 Task<ProduitModel> createProduct(Providers providers, NewProduct product) {
     const auto& storage = product.storage;

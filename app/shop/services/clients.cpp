@@ -4,7 +4,6 @@
 
 #include "app/core/destinations.h"
 #include "app/core/lost_writes.h"
-#include "app/core/session.h"
 #include "app/records/edits.h"
 
 namespace {
@@ -61,15 +60,11 @@ QString effectiveClientSearch(const QString& typed) {
 
 const Provider<QString> clientSearchProvider{nothingChosen<QString>};
 
-namespace {
-
-Task<ClientDetail> fileIn(Task<Json> request) {
+static Task<ClientDetail> fileIn(Task<Json> request) {
     const Json answer = co_await request;
     const Json& data = jsonAt(answer, "data");
     co_return readRecord<ClientDetail>(data.is_object() ? data : answer);
 }
-
-}  // namespace
 
 const Loader<ClientDetail, qint64> clientDetailProvider{
     [](Ref ref, qint64 id) { return fileIn(watchShopData(ref).getJson(pathOf(id))); }};
@@ -105,14 +100,10 @@ Task<ClientModel> saveClient(Providers providers, ClientEntry entry) {
                                     .query = {{"q", entry.name.trimmed()}}});
 }
 
-namespace {
-
-Task<bool> isNowAs(Json body, Task<ClientDetail> file) {
+static Task<bool> isNowAs(Json body, Task<ClientDetail> file) {
     const ClientDetail now = co_await file;
     co_return bodyOf(entryOf(now.client), false) == body;
 }
-
-}  // namespace
 
 Task<ClientModel> changeClient(Providers providers, ClientModel shown, ClientEntry entry) {
     const ClientDetail file = co_await clientFileNow(providers, shown.id);

@@ -2,7 +2,6 @@
 
 #include "app/core/destinations.h"
 #include "app/core/lost_writes.h"
-#include "app/core/session.h"
 #include "app/kit/text_format.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/debt_reminders.h"
@@ -47,17 +46,13 @@ const Loader<SoldesDettes> debtBalancesProvider{[](Ref ref) -> Task<SoldesDettes
     co_return (co_await ref.watchLoaded(debtsListProvider, filters)).page.balances;
 }};
 
-namespace {
-
-DebtFile fileIn(const Json& answer) {
+static DebtFile fileIn(const Json& answer) {
     const Json& data = jsonAt(answer, "data");
     if (!data.is_object()) throw JsonFailure{"the debt is missing"};
     DebtFile file{.payments = recordsIn<DebtPaymentLine>(jsonAt(data, "paiements"))};
     if (data.contains("id") && data.contains("statut")) file.debt = readRecord<DetteModel>(data);
     return file;
 }
-
-}  // namespace
 
 const Loader<DebtFile, qint64> debtFileProvider{
     [](Ref ref, qint64 id) -> Task<DebtFile> { co_return fileIn(co_await watchShopData(ref).getJson(pathOf(id))); }};
@@ -66,14 +61,10 @@ DetteModel latestDebt(const Loaded<DebtFile>& file, const DetteModel& known) {
     return file.hasData() && !file.isLoading && file->debt ? *file->debt : known;
 }
 
-namespace {
-
-Task<PageModel<DetteModel>> openReceivables(Providers providers, qint64 page) {
+static Task<PageModel<DetteModel>> openReceivables(Providers providers, qint64 page) {
     return ApiClient{providers}.getFresh<PageModel<DetteModel>>("/dettes",
                                                                 queryFor({"creance", EtatDette::ouvertes}, page));
 }
-
-}  // namespace
 
 Task<std::optional<DetteModel>> findReceivableOf(Providers providers, VenteModel sale) {
     const auto isOfSale = [id = sale.id](const DetteModel& debt) { return debt.venteId == id; };

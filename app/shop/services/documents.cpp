@@ -73,15 +73,11 @@ Task<void> deleteInvoice(Providers providers, qint64 id) {
     return deleteOnce(providers, pathOf(id), isNotFoundAt(providers, pathOf(id)));
 }
 
-namespace {
-
-Task<QByteArray> pdfIn(Task<QByteArray> answer) {
+static Task<QByteArray> pdfIn(Task<QByteArray> answer) {
     QByteArray bytes = co_await answer;
     if (!bytes.left(1024).contains("%PDF-")) throw std::runtime_error{"the answer is no PDF"};
     co_return bytes;
 }
-
-}  // namespace
 
 Task<QByteArray> fetchInvoicePdf(Providers providers, qint64 id) {
     return pdfIn(ApiClient{providers}.getBytes(pathOf(id) + "/pdf", pdfPatience));

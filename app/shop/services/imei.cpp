@@ -7,9 +7,7 @@
 #include "engine/channels/work_threads.h"
 #include "engine/save_file.h"
 
-namespace {
-
-Task<std::optional<StockDeviceMatch>> findInStock(Providers providers, QString number) {
+static Task<std::optional<StockDeviceMatch>> findInStock(Providers providers, QString number) {
     const Json answer = co_await ApiClient{providers}.getJson("/imeis", {{"q", number}, {"statut", "en_stock"}});
     const Json& data = jsonAt(answer, "data");
     for (const Json& device : objectsIn(data.is_object() ? jsonAt(data, "data") : data))
@@ -18,8 +16,6 @@ Task<std::optional<StockDeviceMatch>> findInStock(Providers providers, QString n
             co_return readRecord<StockDeviceMatch>(device);
     co_return std::nullopt;
 }
-
-}  // namespace
 
 Task<VerificationImeiModel> checkImei(Providers providers, QString number) {
     return ApiClient{providers}.get<VerificationImeiModel>("/imeis/verifier", {{"numero", number}});
@@ -85,9 +81,7 @@ Task<PhoneForSale> findPhoneForSale(Providers providers, QString number) {
     co_return phone;
 }
 
-namespace {
-
-Task<std::optional<VerificationImeiModel>> checkInTurn(Providers providers, QString number, IsWanted isWanted) {
+static Task<std::optional<VerificationImeiModel>> checkInTurn(Providers providers, QString number, IsWanted isWanted) {
     const Turn turn = co_await nextTurn(providers);
     try {
         if (isWanted()) co_return std::optional{co_await checkImei(providers, number)};
@@ -95,8 +89,6 @@ Task<std::optional<VerificationImeiModel>> checkInTurn(Providers providers, QStr
     }
     co_return std::nullopt;
 }
-
-}  // namespace
 
 Task<TypedPhone> checkTypedPhone(Providers providers, QString number, IsWanted isWanted) {
     TypedPhone phone;

@@ -6,15 +6,11 @@
 #include "app/shop/services/debts.h"
 #include "app/shop/services/sales.h"
 
-namespace {
-
 using Payments = PageModel<PaiementModel>;
 
-Task<Payments> fetchPaymentsPage(Providers providers, QString direction, qint64 page) {
+static Task<Payments> fetchPaymentsPage(Providers providers, QString direction, qint64 page) {
     return ApiClient{providers}.get<Payments>("/paiements", {{"page", page}, {"sens", direction}});
 }
-
-}  // namespace
 
 const PagedList<Payments, QString> paymentsListProvider =
     pagedList<fetchPaymentsPage>("La suite du journal n’a pas pu être chargée.");
@@ -184,9 +180,7 @@ Task<std::optional<PaiementModel>> paymentAtSale(Providers providers, VenteModel
 
 // --- Cancelling
 
-namespace {
-
-Task<bool> isCancelledNow(Providers providers, PaiementModel payment) {
+static Task<bool> isCancelledNow(Providers providers, PaiementModel payment) {
     const PageSource<PaiementModel> journal = [=](qint64 page) {
         return ApiClient{providers}.getFresh<Payments>("/paiements", {{"page", page}, {"sens", payment.sens}});
     };
@@ -194,8 +188,6 @@ Task<bool> isCancelledNow(Providers providers, PaiementModel payment) {
     const std::optional<PaiementModel> now = co_await findInPages<PaiementModel>(journal, isMeant);
     co_return now && now->isCancelled();
 }
-
-}  // namespace
 
 Task<void> cancelPayment(Providers providers, PaiementModel payment) {
     co_await changeOnce(providers, {"POST", QString{"/paiements/%1/annuler"}.arg(payment.id)},

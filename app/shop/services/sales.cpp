@@ -160,11 +160,7 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
 
 Task<void> prepareSale(Providers providers) { return prepareRecord<VenteModel>(providers, newSale({})); }
 
-namespace {
-
-Task<bool> isGone(Providers providers, qint64 id) { co_return !co_await standingSale(providers, id); }
-
-}  // namespace
+static Task<bool> isGone(Providers providers, qint64 id) { co_return !co_await standingSale(providers, id); }
 
 Task<VenteModel> cancelSale(Providers providers, VenteModel sale) {
     co_await changeOnce(providers, {"POST", pathOf(sale.id) + "/annuler"}, [=] { return isGone(providers, sale.id); });

@@ -3,15 +3,11 @@
 #include "app/core/paged_list.h"
 #include "app/core/session.h"
 
-namespace {
-
 template <class T>
-Task<std::vector<T>> bestOf(ApiClient client, QString ranking) {
+static Task<std::vector<T>> bestOf(ApiClient client, QString ranking) {
     constexpr int rows = 10;
     return client.get<std::vector<T>>("/statistiques/" + ranking, {{"limite", rows}});
 }
-
-}  // namespace
 
 QString labelOf(Periode period) {
     switch (period) {
@@ -66,10 +62,8 @@ const Loader<ModelReport, QDate> modelReportProvider{[](Ref ref, QDate since) {
     return watchShopData(ref).get<ModelReport>("/statistiques/bilan-modeles", {{"du", since}});
 }};
 
-namespace {
-
 // Old answers from the cache aren't taken, since the printed statement wouldn't tell that they are old.
-Task<PageModel<StatementSale>> fetchStatementPage(Providers providers, StatsDateRange days, qint64 page) {
+static Task<PageModel<StatementSale>> fetchStatementPage(Providers providers, StatsDateRange days, qint64 page) {
     const Json query = {{"statut", "terminee"},
                         {"du", isoDate(days.from)},
                         {"au", isoDate(days.to) + " 23:59:59"},
@@ -77,8 +71,6 @@ Task<PageModel<StatementSale>> fetchStatementPage(Providers providers, StatsDate
                         {"page", page}};
     return ApiClient{providers}.getFresh<PageModel<StatementSale>>("/ventes", query);
 }
-
-}  // namespace
 
 Task<std::vector<StatementSale>> fetchStatementSales(Providers providers, StatsDateRange days) {
     const PageSource<StatementSale> pages = [=](qint64 page) { return fetchStatementPage(providers, days, page); };
@@ -114,9 +106,8 @@ const Loader<std::optional<DaySalesComparison>, QDate> salesOfTheDayProvider{
         constexpr int refused = 403;
         if (isRefused(ref, path)) co_return std::nullopt;
         try {
-            co_return compareDays(co_await client.get<std::vector<DailyStatsPoint>>(path,
-                                                                                    queryFor({day.addDays(-7), day})),
-                                  day);
+            co_return compareDays(
+                co_await client.get<std::vector<DailyStatsPoint>>(path, queryFor({day.addDays(-7), day})), day);
         } catch (const ApiException& failure) {
             if (failure.statusCode != refused) throw;
         }

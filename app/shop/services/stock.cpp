@@ -8,12 +8,8 @@
 #include "app/core/session.h"
 #include "app/kit/text_format.h"
 
-namespace {
-
 constexpr qint64 pageSize = 100;
 constexpr qint64 mostPagesShown = 10, mostPagesSold = 50;
-
-}  // namespace
 
 // --- Depots
 
@@ -22,10 +18,8 @@ const Loader<std::vector<StockModel>> stocksProvider{
 
 const Provider<std::optional<qint64>> selectedStockIdProvider{nothingChosen<std::optional<qint64>>};
 
-namespace {
-
 // Those that are known serve on while the line is down: entries are typed then, too.
-Task<std::vector<StockModel>> watchDepots(Ref ref) {
+static Task<std::vector<StockModel>> watchDepots(Ref ref) {
     try {
         co_return co_await ref.watchLoaded(stocksProvider);
     } catch (const ApiException&) {
@@ -34,8 +28,6 @@ Task<std::vector<StockModel>> watchDepots(Ref ref) {
         co_return *known;
     }
 }
-
-}  // namespace
 
 const Loader<std::optional<StockModel>> selectedStockProvider{[](Ref ref) -> Task<std::optional<StockModel>> {
     const auto selected = ref.watch(selectedStockIdProvider);
@@ -47,15 +39,11 @@ const Loader<std::optional<StockModel>> selectedStockProvider{[](Ref ref) -> Tas
     co_return found == stocks.end() ? std::nullopt : std::optional{*found};
 }};
 
-namespace {
-
 // The service's path to the current depot. It is empty in a shop without a depot.
-Task<QString> depotPath(Ref ref) {
+static Task<QString> depotPath(Ref ref) {
     const std::optional<StockModel> stock = co_await ref.watchLoaded(selectedStockProvider);
     co_return stock ? QString{"/stocks/%1"}.arg(stock->id) : QString{};
 }
-
-}  // namespace
 
 // --- References
 
@@ -294,11 +282,7 @@ std::map<Rayon, int> countByKind(const SellableArticles& articles) {
 
 // --- Beyond the stock in hand
 
-namespace {
-
 const Provider<UsualPrices> foundPricesProvider{nothingChosen<UsualPrices>};
-
-}  // namespace
 
 const Loader<SellableArticles, QString> articlesFoundProvider{[](Ref ref, QString search) -> Task<SellableArticles> {
     watchGoods(ref);
@@ -399,18 +383,14 @@ const Loader<std::vector<ArticleStockModel>, Rayon> articlesOfKindProvider{
 
 // --- Movements
 
-namespace {
-
 using Movements = PageModel<MouvementStockModel>;
 
-Task<Movements> fetchMovements(Ref ref, Json query) {
+static Task<Movements> fetchMovements(Ref ref, Json query) {
     const ApiClient client = watchGoods(ref);
     const QString depot = co_await depotPath(ref);
     if (depot.isEmpty()) co_return Movements{};
     co_return co_await client.get<Movements>(depot + "/mouvements", query);
 }
-
-}  // namespace
 
 const Provider<qint64> stockMovementsPageProvider{[](Ref& ref) {
     ref.watch(selectedStockIdProvider);  // the movements of another depot begin with their first page

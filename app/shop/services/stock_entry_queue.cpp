@@ -76,10 +76,8 @@ const Loader<std::vector<PendingStockEntry>> pendingEntriesProvider{[](Ref ref) 
     co_return entries;
 }};
 
-namespace {
-
 // Adds the entry to the file and gives its key.
-Task<QString> putIn(Providers providers, EntreeNonEnvoyee unsent, QString label) {
+static Task<QString> putIn(Providers providers, EntreeNonEnvoyee unsent, QString label) {
     PendingStockEntry entry{
         .stockId = unsent.stockId, .body = unsent.body, .createdAt = now().toUtc(), .label = std::move(label)};
     if (const auto sender = co_await currentSender(providers)) {
@@ -98,8 +96,6 @@ Task<QString> putIn(Providers providers, EntreeNonEnvoyee unsent, QString label)
     });
     co_return changed.back().localKey;
 }
-
-}  // namespace
 
 Task<void> keepEntry(Providers providers, EntreeNonEnvoyee entry, QString label) {
     co_await putIn(providers, std::move(entry), std::move(label));

@@ -4,13 +4,9 @@
 #include "app/records/edits.h"
 #include "app/shop/services/stock.h"
 
-namespace {
-
 constexpr auto suppliersPath = "/fournisseurs";
 
-QString pathOf(qint64 id) { return QString{"%1/%2"}.arg(suppliersPath).arg(id); }
-
-}  // namespace
+static QString pathOf(qint64 id) { return QString{"%1/%2"}.arg(suppliersPath).arg(id); }
 
 Fields Supplier::fields() const {
     return {"Supplier",

@@ -24,15 +24,11 @@ std::vector<std::pair<FormField, QString>> TypedCondition::refusals() const {
     return {{battery, battery.number() > 100 ? "Entre 0 et 100 %." : ""}};
 }
 
-namespace {
-
-View stateField(const TypedCondition& typed) {
+static View stateField(const TypedCondition& typed) {
     ChoiceField<std::optional<QString>> field{.label = "État", .choice = typed.state, .isOptional = true};
     for (const ConditionChoice& choice : conditionChoices) field.options.push_back({choice.code, choice.label});
     return field;
 }
-
-}  // namespace
 
 View DeviceConditionEditor::build(Context&) const {
     const View battery = LabelledTextField{

@@ -1,9 +1,7 @@
 #pragma once
 
 #include "app/records/stock.h"
-#include "engine/tasks.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // One device in stock: all that is known of it, and what can be done with it.
 enum class DeviceCardResult { modifie, vente };  // it has changed, or is to be sold

@@ -1,15 +1,11 @@
 #include "app/shop/stock/device_park.h"
 
 #include "app/core/paged_list.h"
-#include "app/core/session.h"
-#include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/figures.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/message_state.h"
+#include "app/kit/screen.h"
 #include "app/kit/search_field.h"
 #include "app/kit/tables.h"
-#include "app/kit/theme.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/services/imei.h"
 #include "app/shop/services/stock.h"
@@ -76,7 +72,7 @@ View DeviceParkList::build(Context& context) const {
     const auto show = [context](const QString& text) { context.providers().set(parkSearchProvider, text); };
     const auto& park = context.watch(imeiRegisterProvider, search);
     const LoadState state = loadStateOf(park, "Le parc d’appareils n’a pas pu être chargé.");
-    const auto retry = [context, search] { context.providers().invalidate(imeiRegisterProvider, search); };
+    const auto retry = loadingAgain(context, imeiRegisterProvider, search);
     MessageState noneYet{
         .icon = "smartphone",
         .title = "Aucun appareil suivi",

@@ -4,6 +4,5 @@
 
 // Every device that the shop ever held, found by its number.
 struct DeviceParkList {
-    bool operator==(const DeviceParkList&) const = default;
     View build(Context& context) const;
 };

@@ -2,15 +2,11 @@
 
 #include <set>
 
+#include "app/core/openers.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/quantity_field.h"
-#include "app/kit/text_fields.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
-#include "app/openers/parties.h"
-#include "app/openers/stock.h"
+#include "app/kit/screen.h"
 #include "app/shop/parts/party_fields.h"
 #include "app/shop/services/clients.h"
 #include "app/shop/services/imei.h"

@@ -1,9 +1,7 @@
 #pragma once
 
 #include "app/records/stock.h"
-#include "engine/tasks.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // Goods that come in, go out or are counted, device by device where they have numbers. Gives true when all of it is
 // recorded. Entries that have to wait for a connection are told by a notice.

@@ -1,13 +1,9 @@
 #include "app/shop/stock/movements_table.h"
 
-#include "app/core/session.h"
-#include "app/kit/badges.h"
-#include "app/kit/buttons.h"
 #include "app/kit/loading_effects.h"
-#include "app/kit/message_state.h"
 #include "app/kit/paging_footer.h"
+#include "app/kit/screen.h"
 #include "app/kit/tables.h"
-#include "app/kit/theme.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/stock/stock_detail_views.h"
 
@@ -70,7 +66,7 @@ View StockMovementsTable::build(Context& context) const {
     if (!movements.hasData()) {
         const LoadState state = loadStateOf(movements, "Les mouvements n’ont pas pu être chargés.");
         if (state.isLoading) return ListSkeleton{6};
-        return loadFailure(state.error, [context] { context.providers().invalidate(stockMovementsProvider); });
+        return loadFailure(state.error, loadingAgain(context, stockMovementsProvider));
     }
     if (movements->isEmpty())
         return MessageState{.message = "Aucun mouvement enregistré sur ce dépôt.",

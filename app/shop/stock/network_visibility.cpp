@@ -1,9 +1,7 @@
 #include "app/shop/stock/network_visibility.h"
 
 #include "app/core/my_shops.h"
-#include "app/kit/cards.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/kit/toggles.h"
 #include "app/network/services/shops.h"
 

@@ -3,14 +3,9 @@
 #include <QGuiApplication>
 
 #include "app/core/offline_cache.h"
-#include "app/core/session.h"
-#include "app/kit/adaptive_sheet.h"
 #include "app/kit/form_sheet.h"
 #include "app/kit/quantity_field.h"
-#include "app/kit/screen_state.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/shop/services/stock_entry_queue.h"
 
 namespace {

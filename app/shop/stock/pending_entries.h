@@ -9,7 +9,6 @@ struct PendingEntriesBanner {
 
 // Shows nothing: as long as it is there, they go out by themselves, whichever screen is open.
 struct PendingEntriesSending {
-    bool operator==(const PendingEntriesSending&) const = default;
     class State;
     static OpenedPart open();
 };

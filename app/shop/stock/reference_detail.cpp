@@ -1,17 +1,11 @@
 #include "app/shop/stock/pages.h"
 
 #include "app/core/destinations.h"
-#include "app/core/session.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/figures.h"
-#include "app/kit/message_state.h"
-#include "app/kit/page_layout.h"
 #include "app/kit/photos.h"
+#include "app/kit/screen.h"
 #include "app/kit/search_field.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
-#include "app/kit/toast.h"
 #include "app/shop/parts/device_selection.h"
 #include "app/shop/services/basket_lines.h"
 #include "app/shop/stock/device_card.h"
@@ -84,9 +78,8 @@ struct LatestMovements {
     View content(Context& context) const {
         const auto& movements = context.watch(referenceMovementsProvider, productId);
         if (!movements.hasData())
-            return whileLoading(
-                loadStateOf(movements, "Les mouvements n’ont pas pu être chargés."),
-                [context, id = productId] { context.providers().invalidate(referenceMovementsProvider, id); });
+            return whileLoading(context, "Les mouvements n’ont pas pu être chargés.", referenceMovementsProvider,
+                                productId);
         const Theme& theme = themeOf(context);
         if (movements->empty())
             return Text{"Aucun mouvement enregistré pour cette référence.",

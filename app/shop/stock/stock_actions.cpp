@@ -1,23 +1,16 @@
 #include "app/shop/stock/stock_actions.h"
 
-#include "app/core/navigation.h"
+#include "app/core/openers.h"
 #include "app/kit/confirm_dialog.h"
-#include "app/kit/text_format.h"
-#include "app/kit/toast.h"
-#include "app/openers/counter.h"
-#include "app/openers/stock.h"
+#include "app/kit/screen.h"
 #include "app/shop/services/basket_lines.h"
 #include "app/shop/stock/intake_form.h"
 #include "app/shop/stock/stock_detail_views.h"
 #include "app/shop/stock/stock_edit_forms.h"
 
-namespace {
-
-Task<void> tellChange(Context from, Task<bool> form) {
+static Task<void> tellChange(Context from, Task<bool> form) {
     if (co_await std::move(form)) showToast(from, {.title = "Stock mis à jour."});
 }
-
-}  // namespace
 
 Task<std::optional<StockModel>> depotInUse(Context from) {
     const auto depot = co_await needed(from, from.providers().load(selectedStockProvider));

@@ -3,8 +3,6 @@
 #include "app/kit/form.h"
 #include "app/records/stock.h"
 
-class Context;
-
 // What can be done with the stock, from any of its screens. Each tells how it ended; the lists follow by themselves.
 
 // The depot that is looked at. Where there is none the user is told.

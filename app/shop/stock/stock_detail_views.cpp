@@ -1,14 +1,7 @@
 #include "app/shop/stock/stock_detail_views.h"
 
-#include "app/core/session.h"
-#include "app/kit/actions.h"
-#include "app/kit/badges.h"
-#include "app/kit/cards.h"
+#include "app/kit/screen.h"
 #include "app/kit/stock_kinds.h"
-#include "app/kit/text_format.h"
-#include "app/kit/theme.h"
-#include "app/kit/tiles.h"
-#include "app/kit/toast.h"
 #include "app/shop/parts/device_labels.h"
 
 StockKindEntry entryOf(Rayon kind) {

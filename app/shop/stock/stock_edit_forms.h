@@ -1,9 +1,7 @@
 #pragma once
 
 #include "app/records/stock.h"
-#include "engine/tasks.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // Changes of what lies in stock. Each gives the record as it is now, or says that it was changed.
 Task<std::optional<AppareilModel>> openDeviceEditForm(Context from, qint64 stockId, ProduitModel product,

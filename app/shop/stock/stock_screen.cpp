@@ -1,12 +1,9 @@
 #include "app/shop/stock/pages.h"
 
-#include "app/core/navigation.h"
-#include "app/core/session.h"
 #include "app/kit/chips.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/figures.h"
 #include "app/kit/list_page.h"
-#include "app/kit/page_layout.h"
 #include "app/kit/round_button.h"
 #include "app/shop/services/stock.h"
 #include "app/shop/services/stock_entry_queue.h"
@@ -211,7 +208,7 @@ class StockScreen::State : public ViewState<StockScreen> {
     }
 
     static ListPage movements(const Context& context) {
-        return {.rows = {.source = {.onRetry = [context] { context.providers().invalidate(stockMovementsProvider); }},
+        return {.rows = {.source = {.onRetry = loadingAgain(context, stockMovementsProvider)},
                          .count = 1,
                          .table = StockMovementsTable{}}};
     }

@@ -1,10 +1,8 @@
 #include "app/shop/stock/stock_table.h"
 
-#include "app/core/session.h"
-#include "app/kit/badges.h"
 #include "app/kit/device_condition.h"
 #include "app/kit/popovers.h"
-#include "app/kit/theme.h"
+#include "app/kit/screen.h"
 #include "app/shop/stock/stock_actions.h"
 
 namespace {

@@ -2,8 +2,7 @@
 
 #include "app/kit/choice_field.h"
 #include "app/kit/form_sheet.h"
-#include "app/kit/text_format.h"
-#include "app/kit/toast.h"
+#include "app/kit/screen.h"
 #include "app/shop/services/stock_edits.h"
 
 namespace {

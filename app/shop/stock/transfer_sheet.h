@@ -1,9 +1,7 @@
 #pragma once
 
 #include "app/records/stock.h"
-#include "engine/tasks.h"
-
-class Context;
+#include "engine/views/view.h"
 
 // Units that another of the user's shops gets. Nothing is sold.
 struct TransferStart {

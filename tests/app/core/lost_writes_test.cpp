@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "app/core/session_store.h"
 #include "app/core/unanswered_writes.h"
-#include "app/core/user_changes.h"
 #include "tests/support/surroundings.h"
 
 #include "tests/result_of.h"

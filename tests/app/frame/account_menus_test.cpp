@@ -1,4 +1,4 @@
-#include "app/frame/account_menus.h"
+#include "app/frame/frame_parts.h"
 
 #include "engine/views/layout.h"
 #include "engine/views/overlay.h"

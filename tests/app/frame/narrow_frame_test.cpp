@@ -2,8 +2,7 @@
 #include <QWindow>
 
 #include "app/core/navigation.h"
-#include "app/frame/bottom_bar.h"
-#include "app/frame/menu_drawer.h"
+#include "app/frame/frame_parts.h"
 #include "app/kit/round_button.h"
 #include "engine/views/motion.h"
 #include "tests/support/shop_app.h"

@@ -3,7 +3,7 @@
 #include <QDir>
 
 #include "app/core/app_settings.h"
-#include "app/core/user_changes.h"
+#include "app/core/session_store.h"
 #include "app/kit/theme.h"
 #include "app/network/services/listing_draft_store.h"
 #include "app/network/services/shared_photos.h"

@@ -1,5 +1,5 @@
 #include "app/network/services/orders.h"
-#include "app/openers/orders.h"
+#include "app/core/openers.h"
 #include "tests/app/core/core_fixture.h"
 #include "tests/app/shop/sheets_app.h"
 #include "tests/service/sample.h"

@@ -1,5 +1,5 @@
+#include "app/core/openers.h"
 #include "app/kit/text_format.h"
-#include "app/openers/stock.h"
 #include "app/shop/services/stock_entry_queue.h"
 #include "app/shop/stock/intake_form.h"
 #include "app/shop/stock/pages.h"
