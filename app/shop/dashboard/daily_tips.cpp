@@ -134,7 +134,7 @@ class DailyTipsCard::State final : public ViewState<DailyTipsCard> {
         const auto& loaded = context.watch(tipsProvider);
         if (!loaded.hasData() && !loaded.hasFailed()) return CardSkeleton{height + 56};
         const bool hasOwn = loaded.hasData() && !loaded->empty();
-        tips_ = tipsOfTheDay(context.watch(sessionProvider).session, now().date(), hasOwn ? *loaded : builtInTips());
+        tips_ = tipsOfTheDay(context.watch(sessionProvider).session, view().day, hasOwn ? *loaded : builtInTips());
         if (tips_.empty()) return {};
         const Pager pages{.index = index(),
                           .count = count(),

@@ -22,6 +22,7 @@ Tips tipsOfTheDay(const std::optional<SessionModel>& session, const QDate& today
 
 // It takes no room when there is no tip for the user.
 struct DailyTipsCard {
+    QDate day = now().date();
     class State;
     static OpenedPart open();
 };

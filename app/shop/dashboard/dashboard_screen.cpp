@@ -27,8 +27,10 @@ QString compared(qint64 today, qint64 before) {
 }
 
 struct SalesOfTheDayCard {
+    QDate day = now().date();
+
     View build(Context& context) const {
-        const auto& loaded = context.watch(salesOfTheDayProvider, now().date());
+        const auto& loaded = context.watch(salesOfTheDayProvider, day);
         if (loaded.hasData()) return card(context, *loaded ? figures(**loaded, context) : elsewhere(context));
         if (loaded.isLoading) return CardSkeleton{height};
         return BorderedCard{.child = failure(context)};
@@ -148,8 +150,10 @@ private:
 
 // The owner of a new shop has no sales to compare yet, and sees the first step instead.
 struct SalesOrFirstStep {
+    QDate day = now().date();
+
     View build(Context& context) const {
-        if (!isNewShop(watchFigures(context))) return SalesOfTheDayCard{};
+        if (!isNewShop(watchFigures(context))) return SalesOfTheDayCard{day};
         return MessageState{
             .icon = "package-plus",
             .title = "Commencez par votre stock",
