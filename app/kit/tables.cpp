@@ -116,7 +116,8 @@ View drawn(const TableFrame& table, const Theme& theme) {
 }  // namespace
 
 View tableText(const QString& text, TextStyle look, bool isAmount, const QString& longest) {
-    look.maxLines = 1;
+    look.maxLines = isAmount ? 1 : 2;
+    look.lineHeight = 1.3;
     look.equalFigures = look.shrinks = isAmount;
     look.shrinksWith = longest;
     return Text{text, look};

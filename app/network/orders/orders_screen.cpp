@@ -46,32 +46,59 @@ QString goodsOf(const CommandeModel& order) {
 }
 
 // What can be done with an order without opening it: answer a new one, or review one that was delivered.
+std::vector<AppButton> quickWays(const Context& shown, const Context& page, const CommandeModel& order,
+                                 SensCommande direction) {
+    std::vector<Action> ways;
+    const auto& session = shown.watch(sessionProvider).session;
+    if (direction == recues && phaseOf(order) == PhaseCommande::attente) {
+        ways = stepActions(shown, page, order, stepsFor(order, RoleCommande::vendeur));
+    } else if (session && isDeliveredTo(order, session->utilisateur.id)) {
+        ways = {reviewAction(page, order)};
+        ways.front().isMain = false;  // a review can wait
+    }
+    std::vector<AppButton> buttons = buttonsFor(ways);
+    for (AppButton& button : buttons) {
+        button.size = ButtonSize::Small;
+        button.icon.clear();
+        button.spokenLabel = button.label + " " + order.numero;
+    }
+    return buttons;
+}
+
 struct QuickWays {
     Context page;
     CommandeModel order;
     SensCommande direction;
 
     View build(Context& context) const {
-        std::vector<Action> ways;
-        const auto& session = context.watch(sessionProvider).session;
-        if (direction == recues && phaseOf(order) == PhaseCommande::attente) {
-            ways = stepActions(context, page, order, stepsFor(order, RoleCommande::vendeur));
-        } else if (session && isDeliveredTo(order, session->utilisateur.id)) {
-            ways = {reviewAction(page, order)};
-            ways.front().isMain = false;  // a review can wait
-        }
         Row row{.gap = gap8};
-        for (AppButton& button : buttonsFor(ways)) {
-            button.size = ButtonSize::Small;
-            button.icon.clear();
-            button.spokenLabel = button.label + " " + order.numero;
-            row.children.push_back(std::move(button));
-        }
+        for (AppButton& button : quickWays(context, page, order, direction)) row.children.push_back(std::move(button));
         return row.children.empty() ? View{} : row;
     }
 };
 
 // --- the tables of a wide window, one a day
+
+// Where an order stands, and the ways on. Where there is room for one of them, a new order shows its main way, which
+// says as much.
+struct StateCell {
+    static constexpr double badgeWidth = 88, wholeWidth = 264;
+    Context page;
+    CommandeModel order;
+    SensCommande direction;
+
+    View build(Context&) const {
+        return Measured{[cell = *this](Context& context, QSizeF room) -> View {
+            const auto& [page, order, direction] = cell;
+            const View badge = statusBadge(order, themeOf(context));
+            if (room.width() >= wholeWidth)
+                return Row{.children = {Expanded{Placed{.x = 0, .child = badge}}, QuickWays{page, order, direction}}};
+            const std::vector<AppButton> ways = quickWays(context, page, order, direction);
+            const auto main = std::ranges::find(ways, ButtonLook::Primary, &AppButton::look);
+            return Placed{.x = 0, .child = main == ways.end() ? badge : View{*main}};
+        }};
+    }
+};
 
 View dayTable(const Context& page, Orders orders, SensCommande direction, bool isFirst) {
     const auto title = [isFirst](const char* text) { return isFirst ? QString{text} : QString{}; };
@@ -90,19 +117,17 @@ View dayTable(const Context& page, Orders orders, SensCommande direction, bool i
     const auto total = [muted = themeOf(page).mutedText](const CommandeModel& order) {
         return TextStyle{.weight = 500, .color = phaseOf(order) == PhaseCommande::close ? muted : QColor{}};
     };
-    const auto status = [theme = themeOf(page)](const CommandeModel& order) { return statusBadge(order, theme); };
-    const auto ways = [page, direction](const CommandeModel& order) {
-        return Placed{.x = 1, .child = QuickWays{page, order, direction}};
-    };
-    // A narrow table leaves out the ways rather than the goods: nobody should accept what they can't see.
+    const auto state = [page, direction](const CommandeModel& order) { return StateCell{page, order, direction}; };
     return DataTableView<CommandeModel>{
         .columns =
             {{.title = title(direction == recues ? "Client" : "Boutique"), .cell = who, .share = 3},
              {.title = title("Contenu"), .cell = goods, .share = 3},
              {.title = title("Heure"), .text = time, .width = 48, .givesWay = 1},
              {.title = title("Total"), .amount = std::mem_fn(&CommandeModel::total), .look = total, .width = 100},
-             {.title = title("Statut"), .cell = status, .width = 88},
-             {.cell = ways, .width = 164, .givesWay = 2}},
+             {.title = title("Statut"),
+              .cell = state,
+              .width = StateCell::wholeWidth,
+              .leastWidth = StateCell::badgeWidth}},
         .rows = std::make_shared<const Orders>(std::move(orders)),
         .onRowTap = [page](const CommandeModel& order) { start(openOrder(page, order)); }};
 }

@@ -62,6 +62,16 @@ TEST(Orders, AReceivedOneGoesStepByStepToItsDeliveryAndItsInvoice) {
     EXPECT_TRUE(app.shows("Ousmane Diémé"));
 }
 
+TEST(Orders, AreSeenAndAcceptedInASmallWindow) {
+    OrdersApp app{logins::owner, {900, 600}};
+    app.add("en_attente");
+    app.open("/commandes");
+    EXPECT_TRUE(app.shows("Kalyo K15"));
+    app.tap("Accepter");
+    EXPECT_TRUE(app.hides("Accepter"));
+    EXPECT_EQ(app.orders().front().state, "acceptee");
+}
+
 TEST(Orders, AreCountedInTheMenuUntilTheyAreAnswered) {
     ManualClock clock;
     OrdersApp app;
