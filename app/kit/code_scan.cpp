@@ -138,6 +138,13 @@ QString deviceNumberIn(const QString& typed) {
     return isValidImei(number) || (serial.match(number).hasMatch() && !isOfSignIn(typed)) ? number : QString{};
 }
 
+// Boxes have others beside the device's number: the article's, the SIM card's, and the maker's name for the model. What
+// may be a misread IMEI is left to the field, which says what is wrong with it.
+bool isOtherBarcode(const QString& typed) {
+    static const QRegularExpression other{"^(\\d{12,13}|\\d{18,}|1P.{6,})$"};
+    return other.match(azertyDigitFormatter({}, {typed}).text).hasMatch();
+}
+
 }  // namespace
 
 class ScanGun::State final : public ViewState<ScanGun> {
@@ -153,10 +160,14 @@ class ScanGun::State final : public ViewState<ScanGun> {
         if (isLetter(key)) return typed(key), false;
         const bool isScan = isEnd(key) && timeOf(key) - begunAt_ <= pace * typed_.size();
         const QString number = isScan ? deviceNumberIn(typed_) : QString{};
-        if (!number.isEmpty()) takeBack();
+        // Programs that fill in forms type long numbers, too, but end with Tab.
+        const bool isOther = isScan && number.isEmpty() && key.key() != Qt::Key_Tab && isOtherBarcode(typed_);
+        const bool isTaken = isOther || !number.isEmpty();
+        if (isTaken) takeBack();
         forget();
+        if (isOther) refuse();
         if (!number.isEmpty()) give(number);
-        return !number.isEmpty();
+        return isTaken;
     }
 
     void typed(const QKeyEvent& key) {
@@ -199,6 +210,12 @@ class ScanGun::State final : public ViewState<ScanGun> {
     void give(const QString& number) {
         if (Part* taker = this->taker()) return static_cast<ScanListenerPart*>(taker)->give(number);
         showToast(context(), {.title = "Aucun numéro n’est attendu ici.", .description = number, .isFailure = true});
+    }
+
+    void refuse() {
+        showToast(context(), {.title = "Ce code-barres n’est pas le numéro d’un appareil.",
+                              .description = "Scannez celui qui est marqué IMEI ou S/N.",
+                              .isFailure = true});
     }
 
     View build(Context&) override {

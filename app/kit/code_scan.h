@@ -15,8 +15,8 @@ Task<void> fillFieldFromScan(Context from, TextControl field, DeviceCode kind,
 // --- the gun
 
 // Around the whole program: takes a device's number that came faster than by any hand, with Enter or Tab behind it. The
-// fields that it was typed into have their text back, and the number goes to the uppermost place that takes one. All
-// else that guns send, other codes say, is typing.
+// fields that it was typed into have their text back, and the number goes to the uppermost place that takes one. They
+// have it back from a box's other barcodes, too, which nobody takes. All else is typing.
 struct ScanGun {
     View child;
     class State;

@@ -78,7 +78,7 @@ protected:
         if (isTypedOn(*event) || (isEnter && isMade && isTakenAbove(event->keyCombination()))) return;
         if (event->key() == Qt::Key_Space)
             QAbstractButton::keyPressEvent(event);
-        else if (isEnter || opensBy(event->key()))
+        else if ((isEnter && !isSwitch()) || opensBy(event->key()))
             click();
         else if (!goBeside(event->key()) && !isTakenAbove(event->keyCombination()))
             event->ignore();
@@ -116,6 +116,7 @@ protected:
 
 private:
     bool isChoice() const { return part().spokenRole() == QAccessible::ComboBox; }
+    bool isSwitch() const { return part().spokenRole() == QAccessible::CheckBox; }  // Space flips it, Enter never does
     bool opensBy(int key) const { return isChoice() && (key == Qt::Key_Down || key == Qt::Key_F4); }
 
     // A scan gun may be typing, for somebody else: it sends a long number faster than any hand.

@@ -121,7 +121,8 @@ void StockIntakeLine::take(const QString& number) {
         free = rows_.end() - 1;
     }
     (*free)->number.setText(number);
-    if (!owner_.isElsewhere(scanned)) (*free)->number.focus();
+    if (!owner_.isElsewhere(scanned) && !purchasePrice.hasKeyboard())
+        unitPrice() ? (*free)->number.focus() : purchasePrice.focus();  // a full number takes no more typing
     isWithoutNumbers_ = isWithoutNumbers_ && wantsNumber();
 }
 

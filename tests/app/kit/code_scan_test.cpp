@@ -127,7 +127,7 @@ TEST(ScanGun, IsToldFromAPerson) {
         {"Mamadou Diop\n", 60, -1, {}},
         {"Velto V60\n", 70, -1, {}},
         {"1234567\n", 5, -1, {}},
-        {"3760123456789\n", 5, -1, {}},
+        {"3760123456789\n", 70, -1, {}},
         {"771234567\n", 5, -1, {}},
         {"awa2@exemple.sn\n", 5, -1, {}},
     };
@@ -148,6 +148,19 @@ TEST(ScanGun, IsToldFromAPerson) {
             test.app.press("Ctrl+Z");
             EXPECT_EQ(test.field.text(), "") << "the last thing that was typed by hand";
         }
+    }
+}
+
+TEST(ScanGun, SavesNothingByAnotherBarcodeOfTheBox) {
+    for (const QString code : {"3760123456789", "89221010012345678901", "1PMU7J3LL/A", "\"èàé&é'(-è_ç"}) {
+        SCOPED_TRACE(qPrintable(code));
+        ScanTest test;
+        test.type("Awa", 150);
+        test.type(code + "\n", 5);
+        EXPECT_EQ(test.field.text(), "Awa");
+        EXPECT_EQ(test.submits, 0);
+        EXPECT_EQ(test.numbers, QStringList{});
+        EXPECT_TRUE(test.app.shows("Ce code-barres n’est pas le numéro d’un appareil."));
     }
 }
 

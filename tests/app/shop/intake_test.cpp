@@ -283,6 +283,18 @@ TEST(StockIntake, APhoneThatIsCheckedAndAddedIsToldToBeInStock) {
     EXPECT_TRUE(app.hides("Ajouter à mon stock"));
 }
 
+TEST(StockIntake, APriceIsTypedRightAfterTheScan) {
+    IntakeApp app;
+    app.openForm();
+    app.scan(app.newNumber("Kalyo K15", 1));
+    EXPECT_TRUE(app.shows("1 / 1"));
+    app.type("75");
+    app.scan(app.newNumber("Kalyo K15", 2));
+    EXPECT_TRUE(app.shows("2 / 2"));
+    app.type("000");
+    EXPECT_EQ(app.valueOf("Prix d’achat (FCFA)"), "75.000");
+}
+
 TEST(StockIntake, EnterPassesNoPriceBy) {
     IntakeApp app;
     app.openForm({.product = app.product("Kalyo K15")});

@@ -90,6 +90,15 @@ TEST(Tap, AButtonMayBeGoneOnceItHasActed) {
     }
 }
 
+TEST(Tap, SpaceFlipsASwitchAndEnterDoesNot) {
+    int flips = 0;
+    TestApp app{Tap{.onTap = [&] { ++flips; }, .role = Role::Switch, .child = Text{"TVA"}}};
+    app.press("Tab, Return");
+    EXPECT_EQ(flips, 0);
+    app.press("Space");
+    EXPECT_EQ(flips, 1);
+}
+
 TEST(Tap, ASecondClickIsNotForWhatHasComeThereMeanwhile) {
     ManualClock clock;
     int taps = 0;
