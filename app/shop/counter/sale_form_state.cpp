@@ -401,11 +401,12 @@ static void revealFocused() {
 }
 
 void SaleFormState::ask(const BasketLine& line, const TextControl* field) {
-    if (field) field->focus();
     toggle(line, true);
+    if (!field) return;
+    field->focus();
     // The field may have had the keyboard already while it was out of sight, and the alert at the foot, which comes
-    // into sight with this frame, would take it out again.
-    afterFrame([this] { afterFrame(revealFocused); });
+    // into sight with this frame, would take it out again. Where the field isn't shown, the alert has to stay in sight.
+    afterFrame([this, asked = *field] { afterFrame([asked] { asked.hasKeyboard() ? revealFocused() : void(); }); });
 }
 
 bool SaleFormState::refuses(const QString& refusal) {

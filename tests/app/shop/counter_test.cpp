@@ -578,6 +578,22 @@ TEST(SaleForm, WhatIsMissingComesIntoSight) {
     EXPECT_FALSE(QApplication::focusWidget()->visibleRegion().isEmpty());
 }
 
+TEST(SaleForm, WhyAPhoneIsRefusedStaysInSightAtItsFoot) {
+    CounterApp app;
+    const QString number = app.phones("Oriva 12").front().imei;
+    app.open("/ventes");
+    app.tap("Nouvelle vente");
+    app.scan(number);
+    EXPECT_TRUE(app.shows("1 IMEI sur 1"));
+    for (server::Device& device : app.shop().devices)
+        if (device.imei == number) device.state = "vendu";
+    app.tap("Vendre");
+    EXPECT_TRUE(app.shows("L’appareil " + number + " n’est plus en stock."));
+    app.waitForAnswers();
+    EXPECT_TRUE(app.keyboardIsAt("IMEI du téléphone vendu")) << "for another one";
+    EXPECT_TRUE(QApplication::focusWidget()->visibleRegion().isEmpty()) << "the form is at its foot";
+}
+
 // What a narrow window shows of the counter, and what sales are corrected in.
 TEST(SaleForm, ASaleIsTypedInFull) {
     CounterApp app{{420, 800}};
