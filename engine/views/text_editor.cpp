@@ -325,9 +325,11 @@ private:
                                                          : selectionStart();
     }
     void writeToWidget(const TextValue& value) override {
+        // Qt scrolls to the caret. Without the keyboard a long text is read from its beginning.
+        const int caret = window()->focusWidget() == this || value.hasSelection() ? value.caret : 0;
         if (text() != value.text) setText(value.text);
         if (hasSelectedText()) deselect();  // a screen reader hears of it, and misses the focus that comes with it
-        if (cursorPosition() != value.caret) setCursorPosition(value.caret);
+        if (cursorPosition() != caret) setCursorPosition(caret);
         if (value.hasSelection()) setSelection(value.anchor, value.caret - value.anchor);
     }
 

@@ -75,7 +75,7 @@ View clientsTable(const Context& page, const SharedRecords<ClientModel>& clients
         return Text{orDash(client.telephone), {.maxLines = 1, .equalFigures = true, .shrinks = true}};
     };
     return DataTableView<ClientModel>{
-        .columns = {{.title = "Client", .cell = name, .share = 2},
+        .columns = {{.title = "Client", .cell = name, .share = 3},
                     {.title = "Téléphone", .cell = phone, .width = 112},
                     {.title = "Adresse",
                      .text = [](const ClientModel& client) { return orDash(client.adresse); },

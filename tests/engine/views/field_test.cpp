@@ -320,6 +320,23 @@ TEST_F(FieldTest, SignsAreInsertedInPlaceOfWhatWasSelectedBeforeTheFieldWasLeft)
     EXPECT_EQ(qobject_cast<QLineEdit*>(field(0))->text(), "Bonjour 🇸🇳!");
 }
 
+TEST_F(FieldTest, ALongTextIsReadFromItsBeginningAndGoesOnAtItsEnd) {
+    const TextControl control{QString{"Sandaga, "}.repeated(20)};
+    show(Field{.control = control});
+    const auto firstInSight = [&] {
+        app.picture();
+        return qobject_cast<QLineEdit*>(field(0))->cursorPositionAt({0, 5});
+    };
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(firstInSight(), 0);
+        control.focus();
+        type("Dakar");
+        EXPECT_TRUE(control.text().endsWith(QString{"Dakar"}.repeated(i + 1)));
+        EXPECT_GT(firstInSight(), 0);
+        app.stage().setFocus();
+    }
+}
+
 TEST_F(FieldTest, GrowsWithItsTextAndScrollsIntoSightWhenFocused) {
     const TextControl control;
     const ScrollControl scroll;
