@@ -138,11 +138,14 @@ QString deviceNumberIn(const QString& typed) {
     return isValidImei(number) || (serial.match(number).hasMatch() && !isOfSignIn(typed)) ? number : QString{};
 }
 
-// Boxes have others beside the device's number: the article's, the SIM card's, and the maker's name for the model. What
-// may be a misread IMEI is left to the field, which says what is wrong with it.
+// Boxes have others beside the device's number: the article's, the SIM card's, and the maker's name for the model. A
+// misread IMEI, alone in a field, is left to it: it may be one for numbers, which says what is wrong.
 bool isOtherBarcode(const QString& typed) {
-    static const QRegularExpression other{"^(\\d{12,13}|\\d{18,}|1P.{6,})$"};
-    return other.match(azertyDigitFormatter({}, {typed}).text).hasMatch();
+    static const QRegularExpression other{"^(\\d{12,13}|\\d{18,}|1P.{6,})$"}, misread{"^\\d{14,17}$"};
+    const QString code = azertyDigitFormatter({}, {typed}).text;
+    const QWidget* field = QApplication::focusWidget();
+    const bool isAlone = field && field->inputMethodQuery(Qt::ImSurroundingText).toString() == code;
+    return !isOfSignIn(typed) && (other.match(code).hasMatch() || (misread.match(code).hasMatch() && !isAlone));
 }
 
 }  // namespace
@@ -158,12 +161,13 @@ class ScanGun::State final : public ViewState<ScanGun> {
     bool takesKey(const QKeyEvent& key) {
         if (isShift(key)) return false;
         if (isLetter(key)) return typed(key), false;
+        if (isEnd(key) && typed_.isEmpty() && timeOf(key) - takenAt_ <= pace) return true;  // some guns send two ends
         const bool isScan = isEnd(key) && timeOf(key) - begunAt_ <= pace * typed_.size();
         const QString number = isScan ? deviceNumberIn(typed_) : QString{};
         // Programs that fill in forms type long numbers, too, but end with Tab.
         const bool isOther = isScan && number.isEmpty() && key.key() != Qt::Key_Tab && isOtherBarcode(typed_);
         const bool isTaken = isOther || !number.isEmpty();
-        if (isTaken) takeBack();
+        if (isTaken) takeBack(), takenAt_ = timeOf(key);
         forget();
         if (isOther) refuse();
         if (!number.isEmpty()) give(number);
@@ -213,9 +217,10 @@ class ScanGun::State final : public ViewState<ScanGun> {
     }
 
     void refuse() {
-        showToast(context(), {.title = "Ce code-barres n’est pas le numéro d’un appareil.",
-                              .description = "Scannez celui qui est marqué IMEI ou S/N.",
-                              .isFailure = true});
+        showToast(context(),
+                  {.title = "Ce code-barres n’est pas un numéro d’appareil valable.",
+                   .description = "Scannez celui qui est marqué IMEI ou S/N. Si c’est lui, il est mal lu ou faux.",
+                   .isFailure = true});
     }
 
     View build(Context&) override {
@@ -224,7 +229,7 @@ class ScanGun::State final : public ViewState<ScanGun> {
 
     QString typed_;  // without a rest
     std::vector<Touched> touched_;
-    qint64 begunAt_ = 0, lastAt_ = 0;
+    qint64 begunAt_ = 0, lastAt_ = 0, takenAt_ = -rest;
     const InputWatch clicks_{[](const QEvent& input) {
         if (input.type() != QEvent::MouseButtonPress) return;
         const QPoint place = static_cast<const QMouseEvent&>(input).globalPosition().toPoint();

@@ -116,6 +116,7 @@ TEST(ScanGun, IsToldFromAPerson) {
     } cases[] = {
         {imei + "\n", 5, -1, imei},
         {imei + "\t", 5, -1, imei},
+        {imei + "\n\n", 5, -1, imei},
         {imei + "\n", 60, -1, imei},
         {imei + "\n", 10, 4, imei},
         {imei + "\n", 10, 15, imei},
@@ -152,7 +153,8 @@ TEST(ScanGun, IsToldFromAPerson) {
 }
 
 TEST(ScanGun, SavesNothingByAnotherBarcodeOfTheBox) {
-    for (const QString code : {"3760123456789", "89221010012345678901", "1PMU7J3LL/A", "\"èàé&é'(-è_ç"}) {
+    for (const QString code :
+         {"3760123456789", "490154203237519", "89221010012345678901", "1PMU7J3LL/A", "\"èàé&é'(-è_ç"}) {
         SCOPED_TRACE(qPrintable(code));
         ScanTest test;
         test.type("Awa", 150);
@@ -160,7 +162,7 @@ TEST(ScanGun, SavesNothingByAnotherBarcodeOfTheBox) {
         EXPECT_EQ(test.field.text(), "Awa");
         EXPECT_EQ(test.submits, 0);
         EXPECT_EQ(test.numbers, QStringList{});
-        EXPECT_TRUE(test.app.shows("Ce code-barres n’est pas le numéro d’un appareil."));
+        EXPECT_TRUE(test.app.shows("Ce code-barres n’est pas un numéro d’appareil valable."));
     }
 }
 
