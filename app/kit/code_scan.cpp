@@ -161,7 +161,8 @@ class ScanGun::State final : public ViewState<ScanGun> {
     bool takesKey(const QKeyEvent& key) {
         if (isShift(key)) return false;
         if (isLetter(key)) return typed(key), false;
-        if (isEnd(key) && typed_.isEmpty() && timeOf(key) - takenAt_ <= pace) return true;  // some guns send two ends
+        const bool isSecondEnd = isEnd(key) && typed_.isEmpty() && std::abs(timeOf(key) - takenAt_) <= pace;
+        if (isSecondEnd) return true;  // some guns send two
         const bool isScan = isEnd(key) && timeOf(key) - begunAt_ <= pace * typed_.size();
         const QString number = isScan ? deviceNumberIn(typed_) : QString{};
         // Programs that fill in forms type long numbers, too, but end with Tab.

@@ -184,8 +184,7 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         const Line line = lastWhere([&](const Line& line) { return line->numbers().contains(number); });
         if (!line) return false;
         reopen(line);
-        for (const DeviceRow& row : line->rows())
-            if (row->cleanNumber() == number) row->number.focus();
+        if (line->isTracked()) line->take(number);  // the keyboard goes on from there
         if (sorted_.contains(number))
             showToast(context(), {.title = "Déjà scanné", .description = number, .isFailure = true});
         return true;

@@ -111,18 +111,20 @@ void StockIntakeLine::take(const QString& number) {
     const auto has = [&](const QString& number) {
         return std::ranges::find(rows_, number, [](const Row& row) { return row->cleanNumber(); });
     };
-    if (has(number) != rows_.end()) return;  // the number may come twice: once as it is typed, and once after Enter
-    if (isTablet() && isSerialNumber(number) && numberedDeviceCount() == 0) code_ = DeviceCode::SerialNumber;
-    auto free = std::ranges::find_if(rows_, isAwaited);
-    if (free == rows_.end()) free = has("");
-    if (free == rows_.end()) {
-        spare_.clear();
-        addRow();
-        free = rows_.end() - 1;
+    auto row = has(number);  // it may come twice: once as it is typed, and once after Enter
+    if (row == rows_.end()) {
+        if (isTablet() && isSerialNumber(number) && numberedDeviceCount() == 0) code_ = DeviceCode::SerialNumber;
+        row = std::ranges::find_if(rows_, isAwaited);
+        if (row == rows_.end()) row = has("");
+        if (row == rows_.end()) {
+            spare_.clear();
+            addRow();
+            row = rows_.end() - 1;
+        }
+        (*row)->number.setText(number);
     }
-    (*free)->number.setText(number);
     if (!owner_.isElsewhere(scanned) && !purchasePrice.hasKeyboard())
-        unitPrice() ? (*free)->number.focus() : purchasePrice.focus();  // a full number takes no more typing
+        unitPrice() ? (*row)->number.focus() : purchasePrice.focus();  // a full number takes no more typing
     isWithoutNumbers_ = isWithoutNumbers_ && wantsNumber();
 }
 
