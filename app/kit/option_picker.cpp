@@ -13,6 +13,11 @@ namespace {
 // The beginning of the typed text, as much as a button has room for.
 QString beginningOf(const QString& text) { return text.size() <= 30 ? text : text.left(29).trimmed() + "…"; }
 
+// Nobody has such a name: a gun typed it, and Enter behind it.
+bool isBarcode(const QString& text) {
+    return text.size() >= 15 && std::ranges::all_of(text, [](QChar letter) { return letter.isDigit(); });
+}
+
 // One option of the list. The one that the arrow keys have reached comes into sight and is said.
 struct OptionRow {
     QString label, subtitle;
@@ -128,7 +133,7 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     }
     void takeOnlyMatch() {
         if (shown_.size() == 1) return choose(0);
-        if (shown_.empty() && view().picker->add) start(addAsTyped());
+        if (shown_.empty() && view().picker->add && !isBarcode(query_)) start(addAsTyped());
     }
 
     void move(int by) {
