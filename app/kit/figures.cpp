@@ -83,6 +83,8 @@ View FigureTilesRow::build(Context& context) const {
 
 View FigureStrip::build(Context& context) const {
     const Theme& theme = themeOf(context);
+    const QString longest =
+        figures.empty() ? QString{} : std::ranges::max(figures, {}, [](auto& each) { return each.value.size(); }).value;
     Row row{.across = Across::Stretch};
     for (const StripFigure& figure : figures) {
         if (!row.children.empty()) row.children.push_back(Box{.width = 1, .fill = theme.hairline});
@@ -91,7 +93,8 @@ View FigureStrip::build(Context& context) const {
                               .weight = 600,
                               .color = inkOf(figure.value, figure.tone, theme),
                               .lineHeight = 1.4,
-                              .shrinks = true};
+                              .shrinks = true,
+                              .shrinksWith = longest};
         row.children.push_back(Expanded{
             Box{.padding = {gap16, gap12},
                 .child = Column{.children = {Text{figure.label, secondary}, Text{figure.value, value},
