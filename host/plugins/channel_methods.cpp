@@ -20,6 +20,9 @@ void answerMethods(const QString& channel, QHash<QString, Method> methods) {
 }
 
 void answerOffLoop(Reply reply, std::function<Json()> work) {
+    // An answer that comes too late fails at the program's end, and whoever waited for it may want to try another way.
+    // Nobody would wait for that work any more.
+    if (QCoreApplication::closingDown()) return;
     workThreads().start([reply = std::move(reply), work = std::move(work)]() mutable {
         std::function<void()> answer;
         try {
