@@ -78,11 +78,12 @@ class PillMark::State final : public ViewState<PillMark> {
 };
 
 struct MenuButton {
+    std::vector<Action> actions;
     bool isFloating = false;
 
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
-        const auto open = [context, actions = quickActionsFor(context)] {
+        const auto open = [context, actions = actions] {
             if (actions.empty())
                 openSideMenu(context);
             else
@@ -148,14 +149,17 @@ View BottomBar::build(Context& context) const {
     Row buttons{.across = Across::Stretch};
     for (const Destination& item : items)
         buttons.children.push_back(
-            Expanded{ItemButton{item, item.path == path, isFloating, wayTo(context, item.path)}});
+            Expanded{Layer{.child = ItemButton{item, item.path == path, isFloating, wayTo(context, item.path)}}});
     if (!isFloating) {
-        buttons.children.push_back(Expanded{Layers{{Pinned{.left = 0, .top = -8, .right = 0, .child = MenuButton{}}}}});
-        return Box{.height = 56,
-                   .fill = theme.background,
-                   .border = {theme.border, 1, Qt::TopEdge},
-                   .shadow = {faded(theme.foreground, 0.1), 14, -3},
-                   .child = buttons};
+        const Row menu{.along = Along::Center, .children = {Layer{.child = MenuButton{quickActions}}}};
+        buttons.children.push_back(Expanded{Layers{{Pinned{.left = 0, .top = -8, .right = 0, .child = menu}}}});
+        // Its shadow falls on the page's own buttons, and leaves them their clicks.
+        const Layer ground{.takesInput = false,
+                           .child = Box{.height = 56,
+                                        .fill = theme.background,
+                                        .border = {theme.border, 1, Qt::TopEdge},
+                                        .shadow = {faded(theme.foreground, 0.1), 14, -3}}};
+        return Layers{{ground, Box{.height = 56, .child = buttons}}};
     }
     const int last = context.read(lastMark);
     if (selected >= 0) context.providers().set(lastMark, selected);
@@ -168,7 +172,8 @@ View BottomBar::build(Context& context) const {
                    .radius = 31,
                    .shadow = {faded(Qt::black, 0.1), 12, 4},
                    .child = Layers{{mark, buttons}}};
-    return Box{.padding = {16, 0, 16, 8}, .child = Row{.gap = 10, .children = {Expanded{pill}, MenuButton{true}}}};
+    return Layer{.child = Box{.padding = {16, 0, 16, 8},
+                              .child = Row{.gap = 10, .children = {Expanded{pill}, MenuButton{quickActions, true}}}}};
 }
 
 void openNetworkSheet(const Context& from) { showAdaptiveSheet<Nothing>(from, NetworkSheet{}, {.guardsInput = false}); }

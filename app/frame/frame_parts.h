@@ -37,6 +37,7 @@ struct SectionHeaderBar {
 // the rest.
 struct BottomBar {
     QString path;  // of the page above it
+    std::vector<Action> quickActions;
     View build(Context& context) const;
 
     static double height(const Context& context);  // where it lies over the page

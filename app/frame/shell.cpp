@@ -10,16 +10,12 @@
 
 namespace {
 
-// Above whatever the pages consist of.
-View floating(Pinned place, View child) {
-    place.child = Layer{.child = std::move(child)};
-    return place;
-}
-
 View scanButton(const Context& context, double bottom) {
     if (!canScanImei(context)) return nullptr;
     const auto scan = [context] { start(scanImeiAndCheck(context)); };
-    return floating({.right = gap16, .bottom = bottom}, RoundButton{"scan-barcode", "Scanner un IMEI", scan});
+    return Pinned{.right = gap16,
+                  .bottom = bottom,
+                  .child = Layer{.child = RoundButton{"scan-barcode", "Scanner un IMEI", scan}}};
 }
 
 // Below what the menus lead to a narrow window has its bar. Where that floats it lies over the page, which keeps clear
@@ -35,7 +31,10 @@ struct BarredPage {
         CoveredBelow covered;
         if (!isWide) covered.height = (isFloating ? barHeight : 0) + (hasScan ? 88 : 0);
         const View room = isWide || isFloating ? View{} : Box{.height = barHeight};
-        const View bar = isWide ? View{} : floating({.left = 0, .right = 0, .bottom = 0}, BottomBar{path});
+        // The page's own context, since it tells how they ended: the bar goes when the window is widened meanwhile.
+        const View bar =
+            isWide ? View{}
+                   : Pinned{.left = 0, .right = 0, .bottom = 0, .child = BottomBar{path, quickActionsFor(context)}};
         const Column content{.children = {Expanded{page}, room}};
         return Provide<CoveredBelow>{covered,
                                      Layers{{content, bar, hasScan ? scanButton(context, barHeight + gap24) : View{}}}};

@@ -71,9 +71,9 @@ View StockBottomBar::build(Context& context) const {
     const bool hasDepot = depot.hasData() && *depot;
     const std::optional<Rayon> kind = context.watch(shownStockKindProvider);
     const auto moving = [&](SensMouvement way) {
-        return actionIf(hasDepot, [context, way] { start(moveStock(context, way)); });
+        return actionIf(hasDepot, [page = page, way] { start(moveStock(page, way)); });
     };
-    const auto enter = actionIf(hasDepot, [context, kind] { start(enterStock(context, kind)); });
+    const auto enter = actionIf(hasDepot, [page = page, kind] { start(enterStock(page, kind)); });
     return Row{
         .gap = gap8,
         .children = {IconOnlyButton{.icon = "clipboard-check",

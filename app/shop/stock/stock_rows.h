@@ -16,8 +16,10 @@ struct StockMovementRow {
     View build(Context& context) const;
 };
 
-// At the foot of a narrow window: "Inventaire", "Sortie" and "Entrée" of the kind that is shown.
+// At the foot of a narrow window: "Inventaire", "Sortie" and "Entrée" of the kind that is shown. The page tells how
+// they ended, since the foot goes when the window is widened meanwhile.
 struct StockBottomBar {
+    Context page;
     View build(Context& context) const;
 };
 

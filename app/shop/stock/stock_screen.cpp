@@ -188,7 +188,7 @@ class StockScreen::State : public ViewState<StockScreen> {
         if (isWide && !hasNone) page.actions = movementButtons(context, hasDepot);
 
         const View list = keyed(quint64(showsMovements), page);
-        const View foot = isWide || hasNone ? View{} : StockBottomBar{};
+        const View foot = isWide || hasNone ? View{} : StockBottomBar{context};
         const std::vector<Action> entries = hasDepot ? entryChoices(context) : std::vector<Action>{};
         const auto lookUp = [context](const QString& number) { goOrPush(context, "/imei?numero=" + number); };
         return ScanListener{lookUp, FootedPage{FloatingActions{list, entries, "Que voulez-vous entrer ?"}, foot}};

@@ -82,6 +82,35 @@ TEST(NarrowFrame, TheMenuButtonOffersWhatIsDoneAllDay) {
     EXPECT_EQ(app.location(), "/tableau-de-bord");
 }
 
+TEST(NarrowFrame, TheShadowOfTheBarLeavesThePageItsClicks) {
+    constexpr QSize low{853, 440};
+    ShopApp app{logins::owner, low};
+    app.open("/stock");
+    EXPECT_TRUE(app.shows("Entrée"));
+    constexpr int barHeight = 56, marginOfTheFoot = 12;
+    for (const int x : {500, 650}) {  // the second beside the menu button
+        QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {},
+                          {x, low.height() - barHeight - marginOfTheFoot - 2});
+        EXPECT_TRUE(app.shows("Que voulez-vous entrer ?")) << x;
+        app.press("Escape");
+        EXPECT_TRUE(app.hides("Que voulez-vous entrer ?"));
+    }
+}
+
+TEST(NarrowFrame, WhatItsBarsHaveOpenedTellsItsEndInAWideWindowToo) {
+    for (const QStringList& way : {QStringList{"Entrée"}, QStringList{"Ouvrir le menu", "Entrée en stock"}}) {
+        ShopApp app{logins::owner, narrow};
+        app.open("/stock");
+        for (const QString& step : way) app.tap(step);
+        app.tap("Accessoires…");
+        app.type("Nom", "Coque");
+        app.type("Prix d’achat (unité)", "2500");
+        app.resize({1280, 800});
+        app.tap("Entrer en stock");
+        EXPECT_TRUE(app.shows("Stock mis à jour.")) << way.join(", ").toStdString();
+    }
+}
+
 TEST(NarrowFrame, TheSheetOfTheNetworkCountsMessages) {
     ShopApp app{logins::owner, narrow};
     openNetworkSheet(app.stage().root().children().front()->context());
