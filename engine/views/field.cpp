@@ -152,6 +152,7 @@ private:
 
     void edited() override {
         textChanged();
+        if (isOneLine(view()) && widget_->hasFocus()) reveal(*this);  // it may be scrolled away
         text_->tellListeners();
         callSafely(view().onChanged, text_->value.text);
     }

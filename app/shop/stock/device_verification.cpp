@@ -291,6 +291,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
         const View number = ImeiSerialField{.label = asksSerial ? "Numéro de série" : "Numéro IMEI",
                                             .control = number_,
                                             .kind = kind_,
+                                            .takesFocus = true,
                                             .onScanned = [this](const QString&) { start(check()); },
                                             .onChanged = [this](const QString&) { error_.clear(), rebuild(); },
                                             .onSubmitted = checking()};

@@ -363,6 +363,17 @@ TEST_F(FieldTest, GrowsWithItsTextAndScrollsIntoSightWhenFocused) {
     EXPECT_EQ(control.text(), "a\na\na\na\n");
 }
 
+TEST_F(FieldTest, ComesBackIntoSightWhenTypedIn) {
+    const TextControl control;
+    const ScrollControl scroll;
+    show(Scroll{.control = scroll, .child = Column{.children = {Field{.control = control}, Box{.height = 2000}}}});
+    control.focus();
+    EXPECT_TRUE(app.waitUntil([&] { return control.hasKeyboard(); }));
+    scroll.jumpTo(500);
+    type("a");
+    EXPECT_LT(scroll.offset(), 1);
+}
+
 TEST_F(FieldTest, HasRoomForAllItsLinesInEverySize) {
     for (const double size : {14, 15, 16, 20}) {
         const TextControl control;
