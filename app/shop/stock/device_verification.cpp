@@ -2,6 +2,7 @@
 
 #include "app/kit/code_scan.h"
 #include "app/kit/device_number_field.h"
+#include "app/kit/landmark.h"
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
 #include "app/shop/parts/device_labels.h"
@@ -9,6 +10,7 @@
 #include "app/shop/stock/device_park.h"
 #include "app/shop/stock/intake_form.h"
 #include "app/shop/stock/stock_actions.h"
+#include "engine/views/scroll.h"
 #include "engine/views/spoken.h"
 
 namespace {
@@ -230,6 +232,9 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
         verdict_ = verdict;
         verified_ = number;
         rebuild();
+        afterFrame([this] {  // in a low window it stands below the edge
+            if (verdict_ && verdictPlace_->isShown()) reveal(*verdictPlace_->part());
+        });
     }
     std::function<void()> checking() {
         return [this] { start(check()); };
@@ -295,8 +300,8 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
                                             .onScanned = [this](const QString&) { start(check()); },
                                             .onChanged = [this](const QString&) { error_.clear(), rebuild(); },
                                             .onSubmitted = checking()};
-        const View fields =
-            Column{.gap = gap16, .children = {kind, hint, number, alert(), verdict_ ? result(context) : View{}}};
+        const View verdict = verdict_ ? View{Landmark{verdictPlace_, result(context)}} : View{};
+        const View fields = Column{.gap = gap16, .children = {kind, hint, number, alert(), verdict}};
         const View check = BottomActionButton{
             .label = "Vérifier cet appareil", .busyLabel = "Vérification…", .isBusy = isBusy_, .onTap = checking()};
         return TitledSection{.title = "Vérifier un appareil", .body = PageBody{fields}, .bottom = check};
@@ -333,6 +338,7 @@ class DeviceVerificationScreen::State final : public ViewState<DeviceVerificatio
     bool isBusy_ = false;
     QString error_, verified_;
     std::optional<VerificationImeiModel> verdict_;
+    const std::shared_ptr<Context> verdictPlace_ = std::make_shared<Context>();
     int round_ = 0;
 };
 OpenedPart DeviceVerificationScreen::open() { return openState<DeviceVerificationScreen>(); }
