@@ -86,7 +86,8 @@ TEST(NarrowFrame, TheShadowOfTheBarLeavesThePageItsClicks) {
     constexpr QSize low{853, 440};
     ShopApp app{logins::owner, low};
     app.open("/stock");
-    EXPECT_TRUE(app.shows("Entrée"));
+    EXPECT_TRUE(app.shows("Références"));
+    EXPECT_TRUE(app.waitForAnswers());  // no entry without a depot
     constexpr int barHeight = 56, marginOfTheFoot = 12;
     for (const int x : {500, 650}) {  // the second beside the menu button
         QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {},
