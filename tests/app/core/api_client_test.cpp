@@ -133,9 +133,12 @@ TEST_F(ApiClientTest, EveryFailureTellsTheUserWhatHappened) {
 
     qputenv("TOLVI_API_BASE_URL", "http://127.0.0.1:1/api");
     EXPECT_EQ(post(), QString{unreachable} + " (not reached)");
-    const FixedServer stranger{"200 OK"};  // it has no certificate
+}
+
+TEST_F(ApiClientTest, TrustsNobodyWithoutACertificate) {
+    const FixedServer stranger{"200 OK"};
     qputenv("TOLVI_API_BASE_URL", stranger.address().replace("http", "https") + "/api");
-    EXPECT_EQ(post(),
+    EXPECT_EQ(outcomeOf(client().post("/clients", {{"nom", "Awa"}})),
               "Connexion non sûre. Vérifiez la date de l’ordinateur ou la page de connexion du Wi-Fi. (not reached)");
 }
 

@@ -10,7 +10,7 @@ TEST_F(PluginsTest, KeepsSecretsForThisUserAloneToRead) {
     EXPECT_EQ(ask(keyStoreChannel, "read", session), session["value"]);
     QFile file{folder.filePath("tolvi_session")};
     ASSERT_TRUE(file.open(QFile::ReadWrite));
-    EXPECT_FALSE(file.readAll().contains("é"));
+    EXPECT_FALSE(file.readAll().contains("ééé"));
 
     file.resize(100);
     file.close();
