@@ -126,6 +126,7 @@ class ItemPickerField::State final : public ViewState<ItemPickerField> {
 
     void submit() {
         if (number().isEmpty() && view().onSkipped) return view().onSkipped();
+        if (isAnswered() && !note_.isEmpty()) return start(recognise(number()));  // the line may be back
         if (isBusy_ || isAnswered()) return;
         asked_ = number();
         known_.reset();

@@ -272,6 +272,18 @@ TEST(StockIntake, AModelBeyondTheLoadedCatalogueIsFound) {
     EXPECT_LT(app.service.countRequests("GET /catalogue/produits"), 20) << "nobody waits for all of it";
 }
 
+TEST(StockIntake, AModelThatNoLineLedToIsAskedForAgainByEnter) {
+    IntakeApp app;
+    app.openForm();
+    app.service.dropConnection();
+    app.type("Commencez par scanner un appareil", app.newNumber("Kalyo K15", 1));
+    EXPECT_TRUE(app.shows(
+        "Pas de réseau : le modèle ne peut pas être reconnu. Choisissez-le ci-dessous, le numéro scanné est gardé."));
+    app.service.behave();
+    app.press("Return");
+    EXPECT_TRUE(app.shows("Kalyo K15 128 Go"));
+}
+
 TEST(StockIntake, APhoneThatIsCheckedAndAddedIsToldToBeInStock) {
     IntakeApp app;
     app.resize({420, 1400});
