@@ -33,8 +33,7 @@ struct SectionHeaderBar {
 
 // --- in a narrow one
 
-// The foot: three places to go, and the menu button, which offers the quick actions and, held down,
-// the rest.
+// The foot: three places to go, and the menu button, which offers the quick actions and, held down, the rest.
 struct BottomBar {
     QString path;  // of the page above it
     std::vector<Action> quickActions;
