@@ -32,6 +32,7 @@ SaleDraft correctionOf(const VenteModel& sale) {
                     .corrected = sale};
     if (const auto& buyer = sale.client)
         draft.client = ClientModel{.id = buyer->id, .nom = buyer->nom, .telephone = buyer->telephone};
+    if (sale.montantPaye > 0) draft.method.reset();
     if (sale.exchanged() > 0) agreeOn(draft, {{}, sale.montantPaye + sale.amountDue()});
     keepPayment(draft);
     return draft;
@@ -201,6 +202,7 @@ QString saleRefusal(const SaleDraft& draft) {
     if (*paid > amountDueNow(draft))
         return isExchange(draft) ? "Le montant payé dépasse le complément à payer."
                                  : "Le montant payé dépasse le total de la vente.";
+    if (*paid > 0 && !draft.method) return "Choisissez le mode de paiement du client.";
     return *paid < amountDueNow(draft) && !draft.client ? debtNeedsClient : QString{};
 }
 
@@ -223,7 +225,8 @@ static SaleRequestLine requestOf(const BasketLine& line, bool isExchange) {
 
 SaleRequest saleRequest(const SaleDraft& draft) {
     const SaleTotals totals = saleFormTotals(draft);
-    SaleRequest request{.montantPaye = amountPaid(draft).value_or(0), .modePaiement = codeOf(draft.method)};
+    SaleRequest request{.montantPaye = amountPaid(draft).value_or(0),
+                        .modePaiement = codeOf(draft.method.value_or(ModePaiement::especes))};
     if (draft.client) request.clientId = draft.client->id;
     for (const BasketLine& line : draft.lines) request.lignes.push_back(requestOf(line, isExchange(draft)));
     if (isExchange(draft)) {

@@ -13,8 +13,8 @@ struct SaleDraft {
     std::optional<ClientModel> client;
     QString discount, amountPaid;  // as typed; nothing paid means all that is due
     bool isDiscountInPercent = true, hasTax = false;
-    ModePaiement method = ModePaiement::especes;
-    std::optional<VenteModel> corrected = {};  // whose place it takes
+    std::optional<ModePaiement> method = ModePaiement::especes;  // none while nobody knows how a corrected one was paid
+    std::optional<VenteModel> corrected = {};                    // whose place it takes
     bool isPaymentTyped = false;
 
     bool operator==(const SaleDraft&) const = default;

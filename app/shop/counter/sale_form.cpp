@@ -1,9 +1,9 @@
 #include "app/shop/counter/sale_form.h"
 
 #include "app/kit/adaptive_sheet.h"
+#include "app/kit/choice_field.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/collapsible.h"
-#include "app/kit/payment_sheet.h"
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
 #include "app/shop/counter/basket_panel.h"
@@ -98,10 +98,12 @@ View payment(SaleFormState& sale) {
                                          .help = "Laissez vide si le client paie tout.",
                                          .onChanged = [&sale](auto&) { sale.typed(); },
                                          .onSubmitted = [&sale] { sale.record(); }};
-    const auto chosen = [&sale](ModePaiement method) {
-        sale.change([method](SaleDraft& draft) { draft.method = method; });
+    using Method = std::optional<ModePaiement>;
+    const auto chosen = [&sale](const Method& method) {
+        sale.change([&method](SaleDraft& draft) { draft.method = method; });
     };
-    const View method = PaymentMethodPicker{.method = {sale.draft().method, chosen}};
+    ChoiceField<Method> method{.label = "Mode de paiement", .choice = {sale.draft().method, chosen}};
+    for (const ModePaiement each : membersOf<ModePaiement>()) method.options.push_back({each, labelOf(each)});
     Column payment = section("Encaissement");
     payment.children.push_back(Column{.gap = gap24, .children = {amount, method}});
     return payment;
@@ -157,7 +159,7 @@ View saleFormPage(SaleFormState& sale) {
     const View bottom = TotalActionBar{.amount = amount,
                                        .caption = captionOf(sale.draft()),
                                        .label = isCorrection ? "Enregistrer" : "Enregistrer la vente",
-                                       .isBusy = sale.isBusy(),
+                                       .isBusy = sale.isEnding(),
                                        .onTap = record};
     const TitledSection page{.title = isCorrection ? "Modifier la vente" : "Nouvelle vente",
                              .subtitle = sale.isLookedFor() ? lostSaleIsLookedFor
@@ -165,7 +167,7 @@ View saleFormPage(SaleFormState& sale) {
                                                         : "Le stock sort et la marge se calcule.",
                              .actions = buildFormActions({.label = isCorrection ? "Enregistrer" : "Vendre",
                                                           .total = amount,
-                                                          .isBusy = sale.isBusy(),
+                                                          .isBusy = sale.isEnding(),
                                                           .onCancel = [context] { leaveSheet(context); },
                                                           .onSave = record}),
                              .body = PageBody{lockedWhile(sale.isBusy(), fields)},

@@ -69,7 +69,7 @@ void SaleFormState::opened() {
     for (const BasketLine& line : start.lines) addLine(draft.lines, line, usualPrices(providers()));
     begin(std::move(draft));
     this->start(learnPrices(), "Prix inconnus : ");
-    if (start.corrected) this->start(learnMethod(), "Mode de paiement inconnu : ");
+    if (!draft_.method) this->start(learnMethod(), "Mode de paiement inconnu : ");
     if (start.unitPrice)
         afterFrame(
             [this] { this->start(editLine({.number = view().start.number, .unitPrice = view().start.unitPrice})); });
@@ -93,13 +93,15 @@ Task<void> SaleFormState::learnPrices() {
     showDraft();
 }
 
-// How the client has paid stands far down the journal when the sale is old.
+// How the client has paid stands far down the journal when the sale is old. Whoever knows it needn't wait.
 Task<void> SaleFormState::learnMethod() {
-    const LookUp method = form_.addition();
+    const LookUp help = form_.lookUp();
     const auto payment = co_await paymentAtSale(providers(), *view().start.corrected);
-    const bool isChosen = draft_.method != ModePaiement::especes;
-    if (payment && !isChosen && isShown())
-        change([&](SaleDraft& draft) { draft.method = paymentMethodOf(payment->mode); });
+    if (!payment || draft_.method || isBusy() || !isShown()) co_return;
+    const ModePaiement method = paymentMethodOf(payment->mode);
+    if (codeOf(method) != payment->mode) co_return;  // one that only the service takes
+    draft_.method = method;
+    form_.forgetErrors();
 }
 
 void SaleFormState::begin(SaleDraft draft) {

@@ -162,20 +162,29 @@ Task<VenteModel> collectOnSale(Providers providers, VenteModel shown, Settlement
     co_return *sale;
 }
 
+// The journal begins with the newest, and its payments aren't found by their sale. Halving it finds an old one with few
+// requests; most corrections are of the last days, so each step reaches only eight times as far as the one before.
 Task<std::optional<PaiementModel>> paymentAtSale(Providers providers, VenteModel sale) {
-    constexpr qint64 mostPages = 10;  // the journal begins with today, and older payments aren't worth more requests
-    const std::optional<DateTime> sold = sale.saleDate();
-    const auto isOfSale = [&sale](const PaiementModel& payment) {
-        return payment.venteId == sale.id && !payment.detteId && !payment.isCancelled();
+    const DateTime sold = sale.saleDate().value_or(now());
+    const auto isAtSale = [](const PaiementModel& payment) { return payment.venteId && !payment.detteId; };
+    const auto isWanted = [&](const PaiementModel& payment) {
+        return isAtSale(payment) && payment.venteId == sale.id && !payment.isCancelled();
     };
-    for (qint64 number = 1; sale.montantPaye > 0 && number <= mostPages; ++number) {
+    // A corrected sale keeps its old date, but not its identifier.
+    const auto isLater = [&](const PaiementModel& payment) {
+        return isAtSale(payment) ? *payment.venteId > sale.id : sold.isBefore(payment.date().value_or(sold));
+    };
+    for (qint64 first = 1, number = 1, last = 0;;) {
         const Payments page = co_await fetchPaymentsPage(providers, "entrant", number);
-        const auto found = std::ranges::find_if(page.elements, isOfSale);
+        const auto found = std::ranges::find_if(page.elements, isWanted);
         if (found != page.elements.end()) co_return *found;
-        const auto last = page.isEmpty() ? std::nullopt : page.elements.back().date();
-        if (number >= page.dernierePage || (last && sold && last->date() < sold->date())) break;
+        if (last == 0) last = page.dernierePage;
+        if (first >= last) co_return std::nullopt;
+        const bool isFurther = 2 * std::ranges::count_if(page.elements, isLater) > std::ssize(page.elements);
+        // This page is looked at once more in the end: the payment may come to it from the one before meanwhile.
+        isFurther ? first = number + 1 : last = number;
+        number = std::min((first + last) / 2, 8 * first);
     }
-    co_return std::nullopt;
 }
 
 // --- Cancelling

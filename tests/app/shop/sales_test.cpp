@@ -279,7 +279,27 @@ TEST(Sales, AreCorrectedByMembersWhoDontSeeThePayments) {
     app.tap("Modifier");
     app.tap("Continuer");
     app.tap("Enregistrer");
+    EXPECT_TRUE(app.shows("Choisissez le mode de paiement du client."));
+    app.tap("Wave");
+    app.tap("Enregistrer");
     EXPECT_TRUE(app.shows("Modifier la vente ?"));
+}
+
+TEST(Sales, AnOldOneIsCorrectedWithTheMeansItWasPaidBy) {
+    SalesApp app;
+    const server::Sale sale = app.saleWhere([](const server::Sale& each) { return !each.isCancelled; });
+    server::Payment paid = *std::ranges::find(app.shop().payments, server::MaybeId{sale.id}, &server::Payment::sale);
+    std::ranges::find(app.shop().payments, paid.id, &server::Payment::id)->method = "wave";
+    for (paid.date = now(); app.shop().payments.size() < 20'000; app.shop().payments.push_back(paid))
+        paid.sale = paid.id = app.shop().newId();
+    app.openFile(sale);
+    app.tap("Modifier");
+    app.tap("Continuer");
+    app.tap("Enregistrer");
+    app.tap("Modifier");
+    EXPECT_TRUE(app.shows("Vente modifiée : …"));
+    EXPECT_EQ(app.service.lastRequest("POST").body["mode_paiement"], "wave");
+    EXPECT_LE(app.service.countRequests("GET /paiements"), 15);
 }
 
 TEST(SaleViews, TellWhatIsStillOwed) {
