@@ -126,7 +126,7 @@ private:
     quint64 lastKey_ = 0;
     std::map<QString, PhoneForSale> typedPhones_;  // by number
     QString refusedNumber_;                        // for which the sale was last refused
-    std::shared_ptr<PaymentChoice> lastPayment_;
+    std::shared_ptr<PaymentChoice> lastPayment_ = std::make_shared<PaymentChoice>();
     QStringList scannedMeanwhile_;
     DateTime begun_;
 };

@@ -93,7 +93,8 @@ TEST(Stock, APhoneIsSoldFromItsReferenceAndAllListsAgree) {
     const QString number = std::ranges::find_if(app.shop().devices, isFree)->imei;
     app.scan(number);
     app.tap("Vendre (1)");
-    app.tap("Vendre");
+    app.press("F2");
+    app.tap("Confirmer · …");
     EXPECT_TRUE(app.shows("V-…")) << "the sale's page";
     EXPECT_EQ(std::ranges::find(app.shop().devices, number, &server::Device::imei)->state, "vendu");
     app.tap("Retour");
