@@ -7,6 +7,7 @@
 #include "app/kit/theme.h"
 #include "engine/views/cover.h"
 #include "engine/views/drag.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -37,7 +38,8 @@ View row(const QString& label, View leading, double gap, int weight, std::functi
         Row{.gap = gap,
             .children = {std::move(leading), Expanded{Text{label, {.weight = weight, .color = white, .maxLines = 1}}},
                          std::move(trailing)}};
-    return Tap{.onTap = std::move(onTap), .radius = 8, .child = Box{.height = 48, .child = line}};
+    return Tap{
+        .onTap = std::move(onTap), .role = Role::MenuItem, .radius = 8, .child = Box{.height = 48, .child = line}};
 }
 
 struct MenuDrawerPanel {
@@ -71,7 +73,7 @@ struct MenuDrawerPanel {
                 .child = Box{.width = 48, .height = 48, .child = Placed{.child = Icon{"x", 24, white}}}};
         const View header =
             Box{.padding = {20, 8, 8, 8}, .child = Row{.gap = 8, .children = {Expanded{account}, closeButton}}};
-        const View entries = Scroll{.child = Box{.padding = {20, 8, 16, 24}, .child = list}};
+        const View entries = Scroll{.child = Box{.padding = {20, 8, 16, 24}, .child = TabGroup{list}}};
         const View menu = Column{.children = {header, Expanded{entries}}};
         return Provide<ScrollBarLook>{{faded(white, 0.3)},
                                       Provide<FocusLine>{{white, 2}, Provide<TapTints>{strongTints(white), menu}}};

@@ -5,6 +5,7 @@
 #include "app/kit/stock_kinds.h"
 #include "app/shop/services/stock.h"
 #include "engine/views/scroll.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -48,6 +49,7 @@ struct SidebarEntry {
             Box{.fill = isSelected ? QBrush{selected.fill} : QBrush{},
                 .radius = theme.controlRadius,
                 .child = Tap{.onTap = onTap,
+                             .role = Role::MenuItem,
                              .isSelected = isSelected,
                              .radius = theme.controlRadius,
                              .child = Box{.height = isSubEntry ? 28.0 : 32.0,
@@ -148,7 +150,7 @@ View Sidebar::build(Context& context) const {
     const View foot = Box{.padding = 8, .border = {theme.hairline, 1, Qt::TopEdge}, .child = UserMenu{}};
     return Box{.width = 256,
                .fill = chromeBackground(theme),
-               .child = Column{.children = {Expanded{Provide<ScrollBarLook>{quiet, menu}}, foot}}};
+               .child = TabGroup{Column{.children = {Expanded{Provide<ScrollBarLook>{quiet, menu}}, foot}}}};
 }
 
 View SectionHeaderBar::build(Context& context) const {
@@ -167,10 +169,9 @@ View SectionHeaderBar::build(Context& context) const {
                                       .size = ButtonSize::Small,
                                       .icon = "scan-barcode",
                                       .onTap = [context] { start(scanImeiAndCheck(context)); }};
+    const Row tools{.gap = gap8, .children = {scan, AssistantButton{}, ThemeToggleButton{}, NotificationsButton{}}};
     return Box{.height = 56,
                .padding = {16, 0},
                .border = {theme.border, 1, Qt::BottomEdge},
-               .child = Row{.gap = gap8,
-                            .children = {Expanded{crumbs}, scan, AssistantButton{}, ThemeToggleButton{},
-                                         NotificationsButton{}}}};
+               .child = Row{.gap = gap8, .children = {Expanded{crumbs}, TabGroup{tools}}}};
 }

@@ -61,6 +61,20 @@ bool interceptsKey(Part& root, QWidget& receiver, QEvent& event) {
            (hasNobody && interceptsWithin(*area, receiver, event));
 }
 
+// The one stop of a group: who has the keyboard, or else what is selected.
+void keepOneStop(std::vector<QWidget*>& found, size_t first, const QWidget* has) {
+    const std::span group = std::span{found}.subspan(first);
+    if (group.empty()) return;
+    auto kept = std::ranges::find(group, has);
+    const auto isSelected = [](const QWidget* each) {
+        const Part* part = partOn(each);
+        return part && part->spokenState().selected;
+    };
+    if (kept == group.end()) kept = std::ranges::find_if(group, isSelected);
+    if (kept != group.end()) group.front() = *kept;
+    found.resize(first + 1);
+}
+
 // Widgets that take the keyboard, in the order they are read, and the one that `has` it, even if it is switched off.
 void collectFocusable(const Part& part, std::vector<QWidget*>& found, const QWidget* has = nullptr) {
     for (Part* child : part.children()) {
@@ -69,7 +83,9 @@ void collectFocusable(const Part& part, std::vector<QWidget*>& found, const QWid
             if (widget == has || (widget->isEnabled() && widget->focusPolicy() & Qt::TabFocus)) found.push_back(widget);
             if (!widget->isEnabled()) continue;
         }
+        const size_t before = found.size();
         collectFocusable(*child, found, has);
+        if (child->shows(typeid(TabGroup))) keepOneStop(found, before, has);
     }
 }
 
@@ -367,8 +383,8 @@ bool Stage::focusNextPrevChild(bool next) {
         target = focusable[(now + (next ? 1 : count - 1)) % count];
     } else if (QWidget* neighbour = besideLostFocus(focusable)) {
         target = neighbour;
-    } else if (QWidget* first = firstWhereTabsBegin(); std::ranges::count(focusable, first)) {
-        target = first;
+    } else if (const auto first = std::ranges::find(focusable, firstWhereTabsBegin()); first != focusable.end()) {
+        target = next ? *first : first == focusable.begin() ? focusable.back() : *std::prev(first);
     }
     target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     if (const Part* part = partShowing(*target)) reveal(*part);

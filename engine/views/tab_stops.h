@@ -2,8 +2,17 @@
 
 #include <vector>
 
+#include "engine/views/view.h"
+
 class Part;
 class QWidget;
+
+// Controls that are one stop for Tab, as a menu or a bar of tools is: the arrows lead from one to the next. Tab comes
+// to what is selected, or else to the first.
+struct TabGroup {
+    View child;
+    static OpenedPart open();
+};
 
 // What the Tab key leads to within a part, in the order it is read.
 std::vector<QWidget*> tabStopsWithin(const Part& part);

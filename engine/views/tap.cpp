@@ -297,6 +297,31 @@ class KeyWatchPart final : public WrappingPart<KeyWatch> {
     }
 };
 
+class TabGroupPart final : public WrappingPart<TabGroup> {
+    // Before what is scrolled within has a use for them.
+    bool intercepts(QWidget& focused, QEvent& event) override {
+        if (event.type() != QEvent::KeyPress) return false;
+        const std::vector<QWidget*> stops = tabStopsWithin(*this);
+        const auto now = std::ranges::find(stops, &focused);
+        if (now == stops.end()) return false;
+        const size_t count = stops.size(), place = now - stops.begin();
+        const auto go = [&](size_t to) {
+            stops[to]->setFocus(Qt::TabFocusReason);
+            reveal(*partOn(stops[to]));
+            return true;
+        };
+        switch (static_cast<QKeyEvent&>(event).key()) {
+            case Qt::Key_Up:
+            case Qt::Key_Left: return go((place + count - 1) % count);
+            case Qt::Key_Down:
+            case Qt::Key_Right: return go((place + 1) % count);
+            case Qt::Key_Home: return go(0);
+            case Qt::Key_End: return go(count - 1);
+            default: return false;
+        }
+    }
+};
+
 class SpokenPart final : public WrappingPart<Spoken> {
 public:
     QString spokenText() const override { return view().label; }
@@ -306,4 +331,5 @@ public:
 OpenedPart Tap::open() { return std::make_unique<TapPart>(); }
 OpenedPart Shortcuts::open() { return std::make_unique<ShortcutsPart>(); }
 OpenedPart KeyWatch::open() { return std::make_unique<KeyWatchPart>(); }
+OpenedPart TabGroup::open() { return std::make_unique<TabGroupPart>(); }
 OpenedPart Spoken::open() { return std::make_unique<SpokenPart>(); }

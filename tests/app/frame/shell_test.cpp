@@ -70,6 +70,16 @@ TEST(Shell, APageKeepsWhatWasTypedWhateverTheFrameDoes) {
     EXPECT_EQ(app.valueOf("Chercher un nom ou un numéro…"), "Sow");
 }
 
+TEST(Shell, TheKeyboardGoesFromAPageToTheMenuAndBackIntoTheNextPage) {
+    ShopApp app{logins::owner};
+    app.open("/clients");
+    app.tabTo("Actualiser");
+    app.press("Shift+Tab, Shift+Tab");  // past all tools above the page at once
+    EXPECT_TRUE(app.keyboardIsAt("Clients")) << "where one is";
+    app.press("Up, Home, Down, Return");
+    EXPECT_EQ(app.location(), "/ventes");
+}
+
 TEST(Shell, ChangesBetweenLightAndDark) {
     ManualClock clock;
     ShopApp app;
