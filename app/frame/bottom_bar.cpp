@@ -23,6 +23,15 @@ const Provider<int> lastMark{[](Ref&) { return -1; }};
 // Stands out from the cards that pass below.
 QColor floatingFill(const Theme& theme) { return theme.isDark ? theme.secondary : theme.card; }
 
+// The page fades out behind the floating bar: no halves of lines show below it.
+QBrush floatingGround(const Theme& theme) {
+    QLinearGradient fade{0, 0, 0, 1};
+    fade.setCoordinateMode(QGradient::ObjectMode);
+    fade.setColorAt(0, faded(theme.background, 0));
+    fade.setColorAt(0.7, theme.background);
+    return fade;
+}
+
 struct ItemButton {
     Destination item;
     bool isSelected = false, isFloating = false;
@@ -172,8 +181,10 @@ View BottomBar::build(Context& context) const {
                    .radius = 31,
                    .shadow = {faded(Qt::black, 0.1), 12, 4},
                    .child = Layers{{mark, buttons}}};
-    return Layer{.child = Box{.padding = {16, 0, 16, 8},
-                              .child = Row{.gap = 10, .children = {Expanded{pill}, MenuButton{quickActions, true}}}}};
+    const Layer ground{.takesInput = false, .child = Box{.height = 70, .fill = floatingGround(theme)}};
+    const Box bar{.padding = {16, 0, 16, 8},
+                  .child = Row{.gap = 10, .children = {Expanded{pill}, MenuButton{quickActions, true}}}};
+    return Layers{{ground, Layer{.child = bar}}};
 }
 
 void openNetworkSheet(const Context& from) { showAdaptiveSheet<Nothing>(from, NetworkSheet{}, {.guardsInput = false}); }

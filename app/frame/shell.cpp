@@ -10,14 +10,6 @@
 
 namespace {
 
-View scanButton(const Context& context, double bottom) {
-    if (!canScanImei(context)) return nullptr;
-    const auto scan = [context] { start(scanImeiAndCheck(context)); };
-    return Pinned{.right = gap16,
-                  .bottom = bottom,
-                  .child = Layer{.child = RoundButton{"scan-barcode", "Scanner un IMEI", scan}}};
-}
-
 // Below what the menus lead to a narrow window has its bar. Where that floats it lies over the page, which keeps clear
 // of it. The same tree at every width, so that the page keeps what it holds.
 struct BarredPage {
@@ -27,17 +19,16 @@ struct BarredPage {
     View build(Context& context) const {
         const double barHeight = BottomBar::height(context);
         const bool isWide = isWideLayout(context), isFloating = themeOf(context).look == Look::Ios;
-        const bool hasScan = !isWide && frameAround(path) == Frame::Home;
-        CoveredBelow covered;
-        if (!isWide) covered.height = (isFloating ? barHeight : 0) + (hasScan ? 88 : 0);
+        const bool hasScan = frameAround(path) == Frame::Home && canScanImei(context);
+        const auto scan = actionIf(hasScan, [context] { start(scanImeiAndCheck(context)); });
+        const CoveredBelow covered{!isWide && isFloating ? barHeight : 0};
         const View room = isWide || isFloating ? View{} : Box{.height = barHeight};
         // The page's own context, since it tells how they ended: the bar goes when the window is widened meanwhile.
         const View bar =
             isWide ? View{}
                    : Pinned{.left = 0, .right = 0, .bottom = 0, .child = BottomBar{path, quickActionsFor(context)}};
-        const Column content{.children = {Expanded{page}, room}};
-        return Provide<CoveredBelow>{covered,
-                                     Layers{{content, bar, hasScan ? scanButton(context, barHeight + gap24) : View{}}}};
+        const CornerButton body{page, {"scan-barcode", "Scanner un IMEI", scan}};
+        return Provide<CoveredBelow>{covered, Layers{{Column{.children = {Expanded{body}, room}}, bar}}};
     }
 };
 

@@ -3,6 +3,7 @@
 #include "app/core/navigation.h"
 #include "app/kit/figures.h"
 #include "app/kit/form_sheet.h"
+#include "app/kit/round_button.h"
 #include "app/kit/theme.h"
 #include "engine/views/lasting.h"
 #include "engine/views/stage.h"
@@ -159,11 +160,11 @@ View ScreenTopBar::build(Context& context) const {
                      subtitle.isEmpty()
                          ? View{}
                          : Text{subtitle, {.size = theme.text.extraSmall, .color = theme.mutedText, .maxLines = 1}}}};
-    return Box{
-        .height = 56,
-        .padding = {onBack ? gap4 : gap16, 0, gap4, 0},
-        .child = Row{.gap = gap4,
-                     .children = {onBack ? backButton(onBack) : View{}, Expanded{texts}, Row{.children = actions}}}};
+    return Box{.height = 56,
+               .padding = {onBack ? gap4 : gap16, 0, gap4, 0},
+               .child = Row{.gap = gap4,
+                            .children = {onBack ? backButton(onBack) : View{}, Expanded{texts},
+                                         Row{.children = {Row{.children = actions}, BarButton{}}}}}};
 }
 
 View SectionTitleRow::build(Context& context) const {

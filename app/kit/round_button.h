@@ -9,8 +9,20 @@ struct RoundButton {
     View build(Context& context) const;
 };
 
-// A narrow window has it above the page's lower right corner: it runs the only action, or asks which. In a wide one the
-// page itself has room for buttons.
+// A narrow window has it above the page's lower right corner. In a low one it would cover what is read there, and
+// stands in the page's own bar instead: see BarButton.
+struct CornerButton {
+    View child;
+    RoundButton button;  // none without an action
+    View build(Context& context) const;
+};
+
+// The place in a page's bar for what would else float above the page.
+struct BarButton {
+    View build(Context& context) const;
+};
+
+// Runs the only action, or asks which. In a wide window the page itself has room for buttons.
 struct FloatingActions {
     View child;
     std::vector<Action> actions;

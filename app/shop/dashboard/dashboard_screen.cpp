@@ -6,6 +6,7 @@
 #include "app/frame/frame_parts.h"
 #include "app/kit/hidden_amounts.h"
 #include "app/kit/loading_effects.h"
+#include "app/kit/round_button.h"
 #include "app/kit/screen.h"
 #include "app/kit/summary_tiles.h"
 #include "app/shop/dashboard/budget_tiles.h"
@@ -258,13 +259,11 @@ class DashboardScreen::State final : public ViewState<DashboardScreen> {
     View narrowPage(const View& content) {
         const View refresh =
             IconOnlyButton{.icon = "refresh-cw", .label = "Actualiser", .onTap = [this] { reload(providers()); }};
-        const View bar =
-            Box{.height = 56,
-                .padding = {gap12, 0},
-                .child = Row{.along = Along::Spread,
-                             .children = {BrandMarkButton{}, Row{.gap = gap4,
-                                                                 .children = {refresh, AssistantButton{},
-                                                                              NotificationsButton{}, AccountMenu{}}}}}};
+        const Row buttons{.gap = gap4, .children = {refresh, AssistantButton{}, NotificationsButton{}, AccountMenu{}}};
+        const View bar = Box{.height = 56,
+                             .padding = {gap12, 0},
+                             .child = Row{.along = Along::Spread,
+                                          .children = {BrandMarkButton{}, Row{.children = {BarButton{}, buttons}}}}};
         const double covered = context().find<CoveredBelow>().height;
         return Column{.children = {bar, Expanded{Scroll{.child = Box{.padding = {gap16, gap8, gap16, gap24 + covered},
                                                                      .child = content}}}}};

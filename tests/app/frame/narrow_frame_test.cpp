@@ -136,3 +136,14 @@ TEST(NarrowFrame, TheRoundButtonRunsItsOnlyActionOrAsksWhich) {
     app.tap("Nouveau client");
     EXPECT_EQ(done, QStringList({"Acheter", "Nouveau client"}));
 }
+
+TEST(NarrowFrame, TheRoundButtonCoversNoRowOfALowWindow) {
+    ShopApp app{logins::owner, {853, 440}};
+    app.open("/fournisseurs");
+    EXPECT_TRUE(app.shows("Ndar Import"));
+    QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {}, {809, 332});
+    EXPECT_TRUE(app.hides("Nouveau fournisseur")) << "a supplier is shown";
+    app.press("Escape");
+    app.tap("Nouveau fournisseur");
+    EXPECT_TRUE(app.shows("Enregistrer"));
+}
