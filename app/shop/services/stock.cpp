@@ -52,31 +52,40 @@ namespace {
 using Articles = PageModel<ArticleStockModel>;
 
 struct ArticlesQuery {
-    QString search;
+    QString depot = {};  // its path
+    QString search = {};
     bool isBelowThreshold = false;
+    qint64 page = 1;
     bool operator==(const ArticlesQuery&) const = default;
 };
 
-Task<Articles> fetchArticlesPage(Ref ref, QString depot, ArticlesQuery wanted, qint64 page) {
-    if (!ref.isCurrent()) co_return Articles{};  // nobody waits for the other pages any more
-    Json query = {{"page", page}, {"par_page", pageSize}, {"q", wanted.search}};
+Task<Articles> fetchArticles(ApiClient client, ArticlesQuery wanted) {
+    if (wanted.depot.isEmpty()) co_return Articles{};
+    Json query = {{"page", wanted.page}, {"par_page", pageSize}, {"q", wanted.search}};
     if (wanted.isBelowThreshold) query["alerte"] = true;
-    co_return co_await ApiClient{ref}.get<Articles>(depot + "/articles", query);
+    co_return co_await client.get<Articles>(wanted.depot + "/articles", query);
 }
 
-Task<Articles> fetchArticles(Ref ref, ArticlesQuery wanted) {
-    const QString depot = co_await depotPath(ref);
-    if (depot.isEmpty()) co_return Articles{};
-    const PageSource<ArticleStockModel> pages = [=](qint64 page) {
-        return fetchArticlesPage(ref, depot, wanted, page);
-    };
-    co_return co_await allPages<ArticleStockModel>(pages, mostPagesShown);
-}
+const Loader<Articles, ArticlesQuery> articlesProvider{
+    [](Ref ref, ArticlesQuery wanted) { return fetchArticles(watchGoods(ref), wanted); }};
 
-const Loader<Articles, ArticlesQuery> articlesProvider{[](Ref ref, ArticlesQuery wanted) {
-    watchGoods(ref);
-    return fetchArticles(ref, wanted);
-}};
+bool isGrowing(const Articles& loaded) { return loaded.pageCourante < std::min(mostPagesShown, loaded.dernierePage); }
+
+// All that is here by now. One page after the other is asked for, and whoever watches them is made again with each.
+Task<Articles> watchArticles(Ref ref, ArticlesQuery wanted) {
+    wanted.depot = co_await depotPath(ref);
+    Articles all = co_await ref.watchLoaded(articlesProvider, wanted);
+    bool isAsking = false;
+    while (isGrowing(all)) {
+        ++wanted.page;
+        const auto* next = isAsking ? ref.known(articlesProvider, wanted) : &ref.watch(articlesProvider, wanted);
+        if (!next || !next->hasData()) break;
+        isAsking |= next->isLoading;
+        all.elements.insert(all.elements.end(), (*next)->elements.begin(), (*next)->elements.end());
+        all.pageCourante = wanted.page;
+    }
+    co_return all;
+}
 
 // --- To sell from
 
@@ -201,7 +210,8 @@ Task<void> readAll(Ref ref, Reading reading) {
     std::set<qint64> seen;
     Articles page{.pageCourante = 0};
     for (qint64 number = 1; number == 1 || number <= std::min(mostPagesSold, page.dernierePage); ++number) {
-        page = co_await fetchArticlesPage(ref, QString{"/stocks/%1"}.arg(reading->depot), {}, number);
+        page = co_await fetchArticles(ApiClient{ref},
+                                      {.depot = QString{"/stocks/%1"}.arg(reading->depot), .page = number});
         if (!ref.isCurrent()) co_return;
         if (!reading->allReadAt) reading->stock.hasMore = number < page.dernierePage;
         update(reading->stock, page.elements);
@@ -285,11 +295,9 @@ std::map<Rayon, int> countByKind(const SellableArticles& articles) {
 const Provider<UsualPrices> foundPricesProvider{nothingChosen<UsualPrices>};
 
 const Loader<SellableArticles, QString> articlesFoundProvider{[](Ref ref, QString search) -> Task<SellableArticles> {
-    watchGoods(ref);
-    const QString depot = co_await depotPath(ref);
-    if (depot.isEmpty()) co_return SellableArticles{};
+    const ArticlesQuery wanted{.depot = co_await depotPath(ref), .search = search};
     StockToSell found;
-    update(found, (co_await fetchArticlesPage(ref, depot, {search}, 1)).elements);
+    update(found, (co_await ref.watchLoaded(articlesProvider, wanted)).elements);
     UsualPrices prices = ref.read(foundPricesProvider);
     prices.insert(found.prices);
     ref.set(foundPricesProvider, std::move(prices));
@@ -330,22 +338,25 @@ std::vector<BrandCount> brandsOf(const std::vector<ArticleStockModel>& articles)
     return brands.size() < 2 ? std::vector<BrandCount>{} : brands;
 }
 
+// While pages are still to come, only the service's own count is known.
 StockTotals totalsOf(const std::vector<ArticleStockModel>& shown, const Articles& loaded) {
-    StockTotals totals{.references = double(shown.size() == loaded.elements.size() ? loaded.total : shown.size()),
-                       .isTruncated = loaded.pageCourante < loaded.dernierePage};
+    StockTotals totals{.isTruncated = loaded.dernierePage > mostPagesShown};
+    if (shown.size() == loaded.elements.size()) totals.references = loaded.total;
+    if (isGrowing(loaded)) return totals;
+    double units = 0, valueAtCost = 0, belowThreshold = 0;
     for (const ArticleStockModel& article : shown) {
-        totals.units += article.quantite;
-        totals.valueAtCost += double(article.quantite) * double(article.coutMoyen);
-        totals.belowThreshold += article.isBelowThreshold();
+        units += article.quantite;
+        valueAtCost += double(article.quantite) * double(article.coutMoyen);
+        belowThreshold += article.isBelowThreshold();
     }
-    return totals;
+    return {units, valueAtCost, belowThreshold, totals.references.value_or(shown.size()), totals.isTruncated};
 }
 
 Rayon kindOf(const ArticleStockModel& article) { return kindOf(article.produit.value_or(ProduitModel{})); }
 
 ArticlesQuery queryFor(const StockFilters& filters) {
     const QString search = filters.search.trimmed();
-    return {search.size() < 2 ? QString{} : search, filters.state == FiltreStock::seuil};
+    return {.search = search.size() < 2 ? QString{} : search, .isBelowThreshold = filters.state == FiltreStock::seuil};
 }
 
 }  // namespace
@@ -353,11 +364,10 @@ ArticlesQuery queryFor(const StockFilters& filters) {
 const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
     const StockFilters filters = ref.watch(stockFiltersProvider);
     const std::optional<Rayon> kind = ref.watch(shownStockKindProvider);
-    const Articles loaded = co_await ref.watchLoaded(articlesProvider, queryFor(filters));
+    const Articles loaded = co_await watchArticles(ref, queryFor(filters));
 
-    ShownStock stock{.brands = brandsOf(loaded.elements)};
+    ShownStock stock;
     for (const ArticleStockModel& article : loaded.elements) {
-        stock.unitsByKind[kindOf(article)] += article.quantite;
         const bool isOfBrand =
             article.produit && article.produit->marque && article.produit->marque->id == filters.brandId.value_or(0);
         if ((filters.state != FiltreStock::rupture || article.quantite <= 0) && (!filters.brandId || isOfBrand) &&
@@ -365,18 +375,20 @@ const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
             stock.articles.push_back(article);
     }
     stock.totals = totalsOf(stock.articles, loaded);
+    if (stock.isGrowing()) co_return stock;
+    stock.brands = brandsOf(loaded.elements);
+    for (const ArticleStockModel& article : loaded.elements) stock.unitsByKind[kindOf(article)] += article.quantite;
     co_return stock;
 }};
 
 void reloadShownStock(const Providers& providers) {
     providers.invalidate(stocksProvider);
-    providers.invalidate(articlesProvider, queryFor(providers.read(stockFiltersProvider)));
+    providers.loadAgainWhatIsWatched();
 }
 
 const Loader<std::vector<ArticleStockModel>, Rayon> articlesOfKindProvider{
     [](Ref ref, Rayon kind) -> Task<std::vector<ArticleStockModel>> {
-        std::vector<ArticleStockModel> articles =
-            (co_await ref.watchLoaded(articlesProvider, ArticlesQuery{})).elements;
+        std::vector<ArticleStockModel> articles = (co_await watchArticles(ref, {})).elements;
         std::erase_if(articles, [kind](const ArticleStockModel& article) { return kindOf(article) != kind; });
         co_return articles;
     }};

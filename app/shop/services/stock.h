@@ -67,15 +67,16 @@ struct BrandCount {
     bool operator==(const BrandCount&) const = default;
 };
 struct StockTotals {
-    double units = 0, valueAtCost = 0, belowThreshold = 0, references = 0;
+    std::optional<double> units = {}, valueAtCost = {}, belowThreshold = {}, references = {};  // once they are known
     bool isTruncated = false;  // the depot holds more than is loaded
     bool operator==(const StockTotals&) const = default;
 };
 struct ShownStock {
     std::vector<ArticleStockModel> articles;
-    StockTotals totals;                   // of these
-    std::map<Rayon, qint64> unitsByKind;  // of all that the search found
-    std::vector<BrandCount> brands;       // most references first; none when there is only one
+    StockTotals totals;                               // of these
+    std::map<Rayon, qint64> unitsByKind;              // of all that the search found
+    std::vector<BrandCount> brands;                   // most references first; none when there is only one
+    bool isGrowing() const { return !totals.units; }  // page by page
     bool operator==(const ShownStock&) const = default;
 };
 extern const Loader<ShownStock> shownStockProvider;

@@ -75,30 +75,23 @@ ChipRow filterChips(const Context& page, const StockFilters& shown, const std::v
 
 // --- totals; what isn't known yet reads "—"
 
-View totalsOf(const Context& page, const std::optional<StockTotals>& totals) {
-    const auto known = [&](double StockTotals::*figure) {
-        return totals ? std::optional{*totals.*figure} : std::nullopt;
-    };
-    const QString note =
-        totals && totals->isTruncated ? "Totaux calculés sur les 1 000 premières références." : QString{};
-    const bool isLow = totals && totals->belowThreshold > 0;
+View totalsOf(const Context& page, const StockTotals& totals) {
+    const QString note = totals.isTruncated ? "Totaux calculés sur les 1 000 premières références." : QString{};
     const bool seesValue = seesMargins(page.watch(sessionProvider));
-    const QString units = formatCount(known(&StockTotals::units)),
-                  value = formatMoney(known(&StockTotals::valueAtCost));
+    const QString units = formatCount(totals.units), value = formatMoney(totals.valueAtCost);
     if (isWideLayout(page)) {
         FigureStrip strip{{{"Unités", units}}, note};
         if (seesValue) strip.figures.push_back({"Valeur au coût", value});
         strip.figures.push_back({"Sous le seuil",
-                                 formatCount(known(&StockTotals::belowThreshold)),
+                                 formatCount(totals.belowThreshold),
                                  {},
-                                 isLow ? FigureTone::Alerte : FigureTone::Neutre});
+                                 totals.belowThreshold > 0 ? FigureTone::Alerte : FigureTone::Neutre});
         return strip;
     }
     FigureTile first{.label = "Unités", .value = units, .tone = FigureTone::Accent, .share = 2};
-    if (seesValue)
-        first.label = "Valeur", first.value = value, first.caption = counted(known(&StockTotals::units), "unités");
-    return FigureTilesRow{
-        .tiles = {first, {.label = "Références", .value = formatCount(known(&StockTotals::references))}}, .note = note};
+    if (seesValue) first.label = "Valeur", first.value = value, first.caption = counted(totals.units, "unités");
+    return FigureTilesRow{.tiles = {first, {.label = "Références", .value = formatCount(totals.references)}},
+                          .note = note};
 }
 
 // --- ways in and out
@@ -221,11 +214,14 @@ class StockScreen::State : public ViewState<StockScreen> {
         static const ShownStock nothing;
         const ShownStock& shown = stock.hasData() ? *stock : nothing;
         const qint64 count = std::ssize(shown.articles);
+        const bool isGrowing = stock.hasData() && stock->isGrowing();
         const Listed<ArticleStockModel> articles{
             {stock.data, stock.hasData() ? &stock->articles : nullptr},
-            {.state = loadStateOf(stock, "Le stock n’a pas pu être chargé."),
+            {.state =
+                 isGrowing && count == 0 ? LoadState{true} : loadStateOf(stock, "Le stock n’a pas pu être chargé."),
              .onRetry = [context] { reloadShownStock(context); },
-             .paging = {.total = qint64(shown.totals.references), .loaded = count}}};
+             .paging = {
+                 .total = qint64(shown.totals.references.value_or(count)), .loaded = count, .isLoading = isGrowing}}};
         const auto& session = context.watch(sessionProvider).session;
         const bool hasResults = session && !session->hasAccessList();
         ListFilter ofKind = filterBy(kind, kindChips(context, kind.value, shown.unitsByKind));
@@ -234,7 +230,7 @@ class StockScreen::State : public ViewState<StockScreen> {
         return {
             .search = {"Rechercher un modèle…", chosenIn(context, stockFiltersProvider, &StockFilters::search), 250ms},
             .filters = {ofKind, filterBy(filters, filterChips(context, filters.value, shown.brands))},
-            .summary = totalsOf(context, stock.hasData() ? std::optional{stock->totals} : std::nullopt),
+            .summary = totalsOf(context, shown.totals),
             .extra = !isWide && hasResults ? View{ModelResultsLink{}} : View{},
             .rows = rowsOf(context, articles, stockTable, referenceRow),
             .foot = Row{.children = {Box{.width = 640, .child = NetworkVisibilityCard{}}}},

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <QTest>
 
 #include "app/shop/services/catalogue.h"
 #include "app/shop/services/clients.h"
@@ -23,7 +24,10 @@ struct StockServiceTest : CoreTest {
     StockToSell toSell() { return resultOf(providers.load(stockToSellProvider)); }
     ShownStock shown(const StockFilters& filters = {}) {
         providers.set(stockFiltersProvider, filters);
-        return resultOf(providers.load(shownStockProvider));
+        ShownStock stock;
+        const auto isAllHere = [&] { return !(stock = resultOf(providers.load(shownStockProvider))).isGrowing(); };
+        EXPECT_TRUE(QTest::qWaitFor(isAllHere));
+        return stock;
     }
     std::optional<qint64> depot() {
         const auto stock = resultOf(providers.load(selectedStockProvider));
@@ -66,7 +70,7 @@ TEST_F(StockServiceTest, TheDepotLookedAtIsThePickedOneThenTheUsualOne) {
     depots.clear();
     providers.invalidate(stocksProvider);
     EXPECT_EQ(depot(), std::nullopt);
-    EXPECT_EQ(shown(), ShownStock{});
+    EXPECT_THAT(shown().articles, IsEmpty());
     EXPECT_EQ(failureOf(providers.load(articleDetailProvider, 1)), "Aucun dépôt n’est configuré.");
 }
 
@@ -200,6 +204,20 @@ TEST_F(StockServiceTest, TheStockScreensNarrowWhatTheyShow) {
     shown({.search = " K15 ", .state = FiltreStock::seuil});
     EXPECT_EQ(service.lastRequest("GET /stocks/").query,
               Json({{"page", "1"}, {"par_page", "100"}, {"q", "K15"}, {"alerte", "true"}}));
+}
+
+TEST_F(StockServiceTest, TheStockScreensShowEachPageAsItComes) {
+    addReferences(1'250);
+    const Subscription screen = providers.listen([] {}, shownStockProvider);
+    const ShownStock first = resultOf(providers.load(shownStockProvider));
+    EXPECT_EQ(first.articles.size(), 100u);
+    EXPECT_EQ(first.totals, (StockTotals{.references = 1'290, .isTruncated = true}))
+        << "what some pages sum up to would be wrong";
+
+    EXPECT_EQ(shown({.search = "n° 1249"}).articles.size(), 1u);
+    EXPECT_TRUE(QTest::qWaitFor([] { return isAllAnswered(); }));
+    EXPECT_LE(service.countRequests("GET /stocks/31/articles"), 3) << "nobody waits for all pages any more";
+    EXPECT_EQ(shown().articles.size(), 1'000u);
 }
 
 TEST_F(StockServiceTest, TheCatalogueHoldsANewModelOnce) {
