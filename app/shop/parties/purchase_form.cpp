@@ -48,7 +48,7 @@ class PurchaseLineSheet::State final : public ViewState<PurchaseLineSheet> {
 
     void takeScan(const QString& code) {
         const QString number = scannedDeviceNumber(code);
-        if (!*model_) return number_.setText(number);
+        if (!*model_) return number_.setText({}), number_.setText(number);  // asked for again, if it was the same
         if (number == numberOfModel_) return;  // it was typed, and recognised before Enter told that it was a scan
         showToast(context(), {.title = "Les numéros se scannent à la validation de l’achat.", .isFailure = true});
     }

@@ -185,7 +185,10 @@ class StockIntakeForm::State final : public ViewState<StockIntakeForm> {
         if (!line) return false;
         reopen(line);
         if (line->isTracked()) line->take(number);  // the keyboard goes on from there
-        if (sorted_.contains(number))
+        if (!line->model() && scannedDeviceNumber(line->scanned.text()) == number) {
+            line->scanned.setText({});  // the model is asked for again: the line may have been down
+            line->scanned.setText(number);
+        } else if (sorted_.contains(number))
             showToast(context(), {.title = "Déjà scanné", .description = number, .isFailure = true});
         return true;
     }

@@ -272,16 +272,21 @@ TEST(StockIntake, AModelBeyondTheLoadedCatalogueIsFound) {
     EXPECT_LT(app.service.countRequests("GET /catalogue/produits"), 20) << "nobody waits for all of it";
 }
 
-TEST(StockIntake, AModelThatNoLineLedToIsAskedForAgainByEnter) {
-    IntakeApp app;
-    app.openForm();
-    app.service.dropConnection();
-    app.type("Commencez par scanner un appareil", app.newNumber("Kalyo K15", 1));
-    EXPECT_TRUE(app.shows(
-        "Pas de réseau : le modèle ne peut pas être reconnu. Choisissez-le ci-dessous, le numéro scanné est gardé."));
-    app.service.behave();
-    app.press("Return");
-    EXPECT_TRUE(app.shows("Kalyo K15 128 Go"));
+TEST(StockIntake, AModelThatNoLineLedToIsAskedForAgainByEnterOrAnotherScan) {
+    for (const bool isScanned : {false, true}) {
+        IntakeApp app;
+        const QString number = app.newNumber("Kalyo K15", 1);
+        app.openForm();
+        app.service.dropConnection();
+        isScanned ? app.scan(number) : app.type("Commencez par scanner un appareil", number);
+        EXPECT_TRUE(
+            app.shows("Pas de réseau : le modèle ne peut pas être reconnu. Choisissez-le ci-dessous, le numéro scanné "
+                      "est gardé."));
+        app.service.behave();
+        isScanned ? app.scan(number) : app.press("Return");
+        EXPECT_TRUE(app.shows("Kalyo K15 128 Go"));
+        EXPECT_TRUE(app.hides("Déjà scanné"));
+    }
 }
 
 TEST(StockIntake, APhoneThatIsCheckedAndAddedIsToldToBeInStock) {

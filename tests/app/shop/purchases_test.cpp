@@ -155,6 +155,19 @@ TEST(Purchases, AModelCanBeTypedBeforeTheCatalogueHasCome) {
     EXPECT_TRUE(app.waitUntil([&app] { return app.keyboardIsAt("Quantité"); }));
 }
 
+TEST(Purchases, AModelThatNoLineLedToIsAskedForAgainByAnotherScan) {
+    PurchasesApp app;
+    app.open("/achats");
+    app.tap("Nouvel achat");
+    app.service.dropConnection();
+    app.scan(newNumber(1));
+    EXPECT_TRUE(app.shows("Pas de réseau : le modèle ne peut pas être reconnu.…"));
+    app.service.behave();
+    app.type("Quantité", "2");
+    app.scan(newNumber(1));
+    EXPECT_TRUE(app.shows("Numéro inconnu de Tolvi pour l’instant…"));
+}
+
 TEST(Purchases, AWrongNumberIsToldAndKeepsNothingBack) {
     PurchasesApp app;
     const auto held = std::ranges::find_if(app.shop().devices, [](const server::Device& device) {
