@@ -45,8 +45,7 @@ struct HideSwitch {
 
 struct GestureButton {
     QString icon, label;
-    CashGesture gesture;
-    bool operator==(const GestureButton&) const = default;
+    std::function<void()> onTap;
     View build(Context& context) const {
         const Theme& theme = themeOf(context);
         const View circle = Box{.width = 48,
@@ -55,7 +54,7 @@ struct GestureButton {
                                 .radius = 24,
                                 .child = Placed{.child = Icon{icon, 22, theme.onAccent}}};
         const TextStyle style{.weight = 600, .color = theme.onAccent, .maxLines = 1};
-        return Tap{.onTap = [context, gesture = gesture] { start(showCashMoveForm(context, gesture)); },
+        return Tap{.onTap = onTap,
                    .radius = theme.controlRadius,
                    .child = Box{.padding = {gap16, gap8},
                                 .child = Column{
@@ -121,15 +120,19 @@ View BudgetTotalCard::build(Context& context) const {
                                  .look = ButtonLook::Secondary,
                                  .icon = "refresh-cw",
                                  .onTap = loadingAgain(context, cashBoxesProvider)};
+    // A form that opens from within the card would have its colours.
+    const auto way = [context](CashGesture gesture) {
+        return [context, gesture] { start(showCashMoveForm(context, gesture)); };
+    };
     const Column content{
         .children = {Row{.gap = gap8, .children = {Icon{"coins", 20, theme.onAccent}, title, HideSwitch{isHidden}}},
                      Text{total, totalStyle},
                      Text{state.error.isEmpty() ? extent : state.error, {.color = theme.onAccent, .maxLines = 4}},
                      Box{.padding = {0, gap12, 0, gap16}, .child = state.error.isEmpty() ? breakdown : retry},
                      Row{.along = Along::Spread,
-                         .children = {GestureButton{"circle-plus", "Ajouter", CashGesture::ajouter},
-                                      GestureButton{"circle-minus", "Retirer", CashGesture::retirer},
-                                      GestureButton{"arrow-left-right", "Transférer", CashGesture::transferer}}}}};
+                         .children = {GestureButton{"circle-plus", "Ajouter", way(CashGesture::ajouter)},
+                                      GestureButton{"circle-minus", "Retirer", way(CashGesture::retirer)},
+                                      GestureButton{"arrow-left-right", "Transférer", way(CashGesture::transferer)}}}}};
     const Box card{
         .padding = {20, gap12, 20, gap12}, .fill = theme.accent, .radius = theme.cardRadius, .child = content};
     return Provide<Theme>{theme,
