@@ -25,7 +25,7 @@ struct PaymentOptionTile {
                 Text{labelOf(method), {.weight = 600, .color = ink, .maxLines = 2, .lineHeight = 1.3}},
                 Text{kindOf(method),
                      {.size = theme.text.extraSmall, .color = faded(ink, 0.75 + 0.25 * chosen), .maxLines = 2}}}};
-        const View content = Box{.padding = {gap12, 10},
+        const View content = Box{.padding = {gap12, 6},
                                  .child = Row{.gap = gap12,
                                               .children = {Icon{iconOf(method), 20, ink}, Expanded{texts},
                                                            isSelected ? Icon{"check", 18, ink} : View{}}}};
@@ -95,7 +95,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
                               .align = TextAlign::End,
                               .lineHeight = 1.2,
                               .shrinks = true};
-        return Box{.padding = {gap16, gap8},
+        return Box{.padding = {gap16, gap4},
                    .fill = fill,
                    .radius = theme.controlRadius,
                    .child = Row{
