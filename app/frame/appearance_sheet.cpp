@@ -41,7 +41,12 @@ struct AppearanceSheet {
     View build(Context& context) const {
         const View brightness = section(context, "Luminosité", currentThemeMode(context), setThemeMode);
         const View style = section(context, "Style", currentInterfaceStyle(context), setInterfaceStyle);
-        const View sections = Column{.gap = gap16, .children = {brightness, style}};
+        const Theme& theme = themeOf(context);
+        const View where = Box{.padding = {gap16, gap8, gap16, 0},
+                               .child = Text{"Le style ne se voit que sur les petits écrans.",
+                                             {.size = theme.text.small, .color = theme.mutedText}}};
+        const View styles = Column{.children = {style, isWideLayout(context) ? where : View{}}};
+        const View sections = Column{.gap = gap16, .children = {brightness, styles}};
         return Column{.children = {SheetHeader{"Apparence"},
                                    Shrinking{Scroll{.child = Box{.padding = {20, 0, 20, 20}, .child = sections}}}}};
     }
