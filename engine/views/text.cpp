@@ -33,8 +33,10 @@ void keepLastWordCompany(std::vector<QString>& lines, const QFont& font, double 
 
 // Where a text breaks within a width.
 std::vector<QString> breakLines(const QString& text, const QFont& font, double width, int maxLines) {
-    // No line begins with a dash, quotation marks stay with their words, and the groups of a number together.
-    static const QRegularExpression unbroken{" (?=[-–—−+·] )| (?=»)|(?<=«) |(?<=\\d) (?=\\d{3}(?!\\d))"};
+    // No line begins with a dash, quotation marks stay with their words, the groups of a number together, and the day
+    // with its month.
+    static const QRegularExpression unbroken{
+        " (?=[-–—−+·] )| (?=»)|(?<=«) |(?<=\\d) (?=\\d{3}(?!\\d))|(?<=\\d) (?=\\p{Ll}+\\.? \\d{4})"};
     QString shown = text;
     shown.replace('\n', QChar::LineSeparator).replace(unbroken, QString{QChar::Nbsp});
     QTextLayout layout{shown, font};

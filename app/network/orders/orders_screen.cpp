@@ -120,7 +120,7 @@ View dayTable(const Context& page, Orders orders, SensCommande direction, bool i
     const auto state = [page, direction](const CommandeModel& order) { return StateCell{page, order, direction}; };
     return DataTableView<CommandeModel>{
         .columns =
-            {{.title = title(direction == recues ? "Client" : "Boutique"), .cell = who, .share = 3},
+            {{.title = title(direction == recues ? "Client" : "Boutique"), .cell = who, .share = 4},
              {.title = title("Contenu"), .cell = goods, .share = 3},
              {.title = title("Heure"), .text = time, .width = 48, .givesWay = 1},
              {.title = title("Total"), .amount = std::mem_fn(&CommandeModel::total), .look = total, .width = 100},
