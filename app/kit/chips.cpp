@@ -5,6 +5,7 @@
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
 #include "engine/views/scroll.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -107,7 +108,7 @@ View RemovableChip::build(Context& context) const {
 
 class ChipRow::State final : public ViewState<ChipRow> {
     View build(Context&) override {
-        const View row = Row{.gap = gap8, .children = view().chips};
+        const View row = TabGroup{Row{.gap = gap8, .children = view().chips}};
         return Provide<Strip>{strip_, Scroll{.direction = Qt::Horizontal, .control = strip_.scroll, .child = row}};
     }
     const Strip strip_;

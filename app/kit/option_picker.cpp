@@ -122,14 +122,16 @@ class PickerSheet::State : public ViewState<PickerSheet> {
         if (hasSearchFailed_) form_.dropPostponed();
         newest_ = {};  // what was postponed goes on
     }
-    bool isBehind() const { return newest_ != nullptr; }  // the rows in sight are still those of the text before
 
-    // Enter takes the first result for the present text, as soon as the search has answered.
+    // Keys are meant for what is found for the present text.
+    void onceFound(const std::function<void()>& goOn) {
+        if (pause_.isRunning()) start(search());
+        if (!form_.postpones(context(), goOn)) goOn();
+    }
     void submit() {
-        if (reached_ >= 0) return choose(reached_);
-        if (query_.trimmed().isEmpty() || isBusy_) return;
-        if (pause_.isRunning() || hasSearchFailed_) start(search());
-        if (!form_.postpones(context(), [this] { takeOnlyMatch(); })) takeOnlyMatch();
+        if (reached_ < 0 && (query_.trimmed().isEmpty() || isBusy_)) return;
+        if (hasSearchFailed_) start(search());
+        onceFound([this] { reached_ < 0 ? takeOnlyMatch() : choose(reached_); });
     }
     void takeOnlyMatch() {
         if (shown_.size() == 1) return choose(0);
@@ -137,9 +139,11 @@ class PickerSheet::State : public ViewState<PickerSheet> {
     }
 
     void move(int by) {
-        if (shown_.empty() || isBehind()) return;
-        reached_ = std::clamp(reached_ + by, 0, int(shown_.size()) - 1);
-        rebuild();
+        onceFound([this, by] {
+            if (shown_.empty()) return;
+            reached_ = std::clamp(reached_ + by, 0, int(shown_.size()) - 1);
+            rebuild();
+        });
     }
 
     // --- choosing
@@ -177,11 +181,15 @@ class PickerSheet::State : public ViewState<PickerSheet> {
                                         .takesScans = true,
                                         .onChanged = [this](const QString& text) { typed(text); },
                                         .onSubmitted = [this] { submit(); }};
-        const View keys = Shortcuts{{{Qt::Key_Down, [this] { move(1); }}, {Qt::Key_Up, [this] { move(-1); }}}, Box{}};
+        const auto moves = [this](const QKeyEvent& key) {
+            const int step = key.key() == Qt::Key_Down ? 1 : key.key() == Qt::Key_Up ? -1 : 0;
+            if (step) move(step);
+            return step != 0;
+        };
         const View results = Column{.children = {Expanded{list(context)}, addButton(side)}};
-        return Column{.children = {SheetHeader{picker.title}, Box{.padding = {side, 0, side, gap12}, .child = search},
-                                   ways(side), Shrinking{Box{.height = height(themeOf(context)), .child = results}},
-                                   keys}};  // last, so that the arrows are heard before the list scrolls by them
+        return Column{.children = {SheetHeader{picker.title},
+                                   Box{.padding = {side, 0, side, gap12}, .child = KeyWatch{moves, search}}, ways(side),
+                                   Shrinking{Box{.height = height(themeOf(context)), .child = results}}}};
     }
 
     // Of the results: the same while one types, so that nothing moves.

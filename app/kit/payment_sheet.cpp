@@ -119,7 +119,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
                                              .onSubmitted = [this] { start(save()); }};
         const bool isAll = amount_.number() == sheet.due;
         const View all = ChoicePill{.label = "Tout le reste",
-                                    .isChecked = isAll,
+                                    .isSelected = isAll,
                                     .leading = keyMark(context, keyOfAll, isAll),
                                     .onTap = [this] { payAll(); }};
         const OfflineState& line = context.watch(offlineStateProvider);

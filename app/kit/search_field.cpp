@@ -5,6 +5,10 @@
 #include "app/kit/input_filters.h"
 #include "app/kit/text_fields.h"
 #include "app/kit/theme.h"
+#include "engine/views/scroll.h"
+#include "engine/views/stage.h"
+#include "engine/views/tab_stops.h"
+#include "engine/views/tap.h"
 
 class SearchField::State : public ViewState<SearchField> {
     void opened() override {
@@ -51,6 +55,19 @@ class SearchField::State : public ViewState<SearchField> {
         view().onSubmitted();
     }
 
+    // From the words on to what they find, past the buttons and filters between.
+    bool goToRows(const QKeyEvent& key) {
+        if (key.key() != Qt::Key_Down || !field_.hasKeyboard()) return false;
+        bool isBelow = false;
+        const Part* rows = context().part()->stage().findInFront([&](Part& each) {
+            isBelow |= &each == context().part();
+            return isBelow && each.shows(typeid(Rows)) && !tabStopsWithin(each).empty();
+        });
+        if (rows) tabStopsWithin(*rows).front()->setFocus(Qt::TabFocusReason);
+        if (rows) reveal(*partShowing(*QApplication::focusWidget()));
+        return true;
+    }
+
     View build(Context& context) override {
         const View cross =
             field_.text().isEmpty() ? View{} : FieldButton{"x", "Effacer la recherche", [this] { clear(); }};
@@ -64,7 +81,8 @@ class SearchField::State : public ViewState<SearchField> {
                                                .takesFocus = view().takesFocus},
                                      .leading = Icon{"search", 18, themeOf(context).mutedText},
                                      .trailing = cross};
-        return Row{.gap = gap8, .children = {Expanded{input}, view().action}};
+        const View field = KeyWatch{[this](const QKeyEvent& key) { return goToRows(key); }, input};
+        return Row{.gap = gap8, .children = {Expanded{field}, view().action}};
     }
 
     TextControl field_;

@@ -3,6 +3,7 @@
 #include "app/kit/chips.h"
 #include "app/kit/collapsible.h"
 #include "app/kit/input_filters.h"
+#include "app/kit/landmark.h"
 #include "app/kit/screen.h"
 #include "app/kit/spoken_sum.h"
 #include "app/kit/text_fields.h"
@@ -75,7 +76,7 @@ struct ClientBlock {
         const View warning = !isMissing ? View{}
                                         : News{Text{"Associez le client : il repart en vous devant de l’argent.",
                                                     {.size = theme.text.small, .color = theme.destructive}}};
-        return Column{.gap = gap4, .children = {card, warning}};
+        return Column{.gap = gap4, .children = {Landmark{sale->clientPlace, card}, warning}};
     }
 };
 

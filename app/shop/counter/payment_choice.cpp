@@ -57,7 +57,6 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
         received_.setText(groupDigitsWithDots(QString::number(std::min(view().last->part.value_or(due()), due()))));
         received_.selectAll();
     }
-    void closed() override { *view().last = choice(); }
 
     qint64 due() const { return view().due; }
     qint64 received() const { return typedNumber(received_.text()).value_or(0); }
@@ -70,6 +69,7 @@ class PaymentSheet::State : public ViewState<PaymentSheet> {
     }
 
     View build(Context& context) override {
+        *view().last = choice();  // however this is closed
         const std::function<void()> done = [this] { confirm(); };
         const FormSheet sheet{
             .title = "Encaissement",

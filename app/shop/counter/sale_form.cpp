@@ -4,6 +4,7 @@
 #include "app/kit/choice_field.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/collapsible.h"
+#include "app/kit/landmark.h"
 #include "app/kit/screen.h"
 #include "app/kit/text_fields.h"
 #include "app/shop/counter/basket_panel.h"
@@ -86,7 +87,7 @@ View buyer(SaleFormState& sale, const Theme& theme) {
         .spokenLabel = client ? "Changer de client : " + client->nom : "Choisir le client",
         .child = Row{.gap = gap8, .children = {Expanded{texts}, Icon{"chevron-right", 16, theme.mutedText}}}};
     Column buyer = section("Client");
-    buyer.children.push_back(card);
+    buyer.children.push_back(Landmark{sale.clientPlace, card});
     if (sale.needsClient()) buyer.children.push_back(DestructiveAlert{debtNeedsClient});
     return buyer;
 }

@@ -7,6 +7,7 @@
 #include "app/kit/device_number.h"
 #include "app/kit/input_filters.h"
 #include "app/kit/screen.h"
+#include "app/kit/text_fields.h"
 #include "app/shop/counter/sale_client_picker.h"
 #include "app/shop/counter/trade_in.h"
 #include "app/shop/parts/device_selection.h"
@@ -415,7 +416,10 @@ bool SaleFormState::refuses(const QString& refusal) {
     form_.forgetErrors();
     if (refusal.isEmpty()) return false;
     form_.refuse(std::make_exception_ptr(ApiException{refusal}));
-    if (!askForNumberIn(refusal)) askForMissing();
+    if (needsClient())
+        giveKeyboard(*clientPlace);
+    else if (!askForNumberIn(refusal))
+        askForMissing();
     return true;
 }
 
@@ -456,7 +460,11 @@ Task<void> SaleFormState::takeMoney() {
     start(prepareSale(providers()), "Vente non préparée : ");
     const qint64 due = amountDueNow(draft_);
     const auto choice = co_await openPaymentSheet(context(), due, draft_.client.has_value(), lastPayment_);
-    if (!choice || !isShown()) co_return;
+    if (!isShown()) co_return;
+    if (!choice) {
+        const bool isOnCredit = lastPayment_->part && !draft_.client;  // and was closed to choose who owes the rest
+        co_return isOnCredit ? giveKeyboard(*clientPlace) : void();
+    }
     change([&](SaleDraft& draft) {
         draft.method = choice->method;
         draft.amountPaid = choice->part ? groupDigitsWithDots(QString::number(*choice->part)) : "";

@@ -38,6 +38,7 @@ public:
     const FormNumber discount{form_, "remise"}, amountPaid{form_, "montant_paye"};
     const TextControl stockSearch;  // in whichever list of the stock stands beside the sale
     const TextControl scannedNumber;
+    const std::shared_ptr<Context> clientPlace = std::make_shared<Context>();
     const DateTime& begun() const { return begun_; }  // another one for each sale that is typed here
     const Context& place() { return context(); }
 

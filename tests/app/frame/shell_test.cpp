@@ -73,8 +73,8 @@ TEST(Shell, APageKeepsWhatWasTypedWhateverTheFrameDoes) {
 TEST(Shell, TheKeyboardGoesFromAPageToTheMenuAndBackIntoTheNextPage) {
     ShopApp app{logins::owner};
     app.open("/clients");
-    app.tabTo("Actualiser");
-    app.press("Shift+Tab, Shift+Tab");  // past all tools above the page at once
+    EXPECT_TRUE(app.waitForAnswers());
+    app.press("Shift+Tab, Shift+Tab, Shift+Tab");  // from the search past “Actualiser” and all tools above the page
     EXPECT_TRUE(app.keyboardIsAt("Clients")) << "where one is";
     app.press("Up, Home, Down, Return");
     EXPECT_EQ(app.location(), "/ventes");

@@ -126,24 +126,31 @@ TEST(OptionPicker, ShowsOnlyTheNewestAnswerOfTheService) {
     EXPECT_TRUE(app.shows("Pas de réseau."));
 }
 
-TEST(OptionPicker, EnterTakesWhatIsFoundForTheTextAsItIsNow) {
-    ManualClock clock;
-    std::map<QString, Answer<std::vector<Client>>> answers;
-    Fixture form;
-    form.picker.search = [&](QString text) -> Task<std::vector<Client>> { co_return co_await answers[text]; };
-    TestApp app{form.field()};
-    app.tap("Client : Aucun client");
-    app.type("Nom…", "awa");
-    clock.advance(400ms);
-    answers["awa"].give({{4, "Awa Fall"}});
-    EXPECT_TRUE(app.shows("Awa Fall"));
-    app.press("Down");
-    app.type("Nom…", "binta");
-    app.press("Return, Return");
-    EXPECT_FALSE(form.chosen) << "that row was for another text";
-    answers["binta"].give({{6, "Binta Sy"}});
-    EXPECT_TRUE(app.waitUntil([&] { return form.chosen.has_value(); }));
-    EXPECT_EQ(form.chosen->value, 6);
+TEST(OptionPicker, KeysAreMeantForWhatIsFoundForTheTextAsItIsNow) {
+    const Client binta{6, "Binta Sy"};
+    const struct {
+        const char* keys;
+        std::vector<Client> found;
+    } cases[] = {{"Return, Return", {binta}}, {"Down, Down, Return", {{5, "Binta Ba"}, binta}}};
+    for (const auto& each : cases) {
+        ManualClock clock;
+        std::map<QString, Answer<std::vector<Client>>> answers;
+        Fixture form;
+        form.picker.search = [&](QString text) -> Task<std::vector<Client>> { co_return co_await answers[text]; };
+        TestApp app{form.field()};
+        app.tap("Client : Aucun client");
+        app.type("Nom…", "awa");
+        clock.advance(400ms);
+        answers["awa"].give({{4, "Awa Fall"}});
+        EXPECT_TRUE(app.shows("Awa Fall"));
+        app.press("Down");
+        app.type("Nom…", "binta");
+        app.press(each.keys);
+        EXPECT_FALSE(form.chosen) << "that row was for another text";
+        answers["binta"].give(each.found);
+        EXPECT_TRUE(app.waitUntil([&] { return form.chosen.has_value(); })) << each.keys;
+        EXPECT_EQ(form.chosen->value, binta.value);
+    }
 }
 
 TEST(OptionPicker, SaysWhyItsFieldCannotBeUsed) {

@@ -124,8 +124,9 @@ TEST(Counter, ABasketIsMixedPricedDiscountedAndPaidInPart) {
     app.tap("Wave");
     app.type("Montant reçu", "300000");
     EXPECT_TRUE(app.shows("Reste dû : 117 366 F. Fermez et associez d’abord le client…"));
-    app.tap("Annuler");
-    app.tap("Associer un client");
+    app.press("Escape");
+    EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Associer un client"); }));
+    app.press("Return");
     app.type("Nom ou téléphone", "Awa Diop");
     app.tap("Awa Diop…");
     app.press("F2");

@@ -89,7 +89,8 @@ TEST(Debts, TheKeyboardAloneSettlesADebtOnceHoweverLongEnterIsHeld) {
     DebtsApp app;
     app.open("/dettes");
     app.type("Awa Diop");  // the search has the keyboard from the start
-    app.tabTo("Régler");
+    app.press("Down, Tab");
+    EXPECT_TRUE(app.keyboardIsAt("Régler"));
     app.press("Space");
     EXPECT_TRUE(app.shows("Awa Diop · Reste 75 000 F"));
     app.type("75000");
