@@ -134,6 +134,15 @@ void noteMoved(const Providers& providers, const std::vector<ArticleVente>& arti
     if (!goods.empty() && goods.size() == articles.size()) noteChanged(providers, std::move(goods));
 }
 
+// Mostly somebody else was quicker with one of these.
+void noteRefused(const Providers& providers, const std::vector<SaleRequestLine>& lines) {
+    std::vector<ProduitModel> goods;
+    for (const auto& known : providers.read(stockInHandProvider).articles)
+        if (std::ranges::count(lines, known->article.produitId, &SaleRequestLine::produitId) > 0)
+            goods.push_back(*known->article.produit);
+    noteChanged(providers, std::move(goods));
+}
+
 }  // namespace
 
 Task<VenteModel> recordSale(Providers providers, NewSale sale) {
@@ -148,7 +157,13 @@ Task<VenteModel> recordSale(Providers providers, NewSale sale) {
         write.likeness = [](const VenteModel&) { return Likeness::Full; };  // only one sale can replace the old one
         write.latestBefore = corrected->id;
     }
-    const VenteModel recorded = co_await recordOnce<VenteModel>(providers, std::move(write));
+    VenteModel recorded;
+    try {
+        recorded = co_await recordOnce<VenteModel>(providers, std::move(write));
+    } catch (const ApiException& failure) {
+        if (failure.statusCode && !failure.isInDoubt()) noteRefused(providers, sale.request.lignes);
+        throw;
+    }
     if (sale.corrected) {
         forgetRemindersOfSale(sale.corrected->id);
         noteChanged(providers);

@@ -266,7 +266,7 @@ const Loader<StockToSell> stockToSellProvider{[](Ref ref) -> Task<StockToSell> {
 }};
 
 void noteChanged(const Providers& providers, std::vector<ProduitModel> goods) {
-    providers.read(stockReadingProvider)->changed[providers.read(goodsRevisionProvider)] = std::move(goods);
+    providers.read(stockReadingProvider)->changed.emplace(providers.read(goodsRevisionProvider), std::move(goods));
 }
 
 // Compares the articles themselves. Stock that was loaded again without any change then leaves the screens as they are.

@@ -47,11 +47,12 @@ struct StockServiceTest : CoreTest {
         const auto found = std::ranges::find_if(articles, isMeant);
         return found == articles.end() ? 0 : (*found)->article.quantite;
     }
-    void sell(qint64 product, int pieces) {
+    Task<VenteModel> selling(qint64 product, int pieces) {
         const SaleRequestLine line{.produitId = product, .quantite = pieces, .prixVenteUnitaire = 3'000};
-        resultOf(recordSale(providers,
-                            {.request = {.lignes = {line}, .montantPaye = pieces * 3'000, .modePaiement = "especes"}}));
+        return recordSale(providers,
+                          {.request = {.lignes = {line}, .montantPaye = pieces * 3'000, .modePaiement = "especes"}});
     }
+    void sell(qint64 product, int pieces) { resultOf(selling(product, pieces)); }
 };
 
 }  // namespace
@@ -130,6 +131,12 @@ TEST_F(StockServiceTest, OnlyWhatIsSoldIsReadAgain) {
     resultOf(updateStockArticle(providers, 31, 10'001, {.prixVente = 3'500}));
     EXPECT_EQ(toSell().prices[10'001], 3'500);
     EXPECT_EQ(service.countRequests(reading), 3 + 4) << "entries and prices read one again, too";
+
+    server::changePieces(shop(), shop().depots.front().id, 10'001, -10, server::becauseOf("sortie", "Vente"));
+    EXPECT_NE(failureOf(selling(10'001, 1)), "") << "somebody else was quicker";
+    toSell();
+    EXPECT_EQ(piecesToSell(10'001), 0);
+    EXPECT_EQ(service.countRequests(reading), 3 + 5) << "only what was refused";
 }
 
 TEST_F(StockServiceTest, WhatLiesBeyondTheStockInHandIsAskedForEvenOnceItHasMoved) {
