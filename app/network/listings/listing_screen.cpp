@@ -327,7 +327,7 @@ View content(const Context& page, const PublicationModel& listing) {
     const View itself =
         isWideLayout(page)
             ? View{Row{.gap = gap24, .across = Across::Start, .children = {Expanded{photos}, Expanded{texts}}}}
-            : View{Column{.gap = gap16, .children = {photos, texts}}};
+            : View{ResponsiveColumns{.children = {photos, texts}}};
     return PageBody{Column{.gap = gap24, .children = {itself, ShopListings{listing}, SimilarListings{listing}}}};
 }
 

@@ -109,10 +109,11 @@ class ArticleEntryForm::State final : public ViewState<ArticleEntryForm> {
         const View salePrice = AmountInputField{.label = "Prix de vente (facultatif)",
                                                 .control = salePrice_,
                                                 .help = "Proposé à la vente, toujours modifiable."};
+        constexpr double roomForRefusal = 20;
         return FormSheet{
             .title = entryOf(view().kind).title,
             .subtitle = entryOf(view().kind).description,
-            .fields = {Column{.gap = gap12, .children = {name, suggestions(context)}},
+            .fields = {Column{.gap = roomForRefusal, .children = {name, suggestions(context)}},
                        Row{.gap = gap12, .across = Across::Start, .children = {Expanded{quantity}, Expanded{price, 2}}},
                        salePrice, PhotoPicker{.photos = photos_, .most = 6, .label = "Photos (facultatif)"}},
             .form = &form_,
