@@ -319,6 +319,12 @@ class ListPage::State : public ViewState<ListPage> {
 };
 OpenedPart ListPage::open() { return openState<ListPage>(); }
 
+// Somebody else who signs in begins with none.
+const Provider<std::shared_ptr<std::any>, bool> lastSearchProvider{[](Ref& ref, const bool&) {
+    ref.watch(apiClientProvider);
+    return std::make_shared<std::any>();
+}};
+
 bool isFoundIn(const QStringList& texts, const QString& search) {
     const QString wanted = searchForm(search);
     return std::ranges::any_of(texts, [&wanted](const QString& text) { return searchForm(text).contains(wanted); });

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <any>
+
 #include "app/core/paged_list.h"
 #include "app/kit/screen.h"
 #include "app/kit/tables.h"
@@ -70,6 +72,7 @@ template <class Record>
 struct Listed {
     SharedRecords<Record> records;  // null until they are known
     ListSource source = {};
+    std::shared_ptr<std::any> lastSearch = std::make_shared<std::any>();  // a SearchedSoFar<Record>
 
     // For lists that the service doesn't narrow: keeps those of the loaded records that are meant, or of which one text
     // holds what is searched for.
@@ -77,6 +80,7 @@ struct Listed {
     Listed only(const Test& isMeant) const;
     template <class Texts>
     Listed matching(const QString& search, const Texts& textsOf) const;
+    Listed narrowedTo(SharedRecords<Record> found) const;
 
     // What `totalsOf` makes of them, once they are known. While a search has found nothing yet, it has no sum either.
     template <class Totals>
@@ -161,6 +165,16 @@ Chosen<T> chosenIn(const Context& page, const Provider<Whole>& provider, T Whole
 
 bool isFoundIn(const QStringList& texts, const QString& search);  // whatever the case and the accents
 
+// Rows are only added to a list at its end, and each page searches those that it brings.
+template <class Record>
+struct SearchedSoFar {
+    SharedRecords<Record> rows;
+    QString search;
+    size_t count = 0;
+    std::shared_ptr<std::vector<Record>> found = std::make_shared<std::vector<Record>>();
+};
+extern const Provider<std::shared_ptr<std::any>, bool> lastSearchProvider;  // a wide window may search other texts
+
 View choiceChip(const Context& page, const QString& label, bool isSelected, std::function<void()> onTap);
 View chipRow(std::vector<View> chips);
 
@@ -194,7 +208,7 @@ auto listed(const Context& page, const PagedList<Page, Filters>& list, const std
                      .onMore = [page, &list, filters] { start(loadMore(page, list, filters)); },
                      .isLoading = known->isLoadingMore,
                      .error = known->loadMoreError};
-    return Listed<Record>{known->all, source};
+    return Listed<Record>{known->all, source, page.read(lastSearchProvider, isWideLayout(page))};
 }
 
 template <class Record, class Key>
@@ -209,12 +223,8 @@ Listed<Record> listed(const Context& page, const Loader<std::vector<Record>, Key
 }
 
 template <class Record>
-template <class Test>
-Listed<Record> Listed<Record>::only(const Test& isMeant) const {
-    if (!records) return *this;
-    std::vector<Record> found;
-    std::ranges::copy_if(*records, std::back_inserter(found), isMeant);
-    Listed narrowed{std::make_shared<const std::vector<Record>>(std::move(found)), source};
+Listed<Record> Listed<Record>::narrowedTo(SharedRecords<Record> found) const {
+    Listed narrowed{std::move(found), source};
     ListPaging& paging = narrowed.source.paging;
     paging.total = std::ssize(*narrowed.records);
     if (paging.hasMore) paging.unsearched = std::max<qint64>(1, source.paging.total - paging.loaded);
@@ -222,10 +232,26 @@ Listed<Record> Listed<Record>::only(const Test& isMeant) const {
 }
 
 template <class Record>
+template <class Test>
+Listed<Record> Listed<Record>::only(const Test& isMeant) const {
+    if (!records) return *this;
+    std::vector<Record> found;
+    std::ranges::copy_if(*records, std::back_inserter(found), isMeant);
+    return narrowedTo(std::make_shared<const std::vector<Record>>(std::move(found)));
+}
+
+template <class Record>
 template <class Texts>
 Listed<Record> Listed<Record>::matching(const QString& search, const Texts& textsOf) const {
-    if (search.isEmpty()) return *this;
-    return only([&](const Record& record) { return isFoundIn(textsOf(record), search); });
+    using Searched = SearchedSoFar<Record>;
+    if (search.isEmpty() || !records) return *this;
+    auto* known = std::any_cast<Searched>(lastSearch.get());
+    if (!known || known->rows != records || known->search != search)
+        known = &lastSearch->emplace<Searched>(Searched{records, search});
+    for (; known->count < records->size(); ++known->count)
+        if (const Record& next = (*records)[known->count]; isFoundIn(textsOf(next), search))
+            known->found->push_back(next);
+    return narrowedTo(known->found);
 }
 
 template <class Record>

@@ -94,23 +94,25 @@ private:
     }
 };
 
-void scrollThroughPayments() {
+void scrollThroughPayments(const char* name, const QString& search) {
     ShopApp app;
     server::Shop& shop = app.service.world().shops.front();
     for (int i = 0; i < 10'000; ++i)
         shop.payments.push_back({.id = shop.newId(), .amount = 1'000, .method = "wave", .date = now()});
+    app.providers().set(journalSearchProvider, search);
     app.open("/paiements");
     app.waitForAnswers();
     const auto readOn = [&app](int) { resultOf(loadMore(app.providers(), paymentsListProvider, QString{})); };
     const double first = timeToShow(app.stage(), readOn);
     for (int page = 0; page < 400; ++page) readOn(page);
-    report("a page below 8,000 payments takes longer by", timeToShow(app.stage(), readOn) / first, 2.5, "x");
+    report(name, timeToShow(app.stage(), readOn) / first, 2.5, "x");
 }
 
 }  // namespace
 
 void measureLine() {
-    scrollThroughPayments();
+    scrollThroughPayments("a page below 8,000 payments takes longer by", "");
+    scrollThroughPayments("a page searched below 8,000 payments takes longer by", "Awa");
     LineBench{}.lookAtDashboard();
     LineBench{}.searchPayments();
     LineBench{}.sellOnABusyDay();
