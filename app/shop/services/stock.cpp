@@ -359,12 +359,28 @@ ArticlesQuery queryFor(const StockFilters& filters) {
     return {.search = search.size() < 2 ? QString{} : search, .isBelowThreshold = filters.state == FiltreStock::seuil};
 }
 
+// Where the service doesn't answer, a search goes through what is here.
+Task<Articles> findArticles(Ref ref, ArticlesQuery wanted) {
+    try {
+        co_return co_await watchArticles(ref, wanted);
+    } catch (const ApiException&) {
+        if (wanted == ArticlesQuery{}) throw;
+    }
+    Articles here = co_await watchArticles(ref, {});
+    std::erase_if(here.elements, [&wanted, text = searchForm(wanted.search)](const ArticleStockModel& article) {
+        return !searchForm(stockArticleLabel(article)).contains(text) ||
+               (wanted.isBelowThreshold && !article.isBelowThreshold());
+    });
+    here.total = std::ssize(here.elements);
+    co_return here;
+}
+
 }  // namespace
 
 const Loader<ShownStock> shownStockProvider{[](Ref ref) -> Task<ShownStock> {
     const StockFilters filters = ref.watch(stockFiltersProvider);
     const std::optional<Rayon> kind = ref.watch(shownStockKindProvider);
-    const Articles loaded = co_await watchArticles(ref, queryFor(filters));
+    const Articles loaded = co_await findArticles(ref, queryFor(filters));
 
     ShownStock stock;
     for (const ArticleStockModel& article : loaded.elements) {

@@ -227,6 +227,16 @@ TEST_F(StockServiceTest, TheStockScreensShowEachPageAsItComes) {
     EXPECT_EQ(shown().articles.size(), 1'000u);
 }
 
+TEST_F(StockServiceTest, TheStockIsSearchedWithoutALine) {
+    shown();
+    const ShownStock found = shown({.search = "K15"});
+    EXPECT_FALSE(found.articles.empty());
+    service.dropConnection();
+    EXPECT_EQ(shown({.search = "k15"}), found);
+    for (const ArticleStockModel& article : shown({.state = FiltreStock::seuil}).articles)
+        EXPECT_TRUE(article.isBelowThreshold());
+}
+
 TEST_F(StockServiceTest, TheCatalogueHoldsANewModelOnce) {
     const size_t before = resultOf(providers.load(catalogueProvider)).size();
     service.cutAnswer("POST", 1);
