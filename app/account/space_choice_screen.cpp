@@ -25,7 +25,7 @@ struct SpaceTile {
                           : isSelected ? Icon{"check", 18, theme.accent}
                                        : Icon{"chevron-right", 18, theme.mutedText};
         const View names =
-            Column{.children = {Text{space.nom, {.weight = 600, .maxLines = 1}},
+            Column{.children = {Text{space.nom, {.weight = 600, .maxLines = 2}},
                                 Text{role, {.size = theme.text.small, .color = theme.mutedText, .maxLines = 1}}}};
         const View content =
             Row{.gap = gap12,

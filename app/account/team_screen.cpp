@@ -81,7 +81,7 @@ class MemberCard::State : public ViewState<MemberCard> {
         const TextStyle phoneStyle{
             .size = theme.text.small, .color = theme.mutedText, .maxLines = 1, .equalFigures = true};
         const View who =
-            Column{.children = {Text{member.nom, {.weight = 600, .maxLines = 1}}, Text{member.telephone, phoneStyle}}};
+            Column{.children = {Text{member.nom, {.weight = 600, .maxLines = 2}}, Text{member.telephone, phoneStyle}}};
         const AppBadge rank{.label = rankOf(member),
                             .variant = member.proprietaire ? BadgeVariant::Primaire : BadgeVariant::Contour};
         const View head = Row{

@@ -37,7 +37,7 @@ class OptionRow::State : public ViewState<OptionRow> {
     View build(Context& context) override {
         const Theme& theme = themeOf(context);
         const TextStyle second{.size = theme.text.small, .color = theme.mutedText, .maxLines = 1};
-        const View texts = Column{.children = {Text{view().label, {.weight = 500, .maxLines = 1}},
+        const View texts = Column{.children = {Text{view().label, {.weight = 500, .maxLines = 2}},
                                                view().subtitle.isEmpty() ? View{} : Text{view().subtitle, second}}};
         return Tap{.onTap = view().onTap,
                    .role = Role::ListItem,
