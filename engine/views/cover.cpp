@@ -91,6 +91,14 @@ public:
     Cover view;
     QRectF content;
 
+    // Between what is offered to choose from. A text in between keeps the keyboard.
+    bool moveByArrow(QKeyCombination key) {
+        const bool isDown = key == QKeyCombination{Qt::Key_Down}, isUp = key == QKeyCombination{Qt::Key_Up};
+        const QWidget* now = window()->focusWidget();
+        if ((!isDown && !isUp) || (now && now->testAttribute(Qt::WA_InputMethodEnabled))) return false;
+        return focusNextPrevChild(isDown);
+    }
+
     void returnFocus() {
         disconnect(focusWatch_);
         const QWidget* now = window()->focusWidget();
@@ -112,11 +120,7 @@ protected:
     }
     void wheelEvent(QWheelEvent* event) override { event->accept(); }
     void keyPressEvent(QKeyEvent* event) override {
-        const bool isDown = event->key() == Qt::Key_Down, isUp = event->key() == Qt::Key_Up;
-        if (view.movesByArrows && (isDown || isUp))
-            focusNextPrevChild(isDown);
-        else
-            event->ignore();
+        if (!view.movesByArrows || !moveByArrow(event->keyCombination())) event->ignore();
     }
 
 private:
@@ -139,7 +143,7 @@ private:
 class CoverPart final : public WidgetPart<Cover, CoverWidget> {
 public:
     bool takesKey(QKeyCombination key) override {
-        if (key != QKeyCombination{Qt::Key_Escape}) return false;
+        if (key != QKeyCombination{Qt::Key_Escape}) return own()->moveByArrow(key);
         callSafely(view().onClose, CloseBy::Escape);
         return true;
     }

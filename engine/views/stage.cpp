@@ -109,9 +109,12 @@ void hideFocusLine(QWidget* focused) {
 
 enum class KeyAnswer { Unheard, Taken, Blocked };
 
-// What lies on top hears a key first, and inner parts before outer ones.
+// What lies on top hears a key first, and inner parts before outer ones. A menu beside the page scrolls only for
+// whoever is in it.
 KeyAnswer offerKey(Part& part, QKeyCombination key) {
     if (!takesInput(part)) return KeyAnswer::Unheard;
+    const QWidget* now = part.stage().focusWidget();
+    if (part.shows(typeid(TabGroup)) && !(now && part.holds(*now))) return KeyAnswer::Unheard;
     for (auto child = part.children().rbegin(); child != part.children().rend(); ++child)
         if (const KeyAnswer answer = offerKey(**child, key); answer != KeyAnswer::Unheard) return answer;
     if (part.takesKey(key)) return KeyAnswer::Taken;

@@ -139,7 +139,8 @@ TEST(Sales, ADocumentIsMadeOnceAndOpened) {
     app.service.behave();
     app.tap(sale.number);
     app.tap("Reçu ou facture");
-    app.tap("Proforma");
+    EXPECT_TRUE(app.shows("Proforma"));
+    app.press("Down, Down, Down, Return");
     EXPECT_TRUE(app.shows("Partager"));
     EXPECT_EQ(app.shop().documents.size(), before + 2);
     EXPECT_EQ(app.shop().documents.back().type, "proforma");
