@@ -33,16 +33,24 @@ double widthOfAmounts(const Context& context, const TableFrame::Heading& heading
     return std::max({widthOf(heading.title), widthOf(heading.longestAmount), widthOf(formatMoney(100'000))});
 }
 
-// Only the columns that there is room for. What they leave is for names first, then for all.
+// Without titles a table goes on from the one above it.
+bool hasTitles(const std::vector<TableFrame::Heading>& headings) {
+    return std::ranges::any_of(headings, [](const auto& heading) { return !heading.title.isEmpty(); });
+}
+
+// Only the columns that there is room for. What they leave is for names first, then for all but the buttons.
 TableFrame fitted(const Context& context, TableFrame table, double width) {
     using Heading = TableFrame::Heading;
     constexpr double shortName = 150, wholeName = 300;
     std::vector<Heading>& headings = table.headings;
+    const auto grows = [isTitled = hasTitles(headings)](const Heading& heading) {
+        return !isTitled || !heading.title.isEmpty();
+    };
     std::vector<int> columns;
     double shares = 0;
     for (Heading& heading : headings) {
         columns.push_back(int(columns.size()));
-        if (!heading.width) shares += heading.share;
+        if (grows(heading)) shares += heading.share;
         if (heading.isMeasured()) heading.width = widthOfAmounts(context, heading);
     }
     const auto roomBeside = [&](double name) {
@@ -63,7 +71,7 @@ TableFrame fitted(const Context& context, TableFrame table, double width) {
     }
     const double spare = std::max(0.0, roomBeside(wholeName));
     for (Heading& heading : headings)
-        if (heading.isMeasured()) *heading.width += spare * heading.share / shares;
+        if (heading.width && grows(heading)) *heading.width += spare * heading.share / shares;
     table.cell = [cell = table.cell, columns](int row, int column) { return cell(row, columns[column]); };
     return table;
 }
@@ -82,14 +90,12 @@ TableFrame waiting(const TableFrame& table, int expected) {
 }
 
 View drawn(const TableFrame& table, const Theme& theme) {
-    // Without titles a table goes on from the one above it.
-    const bool hasTitles =
-        std::ranges::any_of(table.headings, [](const auto& heading) { return !heading.title.isEmpty(); });
-    const View heading = !hasTitles ? View{} : line(table.headings, headingHeight, [&](int i) {
+    const bool isTitled = hasTitles(table.headings);
+    const View heading = !isTitled ? View{} : line(table.headings, headingHeight, [&](int i) {
         return Text{table.headings[i].title,
                     {.size = theme.text.small, .weight = 500, .color = theme.mutedText, .maxLines = 1}};
     });
-    const auto row = [table, theme, hasTitles](int index) -> View {
+    const auto row = [table, theme, isTitled](int index) -> View {
         // Screen readers say a row at once. Its first cell needs no heading.
         const View cells = line(table.headings, rowHeight, [&](int column) -> View {
             const View cell = table.cell(index, column);
@@ -97,7 +103,7 @@ View drawn(const TableFrame& table, const Theme& theme) {
             return isNamed ? Spoken{.label = table.headings[column].title, .child = cell} : cell;
         });
         const double round = index == table.rowCount - 1 ? theme.cardRadius - 1 : 0;
-        const double above = index == 0 && !hasTitles ? theme.cardRadius - 1 : 0;
+        const double above = index == 0 && !isTitled ? theme.cardRadius - 1 : 0;
         const View content = !table.onRowTap ? cells
                                              : Tap{.onTap = [tapped = table.onRowTap, index] { tapped(index); },
                                                    .radius = {above, above, round, round},
