@@ -27,6 +27,7 @@ bool canScanImei(const Context& context) {
 }
 
 Task<void> scanImeiAndCheck(Context from) {
+    const Providers providers = from.providers();  // the bar it comes from goes when the window changes its width
     const auto code = co_await openCodeScanDialog(from);
-    if (code && from.isShown()) goOrPush(from, imeiPath + ("?numero=" + *code));
+    if (code) goOrPush(providers, imeiPath + ("?numero=" + *code));
 }

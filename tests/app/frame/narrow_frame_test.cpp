@@ -112,6 +112,15 @@ TEST(NarrowFrame, WhatItsBarsHaveOpenedTellsItsEndInAWideWindowToo) {
     }
 }
 
+TEST(NarrowFrame, APhoneIsLookedUpThoughTheWindowWasNarrowedMeanwhile) {
+    ShopApp app{logins::owner};
+    app.tap("Scanner un IMEI");
+    app.resize(narrow);
+    app.type("356938035643809");
+    app.press("Return");
+    EXPECT_EQ(app.location(), "/imei?numero=356938035643809");
+}
+
 TEST(NarrowFrame, TheSheetOfTheNetworkCountsMessages) {
     ShopApp app{logins::owner, narrow};
     openNetworkSheet(app.stage().root().children().front()->context());
