@@ -138,14 +138,28 @@ QString deviceNumberIn(const QString& typed) {
     return isValidImei(number) || (serial.match(number).hasMatch() && !isOfSignIn(typed)) ? number : QString{};
 }
 
+QString textIn(const QWidget* field) {
+    return field ? field->inputMethodQuery(Qt::ImSurroundingText).toString() : QString{};
+}
+
+// Such a field takes no comma.
+bool isForNumbers(QWidget* field) {
+    const QString before = textIn(field);
+    QInputMethodEvent comma;
+    comma.setCommitString(",");
+    QCoreApplication::sendEvent(field, &comma);
+    return textIn(field) == before;
+}
+
 // Boxes have others beside the device's number: the article's, the SIM card's, and the maker's name for the model. A
-// misread IMEI, alone in a field, is left to it: it may be one for numbers, which says what is wrong.
+// misread IMEI, alone in a field for numbers, is left to it: it says what is wrong.
 bool isOtherBarcode(const QString& typed) {
     static const QRegularExpression other{"^(\\d{12,13}|\\d{18,}|1P.{6,})$"}, misread{"^\\d{14,17}$"};
     const QString code = azertyDigitFormatter({}, {typed}).text;
-    const QWidget* field = QApplication::focusWidget();
-    const bool isAlone = field && field->inputMethodQuery(Qt::ImSurroundingText).toString() == code;
-    return !isOfSignIn(typed) && (other.match(code).hasMatch() || (misread.match(code).hasMatch() && !isAlone));
+    QWidget* field = QApplication::focusWidget();
+    if (isOfSignIn(typed)) return false;
+    return other.match(code).hasMatch() ||
+           (misread.match(code).hasMatch() && !(textIn(field) == code && isForNumbers(field)));
 }
 
 }  // namespace

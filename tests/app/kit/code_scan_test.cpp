@@ -153,13 +153,17 @@ TEST(ScanGun, IsToldFromAPerson) {
 }
 
 TEST(ScanGun, SavesNothingByAnotherBarcodeOfTheBox) {
-    for (const QString code :
-         {"3760123456789", "490154203237519", "89221010012345678901", "1PMU7J3LL/A", "\"èàé&é'(-è_ç"}) {
-        SCOPED_TRACE(qPrintable(code));
+    for (const auto& [before, code] : {std::pair{"Awa", "3760123456789"},
+                                       {"Awa", "490154203237519"},
+                                       {"", "490154203237519"},
+                                       {"Awa", "89221010012345678901"},
+                                       {"Awa", "1PMU7J3LL/A"},
+                                       {"Awa", "\"èàé&é'(-è_ç"}}) {
+        SCOPED_TRACE(code);
         ScanTest test;
-        test.type("Awa", 150);
-        test.type(code + "\n", 5);
-        EXPECT_EQ(test.field.text(), "Awa");
+        test.type(before, 150);
+        test.type(QString{code} + "\n", 5);
+        EXPECT_EQ(test.field.text(), before);
         EXPECT_EQ(test.submits, 0);
         EXPECT_EQ(test.numbers, QStringList{});
         EXPECT_TRUE(test.app.shows("Ce code-barres n’est pas un numéro d’appareil valable."));

@@ -74,7 +74,7 @@ TEST(OptionPicker, AddsWhatItDoesNotFind) {
     EXPECT_TRUE(app.hides("Ajouter « awa diop »")) << "it is there already";
     app.type("Nom…", "");
     app.scan("490154203237519");
-    EXPECT_TRUE(app.shows("Rien ne correspond à « 490154203237519 ».")) << "a misread number is nobody's name";
+    EXPECT_TRUE(app.hides("Ajouter « 490154203237519 »")) << "a misread number is nobody's name";
     app.type("Nom…", "Binta");
     EXPECT_TRUE(app.shows("Rien ne correspond à « Binta »."));
     app.tap("Ajouter « Binta »");
