@@ -46,6 +46,14 @@ public:
         report("requests for a search in 10,000 payments", service.countRequests("GET /paiements"), 0, "");
     }
 
+    void openStock() {
+        stock(2'000);
+        open("/stock");
+        double seconds = 0;
+        for (; !providers().read(shownStockProvider).hasData(); seconds += 0.25) pass(250ms);
+        report("a large stock shows its first rows after", seconds, 2, "s");
+    }
+
     void sellOnABusyDay() {
         constexpr int references = 5'000, sales = 12;
         const qint64 first = stock(references);
@@ -115,5 +123,6 @@ void measureLine() {
     scrollThroughPayments("a page searched below 8,000 payments takes longer by", "Awa");
     LineBench{}.lookAtDashboard();
     LineBench{}.searchPayments();
+    LineBench{}.openStock();
     LineBench{}.sellOnABusyDay();
 }

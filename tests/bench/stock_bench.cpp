@@ -41,7 +41,10 @@ public:
     void run() {
         stock(service.world().shops.front());
         open("/stock");
-        waitUntil([this] { return isAllAnswered() && providers().read(shownStockProvider).hasData(); });
+        waitUntil([this] {
+            const auto& stock = providers().read(shownStockProvider);
+            return stock.hasData() && !stock->isGrowing() && isAllAnswered();
+        });
         report("a stock of 5,000 references opens", opening(), 60);
         const auto narrow = [this](int round) {
             providers().set(shownStockKindProvider, round % 2 ? std::nullopt : std::optional{Rayon::telephone});
