@@ -140,7 +140,7 @@ View EntryHeading::build(Context& context) const {
 View CentredPage::build(Context& context) const {
     std::vector<View> all{headingOf(*this, themeOf(context))};
     all.insert(all.end(), children.begin(), children.end());
-    return Measured{[all, foot = foot](Context&, QSizeF room) -> View {
+    return Measured{[all, foot = foot](Context& context, QSizeF room) -> View {
         const double gap = room.height() < 640 ? gap16 : gap24;
         const auto centred = [](const Insets& padding, View child) -> View {
             return Column{.across = Across::Center,
@@ -149,9 +149,11 @@ View CentredPage::build(Context& context) const {
         const double aboveFoot = gap / 2;  // this stays free when the page scrolls
         const Column page{.gap = gap, .children = all};
         const Insets around{gap24, gap, gap24, foot ? aboveFoot : gap};
-        return Provide<PageGap>{{gap},
-                                Column{.along = Along::Center,
-                                       .children = {Shrinking{Scroll{.child = centred(around, page)}},
-                                                    foot ? centred({gap24, aboveFoot, gap24, gap}, foot) : View{}}}};
+        const Scroll content{.cut = {themeOf(context).hairline, 1, foot ? Qt::BottomEdge : Qt::Edges{}},
+                             .child = centred(around, page)};
+        return Provide<PageGap>{
+            {gap},
+            Column{.along = Along::Center,
+                   .children = {Shrinking{content}, foot ? centred({gap24, aboveFoot, gap24, gap}, foot) : View{}}}};
     }};
 }
