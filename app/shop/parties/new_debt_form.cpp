@@ -57,7 +57,7 @@ class NewDebtForm::State : public ViewState<NewDebtForm> {
                                                               .control = party_,
                                                               .hint = "Nom du fournisseur ou du confrère",
                                                               .trailing = supplierContactButton(context, party_)};
-        const View dates = Grid{.tileWidth = 280,
+        const View dates = Grid{.tileWidth = 272,
                                 .gap = gap16,
                                 .rowGap = gap24,
                                 .children = {PastDateField{"Date de la dette", date_}, DueDateField{dueDate_}}};
