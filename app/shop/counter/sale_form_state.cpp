@@ -512,8 +512,10 @@ Task<VenteModel> SaleFormState::send(NewSale sale) {
     const auto now = sale.corrected ? co_await standingSale(providers(), sale.corrected->id) : std::nullopt;
     if (now && now->montantPaye != sale.corrected->montantPaye) {
         draft_.corrected = now;
+        if (sale.corrected->montantPaye < 1) draft_.method.reset();  // nobody here has seen the money
         throw ApiException{"Les paiements de cette vente viennent de changer : le client a payé " +
-                           formatMoney(now->montantPaye) + " en tout. Vérifiez le montant payé, puis enregistrez."};
+                           formatMoney(now->montantPaye) +
+                           " en tout. Vérifiez le montant payé et son mode de paiement, puis enregistrez."};
     }
     co_return co_await recorded(providers(), sale);
 }

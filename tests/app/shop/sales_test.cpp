@@ -238,6 +238,7 @@ TEST(Sales, ACorrectionKeepsWhatIsCollectedMeanwhileAndTheDueDate) {
     app.tap("Enregistrer");
     app.tap("Modifier");
     EXPECT_TRUE(app.shows("…le client a payé " + formatMoney(paid + 500) + " en tout.…"));
+    app.tap("Orange Money");  // nothing was paid before, so nobody here knows how
     app.tap("Enregistrer");
     app.tap("Modifier");
     EXPECT_TRUE(app.shows("Vente modifiée : …"));
