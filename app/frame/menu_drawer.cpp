@@ -33,13 +33,17 @@ View arriving(double step, View child) {
                  .child = std::move(child)};
 }
 
-View row(const QString& label, View leading, double gap, int weight, std::function<void()> onTap, View trailing = {}) {
+View row(const QString& label, View leading, double gap, int weight, std::function<void()> onTap, View trailing = {},
+         bool isSelected = false) {
     const View line =
         Row{.gap = gap,
             .children = {std::move(leading), Expanded{Text{label, {.weight = weight, .color = white, .maxLines = 1}}},
                          std::move(trailing)}};
-    return Tap{
-        .onTap = std::move(onTap), .role = Role::MenuItem, .radius = 8, .child = Box{.height = 48, .child = line}};
+    return Tap{.onTap = std::move(onTap),
+               .role = Role::MenuItem,
+               .isSelected = isSelected,
+               .radius = 8,
+               .child = Box{.height = 48, .child = line}};
 }
 
 struct MenuDrawerPanel {
@@ -59,11 +63,12 @@ struct MenuDrawerPanel {
             const int index = int(list.children.size());
             list.children.push_back(arriving(progress.ofEntry(index), std::move(element)));
         };
+        const QString path = pathOf(currentLocation(context));
         for (const MenuSection& section : menuFor(session)) {
             add(title(section.title, list.children.empty()));
             for (const Destination& entry : section.entries)
                 add(row(entry.label, Box{.width = 24, .child = Placed{.child = Icon{entry.icon, 20, white}}}, 16, 500,
-                        goTo(entry.path), WaitingCount{entry.count}));
+                        goTo(entry.path), WaitingCount{entry.count}, isWithin(path, entry.path)));
         }
         const View account = session ? accountHeader(session->utilisateur, goTo("/compte")) : View{};
         const View closeButton =
@@ -73,10 +78,10 @@ struct MenuDrawerPanel {
                 .child = Box{.width = 48, .height = 48, .child = Placed{.child = Icon{"x", 24, white}}}};
         const View header =
             Box{.padding = {20, 8, 8, 8}, .child = Row{.gap = 8, .children = {Expanded{account}, closeButton}}};
-        const View entries = Scroll{.child = Box{.padding = {20, 8, 16, 24}, .child = TabGroup{list}}};
+        const View entries = Scroll{.child = Box{.padding = {20, 8, 16, 24}, .child = list}};
         const View menu = Column{.children = {header, Expanded{entries}}};
-        return Provide<ScrollBarLook>{{faded(white, 0.3)},
-                                      Provide<FocusLine>{{white, 2}, Provide<TapTints>{strongTints(white), menu}}};
+        return Provide<ScrollBarLook>{
+            {faded(white, 0.3)}, Provide<FocusLine>{{white, 2}, Provide<TapTints>{strongTints(white), TabGroup{menu}}}};
     }
 
     static View title(const QString& text, bool isFirst) {
@@ -157,6 +162,7 @@ class MenuDrawerHost::State final : public ViewState<MenuDrawerHost> {
                              .children = {Expanded{panel, widthShare}, Expanded{outside, 1 - widthShare}}};
         return Cover{.fill = isIos ? faded(Qt::black, 0.18 * share) : QColor{Qt::transparent},
                      .isLeaving = !isOpening_,
+                     .movesByArrows = true,
                      .onClose = [close](CloseBy) { close(); },
                      .child = {.place = Stand::Full, .child = all}};
     }

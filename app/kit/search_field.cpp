@@ -61,7 +61,8 @@ class SearchField::State : public ViewState<SearchField> {
         bool isBelow = false;
         const Part* rows = context().part()->stage().findInFront([&](Part& each) {
             isBelow |= &each == context().part();
-            return isBelow && each.shows(typeid(Rows)) && !tabStopsWithin(each).empty();
+            const bool isRows = each.shows(typeid(Rows)) || each.shows(typeid(ArrowRows));
+            return isBelow && isRows && !tabStopsWithin(each).empty();
         });
         if (rows) tabStopsWithin(*rows).front()->setFocus(Qt::TabFocusReason);
         if (rows) reveal(*partShowing(*QApplication::focusWidget()));

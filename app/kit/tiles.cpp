@@ -3,6 +3,7 @@
 #include "app/kit/cards.h"
 #include "app/kit/theme.h"
 #include "app/kit/toggles.h"
+#include "engine/views/tab_stops.h"
 
 View ActionTile::build(Context& context) const {
     const Theme& theme = themeOf(context);
@@ -44,8 +45,11 @@ View TileGroup::build(Context& context) const {
     const int count = int(present.size());
     if (count == 0) return {};
     for (int i = 0; i < count; ++i) lines.children.push_back(groupedRow(present[i], i, count, dividers));
-    return Box{
-        .padding = 1, .fill = theme.card, .border = {theme.hairline}, .radius = theme.cardRadius, .child = lines};
+    return Box{.padding = 1,
+               .fill = theme.card,
+               .border = {theme.hairline},
+               .radius = theme.cardRadius,
+               .child = ArrowRows{lines}};
 }
 
 namespace {

@@ -258,7 +258,36 @@ ScrollPart* scrollAround(const Part& part) {
     return nullptr;
 }
 
+// To the same control there.
+bool goToNextRow(const Part& rows, QKeyCombination key) {
+    const Stage& stage = rows.stage();
+    const bool isDown = key == QKeyCombination{Qt::Key_Down}, isUp = key == QKeyCombination{Qt::Key_Up};
+    const QWidget* now = stage.focusWidget();
+    if ((!isDown && !isUp) || !now || !rows.holds(*now)) return false;
+    const auto areaOf = [&stage](const QWidget& widget) {
+        return QRect{widget.mapTo(&stage, QPoint{}), widget.size()};
+    };
+    const QRect from = areaOf(*now);
+    std::map<int, QWidget*> byDistance;
+    for (QWidget* other : tabStopsWithin(rows)) {
+        const QRect to = areaOf(*other);
+        const int gap = isDown ? to.top() - from.bottom() : from.top() - to.bottom();
+        const int shift = std::abs(to.left() - from.left()) + std::abs(to.right() - from.right());
+        if (gap > 0) byDistance.emplace(gap + shift, other);
+    }
+    if (byDistance.empty()) return false;
+    QWidget& next = *byDistance.begin()->second;
+    next.setFocus(Qt::TabFocusReason);
+    reveal(*partShowing(next));
+    return true;
+}
+
 }  // namespace
+
+class ArrowRowsPart final : public WrappingPart<ArrowRows> {
+    bool takesKey(QKeyCombination key) override { return goToNextRow(*this, key); }
+};
+OpenedPart ArrowRows::open() { return std::make_unique<ArrowRowsPart>(); }
 
 class RowsPart final : public PartOf<Rows> {
 public:
@@ -268,28 +297,7 @@ public:
         Part::sightChanged();
     }
 
-    // To the same control in the next row.
-    bool takesKey(QKeyCombination key) override {
-        const bool isDown = key == QKeyCombination{Qt::Key_Down}, isUp = key == QKeyCombination{Qt::Key_Up};
-        const QWidget* now = stage().focusWidget();
-        if ((!isDown && !isUp) || !now || !holds(*now)) return false;
-        const auto areaOf = [this](const QWidget& widget) {
-            return QRect{widget.mapTo(&stage(), QPoint{}), widget.size()};
-        };
-        const QRect from = areaOf(*now);
-        std::map<int, QWidget*> byDistance;
-        for (QWidget* other : tabStopsWithin(*this)) {
-            const QRect to = areaOf(*other);
-            const int gap = isDown ? to.top() - from.bottom() : from.top() - to.bottom();
-            const int shift = std::abs(to.left() - from.left()) + std::abs(to.right() - from.right());
-            if (gap > 0) byDistance.emplace(gap + shift, other);
-        }
-        if (byDistance.empty()) return false;
-        QWidget& next = *byDistance.begin()->second;
-        next.setFocus(Qt::TabFocusReason);
-        ::reveal(*partShowing(next));
-        return true;
-    }
+    bool takesKey(QKeyCombination key) override { return goToNextRow(*this, key); }
 
 private:
     void shown(const Rows* previous) override {

@@ -14,5 +14,11 @@ struct TabGroup {
     static OpenedPart open();
 };
 
+// Rows of any kind: Up and Down lead to the same control in the next one, as in Rows.
+struct ArrowRows {
+    View child;
+    static OpenedPart open();
+};
+
 // What the Tab key leads to within a part, in the order it is read.
 std::vector<QWidget*> tabStopsWithin(const Part& part);

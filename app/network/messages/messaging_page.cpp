@@ -8,6 +8,7 @@
 #include "app/network/messages/pages.h"
 #include "engine/views/drag.h"
 #include "engine/views/lasting.h"
+#include "engine/views/tab_stops.h"
 
 namespace {
 
@@ -271,7 +272,7 @@ View ConversationList::build(Context& context) const {
     const Scroll scroll{.onNearEnd = actionIf(canGrow, [=] { showMore(context, areArchived); }),
                         .child = talks(context, *this, areArchived)};
     const View scrolled = keyed(quint64(areArchived ? 2 : 1), scroll);
-    return Column{.children = {support, Expanded{scrolled}}};
+    return ArrowRows{Column{.children = {support, Expanded{scrolled}}}};
 }
 
 View ArchiveButton::build(Context& context) const {

@@ -270,7 +270,9 @@ TEST(Conversations, ArePinnedPutAwayAndBroughtBackByKeyboard) {
     ShopApp app;
     app.open("/messagerie");
     EXPECT_TRUE(app.shows("…Ousmane Diémé…"));
-    app.tabTo("Ousmane Diémé");
+    app.tabTo("Support Tolvi");
+    app.press("Down, Down");
+    EXPECT_TRUE(app.keyboardIsAt("Ousmane Diémé"));
     app.press("Return");
     EXPECT_TRUE(app.waitUntil([&] { return app.keyboardIsAt("Écrire un message"); }));
     const auto choose = [&](const QString& way) {
