@@ -8,6 +8,7 @@
 #include "app/shop/counter/stock_in_sight.h"
 #include "app/shop/parts/device_labels.h"
 #include "app/shop/services/basket_lines.h"
+#include "engine/views/scroll.h"
 
 namespace {
 
@@ -32,12 +33,18 @@ class InStockModelPanel::State final : public ViewState<InStockModelPanel> {
         const View search = SearchField{.hint = "Chercher un modèle…",
                                         .control = search_,
                                         .text = search_.text(),
-                                        .onChanged = [this](const QString&) { rebuild(); }};
+                                        .onChanged = [this](const QString&) { showFound(); }};
         const SellableArticles found = inSight_.matching(context, search_.text());
         const QString depot = StockInSight::otherDepot(context);
         return titled(
             depot.isEmpty() ? view().title : "Dans le dépôt « " + depot + " »",
             Column{.gap = gap8, .children = {isLong ? search : View{}, list(themeOf(context), found, isLong)}});
+    }
+
+    // In a low window the list stands below the edge.
+    void showFound() {
+        rebuild();
+        afterFrame([this] { reveal(*context().part()); });
     }
 
     // A long list keeps its height while the user searches, so that nothing below it moves.

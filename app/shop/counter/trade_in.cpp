@@ -180,7 +180,7 @@ class TradeInEditor::State final : public ViewState<TradeInEditor> {
             FieldWithError{.field = Text{heading, {.size = theme.text.large, .weight = 600}}, .entry = listed_};
         Column asked{.gap = gap24, .children = {*model_ ? View{} : entry, ModelPickerField{.model = model_}}};
         if (*model_) asked.children.insert(asked.children.end(), {number, conditions, defects(), add});
-        return Column{.gap = gap16, .children = {title, asked}};
+        return Column{.gap = gap24, .children = {title, asked}};
     }
 
     static std::vector<ChoiceField<QString>::Option> states() {

@@ -3,6 +3,7 @@
 #include "app/core/destinations.h"
 #include "app/kit/code_scan.h"
 #include "app/kit/figures.h"
+#include "app/kit/landmark.h"
 #include "app/kit/photos.h"
 #include "app/kit/screen.h"
 #include "app/kit/search_field.h"
@@ -173,7 +174,7 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
         const QString count = summary.sansImei > 0 ? formatCount(summary.sansImei) + " sans IMEI"
                                                    : formatCount(summary.appareils) + " suivi(s)";
         return PageSection{{.title = "Appareils · " + count},
-                           Column{.gap = gap16, .children = {searchField(), lots(detail)}}};
+                           Column{.gap = gap16, .children = {Landmark{field_, searchField()}, lots(detail)}}};
     }
 
     View searchField() {
@@ -186,6 +187,10 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
     void search(const QString& text) {
         search_ = text.trimmed();
         rebuild();
+        afterFrame([this] {  // in a low window what is found stands below the edge
+            for (const auto& place : {found_, field_})
+                if (place->isShown()) reveal(*place->part());
+        });
     }
 
     View lots(const DetailArticleModel& detail) {
@@ -197,16 +202,18 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
                                     "enregistré."};
         const auto found = std::make_shared<const std::vector<LotModel>>(lotsWith(digitsOf(search_), detail.lots));
         if (found->empty())
-            return MessageState{
-                .icon = "search",
-                .title = "Aucun IMEI ne répond",
-                .message = "Aucun appareil de cette référence n’a un numéro contenant « " + search_ + " »."};
+            return Landmark{found_,
+                            MessageState{.icon = "search",
+                                         .title = "Aucun IMEI ne répond",
+                                         .message = "Aucun appareil de cette référence n’a un numéro contenant « " +
+                                                    search_ + " »."}};
         const auto onDevice = [this, product = detail.produit](const AppareilModel& device) {
             start(showDevice(product, device));
         };
-        return Rows{.count = int(found->size()), .gap = gap24, .usualHeight = 160, .row = [found, onDevice](int index) {
-                        return LotSummary{(*found)[index], onDevice};
-                    }};
+        return Rows{
+            .count = int(found->size()), .gap = gap24, .usualHeight = 160, .row = [this, found, onDevice](int index) {
+                return Landmark{index == 0 ? found_ : nullptr, LotSummary{(*found)[index], onDevice}};
+            }};
     }
 
     View build(Context& context) override {
@@ -239,5 +246,6 @@ class StockReferenceScreen::State : public ViewState<StockReferenceScreen> {
     }
 
     QString search_;
+    const std::shared_ptr<Context> field_ = std::make_shared<Context>(), found_ = std::make_shared<Context>();
 };
 OpenedPart StockReferenceScreen::open() { return openState<StockReferenceScreen>(); }

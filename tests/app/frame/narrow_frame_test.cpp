@@ -156,3 +156,19 @@ TEST(NarrowFrame, TheRoundButtonCoversNoRowOfALowWindow) {
     app.tap("Nouveau fournisseur");
     EXPECT_TRUE(app.shows("Enregistrer"));
 }
+
+TEST(NarrowFrame, WhatASearchFindsComesIntoSightInALowWindow) {
+    const struct {
+        const char *page, *field, *text;
+        int height;
+        const char* opened;
+    } cases[]{{"/stock/1", "Chercher un IMEI…", "302516", 310, "Vendre celui-ci"},
+              {"/comptoir", "Chercher un modèle…", "Câble USB-C", 235, "1 appareil(s)"}};
+    for (const auto& [page, field, text, height, opened] : cases) {
+        ShopApp app{logins::owner, {853, 440}};
+        app.open(page);
+        app.type(field, text);
+        QTest::mouseClick(app.stage().windowHandle(), Qt::LeftButton, {}, {400, height});
+        EXPECT_TRUE(app.shows(opened)) << page;
+    }
+}
