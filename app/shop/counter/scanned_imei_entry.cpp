@@ -68,7 +68,10 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     }
 
     Task<void> lookUp(Answer<PhoneForSale> found) {
-        if (view().sale->findsInStock(field().text())) co_return field().setText({});
+        if (view().sale->findsInStock(field().text())) {
+            field().setText({});
+            co_return show({});
+        }
         const QString number = scannedDeviceNumber(field().text());
         if (const QString refusal = refusalOf(number); !refusal.isEmpty()) co_return refuse(refusal);
         show({});
