@@ -298,12 +298,18 @@ class KeyWatchPart final : public WrappingPart<KeyWatch> {
 };
 
 class TabGroupPart final : public WrappingPart<TabGroup> {
+    // They know which row comes next, though it may not be built yet.
+    bool isInRows(const QWidget& focused) const {
+        const Part* part = partShowing(focused);
+        while (part != this && !part->shows(typeid(Rows))) part = part->parent();
+        return part != this;
+    }
     // Before what is scrolled within has a use for them.
     bool intercepts(QWidget& focused, QEvent& event) override {
         if (event.type() != QEvent::KeyPress) return false;
         const std::vector<QWidget*> stops = tabStopsWithin(*this);
         const auto now = std::ranges::find(stops, &focused);
-        if (now == stops.end()) return false;
+        if (now == stops.end() || isInRows(focused)) return false;
         const size_t count = stops.size(), place = now - stops.begin();
         const auto go = [&](size_t to) {
             stops[to]->setFocus(Qt::TabFocusReason);

@@ -9,6 +9,7 @@
 #include "engine/views/drag.h"
 #include "engine/views/layout.h"
 #include "engine/views/scroll.h"
+#include "engine/views/tab_stops.h"
 #include "engine/views/text.h"
 #include "tests/support/test_app.h"
 
@@ -238,6 +239,19 @@ TEST(Tap, ArrowsLeadToTheNextChoiceAndTheNextRow) {
     app.tabTo("Régler 0");
     app.press("Down, Down, Up");
     EXPECT_TRUE(app.keyboardIsAt("Régler 1"));
+}
+
+TEST(TabGroup, IsOneStopHoweverManyRowsTheArrowsLeadThrough) {
+    const auto tap = [](const QString& label) -> View { return Tap{.onTap = [] {}, .child = Text{label}}; };
+    const auto row = [&tap](int i) { return tap(QString{"Vente %1"}.arg(i)); };
+    TestApp app{Column{.children = {Expanded{TabGroup{Scroll{.child = Rows{.count = 60, .row = row}}}}, tap("Suite")}},
+                {},
+                {300, 400}};
+    app.press("Tab");
+    for (int i = 0; i < 50; ++i) app.press("Down");
+    EXPECT_TRUE(app.keyboardIsAt("Vente 50")) << "which wasn't built at first";
+    app.press("Tab");
+    EXPECT_TRUE(app.keyboardIsAt("Suite"));
 }
 
 TEST(Tap, TheLineAroundWhatHasTheKeyboardGoesOnceTheMouseIsUsed) {
