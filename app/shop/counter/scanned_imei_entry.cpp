@@ -60,6 +60,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
             const Scan scan = waiting_.front();
             waiting_.pop_front();
             field().setText(scan.code);
+            lookedUp_ = field().text();
             co_await lookUp(scan.phone);
             if (!isSaleShown()) co_return;
             isBusy_ = !waiting_.empty();
@@ -99,8 +100,10 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
         if (!isAnswered) refused_.clear();
     }
 
+    // What was typed meanwhile stays.
     void accept(const QString& confirmation) {
-        field().setText({});
+        if (const QString text = field().text(); text.startsWith(lookedUp_))
+            field().setText(text.mid(lookedUp_.size()));
         refused_.clear();
         takeKeyboard();
         show({.confirmation = confirmation});
@@ -115,13 +118,13 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
     // The refused number stays in the field, and the next scan replaces it. When that scan is waiting already, a notice
     // tells the refusal.
     void refuse(const QString& message) {
-        refused_ = field().text();
+        refused_ = lookedUp_;
         view().sale->form().dropPostponed();  // the user has to see first why
         if (!waiting_.empty() || !isShown())
-            showToast(sale_, {.title = message, .description = field().text(), .isFailure = true});
+            showToast(sale_, {.title = message, .description = lookedUp_, .isFailure = true});
         show({.message = message});
         takeKeyboard();
-        field().selectAll();
+        if (field().text() == lookedUp_) field().selectAll();
     }
 
     void takeKeyboard() {
@@ -192,7 +195,7 @@ class ScannedImeiEntry::State : public ViewState<ScannedImeiEntry> {
 
     Context sale_;
     Outcome outcome_;
-    QString refused_;
+    QString lookedUp_, refused_;
     std::deque<Scan> waiting_;
     TypingMeanwhile typing_;
     bool isBusy_ = false;

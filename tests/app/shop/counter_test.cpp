@@ -171,9 +171,21 @@ TEST(Counter, APhoneThatIsStillLookedForIsWaitedFor) {
     EXPECT_TRUE(app.hides("Montant reçu"));
 }
 
+TEST(Counter, ANumberTypedWhileAnotherIsLookedUpStays) {
+    CounterApp app;
+    EXPECT_TRUE(app.waitForAnswers());
+    app.service.holdBack("GET");
+    app.scan(app.phones("Oriva 12").front().imei);
+    app.type("IMEI du téléphone vendu", "3599");
+    app.service.letGo();
+    EXPECT_TRUE(app.shows("… ajouté à la vente."));
+    EXPECT_EQ(app.valueOf("IMEI du téléphone vendu"), "3599");
+}
+
 TEST(Counter, ANumberTypedWithoutEnterIsPaidForToo) {
     CounterApp app;
     app.scan(app.phones("Oriva 12").front().imei);
+    EXPECT_TRUE(app.shows("… ajouté à la vente."));
     app.type("IMEI du téléphone vendu", "35990001301295");
     app.press("F2");
     EXPECT_TRUE(app.shows("Un IMEI compte 15 chiffres — celui-ci en a 14."));
