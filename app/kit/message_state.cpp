@@ -5,6 +5,7 @@
 #include "app/kit/page_layout.h"
 #include "app/kit/theme.h"
 #include "engine/views/spoken.h"
+#include "engine/views/stage.h"
 
 namespace {
 
@@ -131,8 +132,15 @@ class DestructiveAlert::State final : public ViewState<DestructiveAlert> {
     void updated(const DestructiveAlert& previous) override {
         if (view() != previous) comeIntoSight();
     }
+    // At the foot of a low window it takes its room from the field that one is in, which stays in sight, too.
     void comeIntoSight() {
-        afterFrame([this] { reveal(*context().part()); });
+        const QPointer<QWidget> field = context().part()->stage().focusWidget();
+        const bool isInSight = field && !field->visibleRegion().isEmpty();
+        afterFrame([this, field, isInSight] {
+            const Part* typedIn = isInSight && field ? partShowing(*field) : nullptr;
+            if (typedIn) reveal(*typedIn);
+            reveal(*context().part());
+        });
     }
 
     View build(Context& context) override {
